@@ -1,0 +1,85 @@
+import type {
+  StateParams,
+  StateProvider,
+  StateService,
+  TransitionService,
+  UIRouter,
+  UrlRouterProvider,
+  UrlService,
+} from '@uirouter/angularjs';
+import type { QService } from './promises';
+import type { TranslateProvider, TranslateService } from './translate';
+
+/** The injector, typed by name. For services that need each other: ask here when they are called, not when they are made. */
+export interface Injector extends Omit<angular.auto.IInjectorService, 'get'> {
+  get<Name extends keyof Injectables>(name: Name): Injectables[Name];
+}
+
+/**
+ * Everything that can be injected, by name. The doors of the areas (`contracts.ts`) add theirs:
+ * `declare module '../framework/injectables' { interface Injectables { … } }`.
+ */
+export interface Injectables {
+  $animate: angular.animate.IAnimateService;
+  $attrs: angular.IAttributes;
+  $cacheFactory: angular.ICacheFactoryService;
+  $compile: angular.ICompileService;
+  $controller: angular.IControllerService;
+  $document: angular.IDocumentService;
+  $element: JQLite;
+  $exceptionHandler: angular.IExceptionHandlerService;
+  $filter: angular.IFilterService;
+  $http: angular.IHttpService;
+  $injector: Injector;
+  $interpolate: angular.IInterpolateService;
+  $interval: angular.IIntervalService;
+  $location: angular.ILocationService;
+  $log: angular.ILogService;
+  $parse: angular.IParseService;
+  $q: QService;
+  $rootElement: JQLite;
+  $rootScope: angular.IRootScopeService;
+  $sce: angular.ISCEService;
+  $scope: angular.IScope;
+  $state: StateService;
+  $stateParams: StateParams;
+  $templateCache: angular.ITemplateCacheService;
+  $templateRequest: angular.ITemplateRequestService;
+  $timeout: angular.ITimeoutService;
+  $transclude: angular.ITranscludeFunction;
+  $transitions: TransitionService;
+  $translate: TranslateService;
+  $uiRouter: UIRouter;
+  $urlService: UrlService;
+  $window: angular.IWindowService;
+
+  // for configuration blocks
+  $animateProvider: angular.animate.IAnimateProvider;
+  $compileProvider: angular.ICompileProvider;
+  $httpProvider: angular.IHttpProvider;
+  $locationProvider: angular.ILocationProvider;
+  $provide: angular.auto.IProvideService;
+  $qProvider: angular.IQProvider;
+  $sceDelegateProvider: angular.ISCEDelegateProvider;
+  $stateProvider: StateProvider;
+  $translateProvider: TranslateProvider;
+  $urlRouterProvider: UrlRouterProvider;
+}
+
+/** A misspelt name is one error at the name, not one for each parameter. */
+type Value<Name extends keyof Injectables> = keyof Injectables extends Name ? any : Injectables[Name];
+type Values<Names extends readonly (keyof Injectables)[]> = { -readonly [Index in keyof Names]: Value<Names[Index]> };
+
+/** Annotates `make` with the names of what it is given; the types of its parameters follow from the names. */
+export function inject<const Names extends readonly (keyof Injectables)[], Result>(
+  names: Names,
+  make: (...values: Values<Names>) => Result,
+): angular.Injectable<(...values: Values<Names>) => Result> {
+  // a function with a `this` of its own, since the framework calls some of these with `new`
+  return [
+    ...names,
+    function (this: unknown, ...values: Values<Names>) {
+      return make.apply(this, values);
+    },
+  ] as never;
+}

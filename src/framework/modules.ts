@@ -1,0 +1,135 @@
+import { angular } from './angular';
+import type { Injectables } from './injectables';
+
+/**
+ * Every module of the start-up bundle with the modules that it depends on: their order is the order of the configuration
+ * and run blocks. A module that loads on demand is declared by its folder (`lazyModule` of `lazyModules.ts`).
+ */
+const dependencies = {
+  // what stands in for things that are not built yet: first, so that the real ones take their places
+  'tavrin.pending': [],
+
+  tavgular: [],
+  'tavrin.sdk': [],
+  'tavrin.constants': [],
+  'kelbro.globals': [],
+  'tavrin.router': ['tavrin.constants', 'ui.router', 'ui.router.state.events'],
+  'tavrin.apps': ['tavrin.constants', 'kelbro.globals', 'tavrin.router'],
+  'tavrin.metaTags': [],
+  tavSanitize: [],
+  'tavrin.libraries': [],
+  'kelbro.errors': [],
+  'tavrin.lazyLoad': ['tavrin.libraries', 'kelbro.errors'],
+  'tavrin.mobile': [],
+  'tavrin.desktop': [],
+  'tavrin.url': ['kelbro.globals'],
+  'tavrin.files': [],
+  'tavrin.share': ['kelbro.globals'],
+  'kelbro.utils': [],
+  'tavrin.shortcut': ['kelbro.utils'],
+  'tavrin.addons': [],
+  'tavrin.addons.user': ['tavrin.addons'],
+  'tavrin.addons.list': ['tavrin.addons'],
+  'kelbro.authentication': ['tavrin.addons.user', 'tavrin.shortcut'],
+  'tavrin.backgrounds': [],
+  'kelbro.list': [],
+  'tavrin.collection.entry': ['tavrin.shortcut'],
+  'tavrin.viewModi': [],
+  'tavrin.collection': ['kelbro.list', 'tavrin.collection.entry', 'tavrin.viewModi'],
+  'tavrin.notifications': ['kelbro.authentication', 'tavrin.collection'],
+  'tavrin.organizations': [],
+  'kelbro.ui.controls': [],
+  'tavrin.reminders': ['kelbro.ui.controls'],
+  'kelbro.models': [],
+  'tavrin.subscriptions': ['kelbro.models'],
+  'tavrin.ui.toasts': [],
+  'tavrin.ui.alert': [],
+  'tavrin.ui.forms': [],
+  'tavrin.ui.autocomplete': [],
+  'tavrin.ui': ['tavrin.ui.toasts', 'tavrin.ui.alert', 'tavrin.ui.forms', 'tavrin.ui.autocomplete'],
+  'tavrin.workspaces': [],
+  'tavrin.import': [],
+  'kelbro.activity': [],
+  'kelbro.access.management': [],
+  'kelbro.services.history': [],
+  'tavrin.globalSearch': ['tavrin.ui', 'kelbro.models', 'kelbro.utils'],
+  'tavrin.synchronization': ['tavrin.sdk'],
+  'tavrin.viewModi.userTags': [],
+  'tavrin.localization': ['pascalprecht.translate', 'kelbro.globals'],
+  'tavrin.remarkable.plugins': [],
+
+  /** The application itself. */
+  kelbro: [
+    'tavrin.pending',
+    'tavgular',
+    'tavrin.sdk',
+    'tavrin.constants',
+    'tavrin.apps',
+    'kelbro.globals',
+    'tavrin.metaTags',
+    'tavSanitize',
+    'ngAnimate',
+    'tavrin.router',
+    'tavrin.lazyLoad',
+    'tavrin.mobile',
+    'tavrin.desktop',
+    'tavrin.url',
+    'tavrin.files',
+    'tavrin.share',
+    'tavrin.libraries',
+    'kelbro.authentication',
+    'tavrin.backgrounds',
+    'tavrin.notifications',
+    'tavrin.organizations',
+    'tavrin.reminders',
+    'kelbro.errors',
+    'kelbro.models',
+    'tavrin.subscriptions',
+    'tavrin.ui',
+    'kelbro.utils',
+    'tavrin.workspaces',
+    'tavrin.collection',
+    'tavrin.import',
+    'kelbro.activity',
+    'kelbro.access.management',
+    'kelbro.services.history',
+    'kelbro.ui.controls',
+    'tavrin.globalSearch',
+    'tavrin.synchronization',
+    'tavrin.viewModi.userTags',
+    'tavrin.localization',
+    'tavrin.remarkable.plugins',
+  ],
+} satisfies Record<string, string[]>;
+
+export type ModuleName = keyof typeof dependencies;
+
+/** A directive's options with every function annotated by `inject`. */
+type Make<Result> = angular.Injectable<(...values: any[]) => Result>;
+
+/** What areas register on a module. What is registered under a name must have the type that the area's door gives it. */
+export interface Module {
+  readonly name: string;
+  /** A service: made once, when it is first asked for. */
+  factory<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
+  /** A value that configuration blocks can ask for too. */
+  constant<Name extends keyof Injectables>(name: Name, value: Injectables[Name]): Module;
+  component(name: string, options: angular.IComponentOptions): Module;
+  directive(name: string, make: Make<angular.IDirective<any, any, any, any> | angular.IDirectiveLinkFn>): Module;
+  filter(name: string, make: Make<(...values: any[]) => unknown>): Module;
+  controller(name: string, make: Make<unknown>): Module;
+  decorator<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
+  /** Only for modules that load on demand. Those of the start-up bundle have an order: `runBlock` of `runBlocks.ts`. */
+  run(block: Make<void>): Module;
+}
+
+for (const [name, needs] of Object.entries(dependencies)) angular.module(name, needs);
+
+/** The module of that name. Areas register on it; nobody else declares one. */
+export const module = (name: ModuleName): Module => angular.module(name) as unknown as Module;
+
+/** Declares the module of a folder that loads on demand; called once, by the folder's `main.ts`. */
+export const declareLazyModule = (name: string, needs: string[] = []): Module => angular.module(name, needs) as unknown as Module;
+
+/** The module of a folder that loads on demand, after its `main.ts` has declared it. */
+export const lazyModule = (name: string): Module => angular.module(name) as unknown as Module;

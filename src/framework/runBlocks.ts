@@ -1,0 +1,78 @@
+import { type ModuleName, module } from './modules';
+
+/**
+ * What the modules do when the client starts, in this order. Files register the blocks by name with `configBlock` and
+ * `runBlock`; the order between modules follows from their dependencies in `modules.ts`.
+ */
+const configBlocks = {
+  'tavrin.router': ['routerOptions', 'states', 'teamsStates', 'moreStates'],
+  'tavrin.apps': ['appConfig', 'desktopStates'],
+  'tavrin.lazyLoad': ['lazyModulesOfEdition'],
+  'kelbro.utils': ['promiseUtilities'],
+  'tavrin.localization': ['translations'],
+  kelbro: ['root', 'restClients'],
+} satisfies Partial<Record<ModuleName, string[]>>;
+
+const runBlocks = {
+  tavgular: ['scopeFunctions'],
+  'tavrin.sdk': ['sdkClient', 'undoContext', 'socketRooms', 'versionUpdates', 'releaseNotes', 'workerErrors', 'failedActions'],
+  'tavrin.apps': ['appConfigOnScope', 'offlineFirst'],
+  'tavrin.mobile': ['iosTextInputs', 'appShortcuts', 'sharedContent', 'phonePlugins', 'accessTokenCookie'],
+  'tavrin.desktop': ['applicationMenu', 'dockMenu', 'badgeIcon', 'contextMenu'],
+  'kelbro.utils': ['scriptingObject', 'scrollFocusedIntoView'],
+  'tavrin.shortcut': ['globalShortcuts'],
+  'kelbro.authentication': ['errorReporting', 'userFeedback'],
+  'tavrin.notifications': ['notificationToasts', 'desktopNotifications'],
+  'tavrin.ui': ['tappedClass', 'dockedDialogsDragging'],
+  'tavrin.localization': ['language'],
+  kelbro: [
+    'loadingScreen',
+    'pageTransitions',
+    'initServices',
+    'bodyClasses',
+    'stateErrors',
+    'scopeFlags',
+    'crossFrameMessages',
+    'templateCache',
+  ],
+} satisfies Partial<Record<ModuleName, string[]>>;
+
+type Block = angular.Injectable<(...values: any[]) => void>;
+type Names<Table extends Record<string, readonly string[]>> = { [Name in keyof Table]: Table[Name][number] };
+
+const registered = { config: new Map<string, Block>(), run: new Map<string, Block>() };
+
+function register(kind: 'config' | 'run', moduleName: string, name: string, block: Block) {
+  const key = `${moduleName}/${name}`;
+  if (registered[kind].has(key)) throw new Error(`The ${kind} block "${name}" of module "${moduleName}" is registered twice.`);
+  registered[kind].set(key, block);
+}
+
+/** Registers what a module does while the client is being configured, before any service exists. */
+export function configBlock<Name extends keyof typeof configBlocks>(
+  moduleName: Name,
+  name: Names<typeof configBlocks>[Name],
+  block: Block,
+) {
+  register('config', moduleName, name as string, block);
+}
+
+/** Registers what a module does once all services can be had. */
+export function runBlock<Name extends keyof typeof runBlocks>(moduleName: Name, name: Names<typeof runBlocks>[Name], block: Block) {
+  register('run', moduleName, name as string, block);
+}
+
+/** Hands all registered blocks to their modules, in the order of the tables. Called once, after all areas are loaded. */
+export function applyBlocks() {
+  for (const [kind, table] of [
+    ['config', configBlocks],
+    ['run', runBlocks],
+  ] as const) {
+    for (const [moduleName, names] of Object.entries(table)) {
+      for (const name of names) {
+        const block = registered[kind].get(`${moduleName}/${name}`);
+        if (block) (module(moduleName as ModuleName) as any)[kind](block);
+      }
+    }
+  }
+}

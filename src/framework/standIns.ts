@@ -1,0 +1,32 @@
+import { type Injectables, inject } from './injectables';
+import { module } from './modules';
+
+/** What is not built yet: the sentence says what happens meanwhile. With `make`, a small working version stands in. */
+export interface StandIn<Service> {
+  meanwhile: string;
+  make?: () => Service;
+}
+
+/** The rows of an area's `pending.ts`, by the names under which the things will be injected. */
+export type Pending = { [Name in keyof Injectables]?: StandIn<Injectables[Name]> };
+
+/** A service that fails with a clear message when something of it is used. */
+function missing(name: string, meanwhile: string): any {
+  const fail = () => {
+    throw new Error(`${name} is not built yet. ${meanwhile}`);
+  };
+  return new Proxy(fail, {
+    // promises and the framework ask every value for these
+    get: (_, key) => (typeof key === 'symbol' || key === 'then' || key === '$$hashKey' ? undefined : fail()),
+  });
+}
+
+/** Registers the rows. A real service of the same name takes the stand-in's place: the row can then go. */
+export function registerPending(rows: Pending) {
+  for (const [name, { meanwhile, make }] of Object.entries(rows) as [keyof Injectables, StandIn<any>][]) {
+    module('tavrin.pending').factory(
+      name,
+      inject([], () => (make ? make() : missing(name, meanwhile))),
+    );
+  }
+}

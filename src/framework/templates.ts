@@ -1,0 +1,27 @@
+import { inject } from './injectables';
+import { runBlock } from './runBlocks';
+
+/** The address at which screens ask for a template: its path without the extension. */
+const addressOf = (file: string) => file.replace(/\.html$/, '');
+
+const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/lazy-modules/**'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+import.meta.glob(['/templates/**/*.css', '!/templates/lazy-modules/**'], { eager: true });
+
+/** Puts templates into the framework's cache, from where components, dialogs and states take them. */
+export function cacheTemplates($templateCache: angular.ITemplateCacheService, templates: Record<string, string>) {
+  for (const [file, text] of Object.entries(templates)) {
+    // templates of lazy modules and editions have addresses of their own beside /templates
+    $templateCache.put(addressOf(file).replace(/^\/templates\/(?=lazy-modules\/|apps\/)/, '/'), text);
+  }
+}
+
+runBlock(
+  'kelbro',
+  'templateCache',
+  inject(['$templateCache'], ($templateCache) => cacheTemplates($templateCache, startUpTemplates)),
+);

@@ -1,0 +1,40 @@
+import { angular } from './angular';
+import './promises';
+import type { Injectables, Injector } from './injectables';
+import type { ModuleName } from './modules';
+
+interface Options {
+  /** The start-up modules whose registrations the test needs; all of them by default. */
+  modules?: ModuleName[];
+  /** Doubles for services that the test does not mean, by name. */
+  provide?: { [Name in keyof Injectables]?: any };
+}
+
+/**
+ * An injector for page tests. It knows what the test's imports have registered: import the files under test for their
+ * effect. Configuration and run blocks do not run.
+ */
+export function testInjector({ modules = ['kelbro'], provide = {} }: Options = {}): Injector {
+  const doubles = ($provide: angular.auto.IProvideService) => {
+    for (const [name, value] of Object.entries(provide)) $provide.value(name, value);
+  };
+  return angular.injector(['ng', ...modules, ['$provide', doubles] as any], true) as unknown as Injector;
+}
+
+/** Compiles markup on a new scope and puts it into the page; `release` takes it away. */
+export function draw(injector: Injector, markup: string, values: object = {}) {
+  const $rootScope = injector.get('$rootScope');
+  const scope = Object.assign($rootScope.$new(), values) as angular.IScope & Record<string, any>;
+  const element = injector.get('$compile')(markup)(scope);
+  element.appendTo(document.body);
+  $rootScope.$digest();
+  return {
+    scope,
+    element,
+    digest: () => $rootScope.$digest(),
+    release() {
+      scope.$destroy();
+      element.remove();
+    },
+  };
+}

@@ -1,0 +1,33 @@
+/** What the client uses of the translation module, which brings no types of its own. */
+export interface TranslateService {
+  /** Waits until the texts are there. */
+  (id: string, values?: object): angular.IPromise<string>;
+  /** The text now; the id itself when there is none. */
+  instant(id: string, values?: object): string;
+  use(): string;
+  use(language: string): angular.IPromise<string>;
+  preferredLanguage(): string;
+  proposedLanguage(): string | undefined;
+  refresh(language?: string): angular.IPromise<void>;
+  onReady(callback?: () => void): angular.IPromise<void>;
+  isReady(): boolean;
+  resolveClientLocale(): string;
+  getAvailableLanguageKeys(): string[];
+}
+
+export interface TranslateProvider {
+  translations(language: string, texts: object): TranslateProvider;
+  preferredLanguage(language: string): TranslateProvider;
+  fallbackLanguage(language: string | string[]): TranslateProvider;
+  registerAvailableLanguageKeys(languages: string[], aliases?: Record<string, string>): TranslateProvider;
+  determinePreferredLanguage(choose?: () => string): TranslateProvider;
+  useLoader(name: string, options?: object): TranslateProvider;
+  useStaticFilesLoader(options: { prefix: string; suffix: string }): TranslateProvider;
+  useInterpolation(name: string): TranslateProvider;
+  useSanitizeValueStrategy(strategy: string | null | ((value: any, mode: string, context?: string) => any)): TranslateProvider;
+  useMissingTranslationHandler(name: string): TranslateProvider;
+  useLocalStorage(): TranslateProvider;
+  useStorage(name: string): TranslateProvider;
+  uniformLanguageTag(standard: string): TranslateProvider;
+  keepContent(keep: boolean): TranslateProvider;
+}

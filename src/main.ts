@@ -1,0 +1,15 @@
+import { angular } from './framework/angular';
+import './framework/promises';
+import './framework/templates';
+import { applyBlocks } from './framework/runBlocks';
+import { type Pending, registerPending } from './framework/standIns';
+import '../styles/index.css';
+
+import.meta.glob('./*/index.ts', { eager: true });
+
+const pending = import.meta.glob('./*/pending.ts', { eager: true, import: 'default' }) as Record<string, Pending>;
+for (const rows of Object.values(pending)) registerPending(rows);
+
+applyBlocks();
+
+angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true });

@@ -1,0 +1,50 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { defineConfig, type Plugin } from 'vite';
+import { localization } from './scripts/viteLocalization.ts';
+
+const root = fileURLToPath(new URL('.', import.meta.url));
+
+/** The date library's own locale files load a second copy of it; these load the one that the client uses. */
+const oneMoment = (): Plugin => ({
+  name: 'tavrin-one-moment',
+  enforce: 'pre',
+  resolveId(source, importer) {
+    if (source.startsWith('moment/locale/')) return this.resolve(source.replace('moment/locale/', 'moment/dist/locale/'), importer);
+    return null;
+  },
+});
+
+/** Theme sheets keep fixed addresses: /css/<theme>.css. */
+const themes = readdirSync(join(root, 'styles')).includes('themes')
+  ? Object.fromEntries(
+      readdirSync(join(root, 'styles/themes')).map((file) => [`theme-${file.replace('.css', '')}`, join(root, 'styles/themes', file)]),
+    )
+  : {};
+
+export default defineConfig({
+  root,
+  cacheDir: '.cache/vite',
+  // the service answers addresses that are no files, with the index page or an error
+  appType: 'custom',
+  html: { cspNonce: 'TAVRIN_NONCE' },
+  plugins: [oneMoment(), localization(root)],
+  worker: { format: 'es', plugins: () => [oneMoment()] },
+  optimizeDeps: { entries: ['index.html', 'src/**/*.ts'] },
+  build: {
+    outDir: 'dist/client',
+    target: 'es2023',
+    assetsInlineLimit: 0,
+    manifest: true,
+    rolldownOptions: {
+      input: { index: join(root, 'index.html'), ...themes },
+      output: {
+        // the framework takes the element wrapper that it finds when it is evaluated
+        strictExecutionOrder: true,
+        assetFileNames: (asset) =>
+          asset.names.some((name) => name.startsWith('theme-')) ? 'css/[name][extname]' : 'assets/[name]-[hash][extname]',
+      },
+    },
+  },
+});
