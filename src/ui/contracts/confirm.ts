@@ -1,0 +1,53 @@
+/** Small questions: confirmations, alerts, prompts. Texts are given translated. */
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { DialogHandle } from './dialogs';
+
+export interface Question {
+  title?: string;
+  /** Wins over `title`, and the shown title follows it. */
+  title$?: ReadOnlyObservableValue<string | undefined>;
+  text?: string;
+  text$?: ReadOnlyObservableValue<string | undefined>;
+  okButtonText?: string;
+  /** "tavrin-button-primary" or "tavrin-button-danger". */
+  okButtonClass?: string;
+  cancelButtonText?: string;
+  cancelButtonClass?: string;
+  showOkayButton?: boolean;
+  showCancelButton?: boolean;
+  showInput?: boolean;
+  showSpinner?: boolean;
+  inputPlaceholder?: string;
+  inputValue?: string;
+}
+
+type Named = { name?: string | null };
+
+/** What asks something resolves on OK and is rejected with the reason to close otherwise. */
+export interface TavrinConfirmService {
+  getConfirmDialog(question: Question): DialogHandle<true>;
+  confirm(question: Question): angular.IPromise<true>;
+  /** Never rejected: false for every other answer than OK. */
+  confirmAsBoolean(question: Question): angular.IPromise<boolean>;
+  getAlertDialog(question: Question): DialogHandle<true>;
+  alert(question: Question): angular.IPromise<true>;
+  /** Resolves with the entered text, which may be empty. */
+  prompt(question: Question): angular.IPromise<string>;
+  confirmDelete(question: Question): angular.IPromise<true>;
+  /** Resolves to save, is rejected to discard. */
+  confirmUnsavedChanges(): angular.IPromise<true>;
+  confirmDeprecateWorkspace(workspace: Named, translationValues?: Record<string, unknown>): angular.IPromise<true>;
+  confirmDeleteList(list: Named): angular.IPromise<true>;
+  confirmDeprecateList(list: Named): angular.IPromise<true>;
+  confirmDeleteElement(element: Named): angular.IPromise<true>;
+  confirmDeprecateElement(element: Named): angular.IPromise<true>;
+  confirmDeprecateListEntries(options: { entryNamePlural: string }): angular.IPromise<true>;
+  /** Follows the promise; shows a spinner with a Cancel button when it takes longer than `minTime` milliseconds. */
+  cancelableSpinner<Result>(options: Question & { promise: PromiseLike<Result>; minTime?: number }): angular.IPromise<Result>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinConfirmService: TavrinConfirmService;
+  }
+}
