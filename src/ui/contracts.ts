@@ -1,4 +1,9 @@
 /** The door of the widget kit and the dialog system: what other areas may use. */
 export type * from './contracts/confirm';
 export type * from './contracts/dialogs';
+export type * from './contracts/dragAndDrop';
+export type * from './contracts/files';
+export type * from './contracts/inputs';
+export type * from './contracts/selectDialogs';
+export type * from './contracts/shortcuts';
 export type * from './contracts/toasts';

@@ -1,0 +1,117 @@
+/** Moving things with the pointer or a finger: containers, their models, scrolling at the edges, and the swipe menu's handle. */
+
+export type DragEventName =
+  'cancel' | 'cloned' | 'drag' | 'dragend' | 'drop' | 'out' | 'over' | 'remove' | 'shadow' | 'drag-model' | 'drop-model' | 'remove-model';
+
+export interface DragOptions {
+  /** Elements that take drops besides the given containers. */
+  isContainer?: (element: Element) => boolean;
+  /** Whether this item may be dragged from its place. */
+  moves?: (item: Element, source: Element, handle: Element, sibling: Element | null) => boolean;
+  /** Whether the item may be dropped there, before `sibling` (null: at the end). */
+  accepts?: (item: Element, target: Element, source: Element, sibling: Element | null) => boolean;
+  /** Whether a press there starts no drag. */
+  invalid?: (item: Element, handle: Element) => boolean;
+  /** In which direction the items of a container follow each other. */
+  direction?: 'vertical' | 'horizontal' | 'mixed';
+  /** Locks the floating copy to one axis. */
+  axis?: 'x' | 'y';
+  copy?: boolean | ((item: Element, source: Element) => boolean);
+  copySortSource?: boolean;
+  /** A drop outside every container puts the item back. */
+  revertOnSpill?: boolean;
+  removeOnSpill?: boolean;
+  /** Where the floating copy is put; the page's body by default. */
+  mirrorContainer?: Element | null;
+  /** Milliseconds in which the others make room. */
+  animationDuration?: number;
+  ignoreInputTextSelection?: boolean;
+}
+
+/** One instance of the drag kit: containers between which items can be dragged. */
+export interface Drake {
+  readonly dragging: boolean;
+  containers: Element[];
+  /** The arrays that the containers show, in the same order; only with models. */
+  models?: unknown[][];
+  start(item: Element): void;
+  end(): void;
+  cancel(revert?: boolean): void;
+  remove(): void;
+  canMove(item: Element): boolean;
+  destroy(): void;
+  on(name: DragEventName, handler: (...values: any[]) => void): Drake;
+  off(name: DragEventName, handler: (...values: any[]) => void): Drake;
+  emit(name: DragEventName, ...values: unknown[]): Drake;
+}
+
+/** The value of the attribute `tavrin-ui-drag-and-drop`. */
+export interface DragAndDropConfiguration {
+  /** Items are taken at elements with the attribute NAME-item-handle. */
+  name?: string;
+  options?: DragOptions;
+  /** By event name; called with the scope event and the event's values, elements wrapped. */
+  on?: Partial<Record<DragEventName, (event: angular.IAngularEvent, ...values: any[]) => void>>;
+  /** On the page's body while something is dragged. */
+  inProgressClass?: string;
+  dragAndDropScrolling?: boolean;
+}
+
+/** The last value of the event "drop-model": the arrays as they stand after the move. */
+export interface ModelDrop<Item = any> {
+  source: Item[];
+  sourceIndex: number;
+  target: Item[];
+  targetIndex: number;
+}
+
+export interface DragBag {
+  name: string;
+  drake: Drake;
+}
+
+export interface TavrinUiDragAndDropService {
+  add(scope: angular.IScope, name: string, drake: Drake): DragBag;
+  find(scope: angular.IScope, name: string): DragBag | undefined;
+  destroy(scope: angular.IScope, name: string): void;
+}
+
+export interface TavrinUiDragAndDropInterface {
+  readonly classes: {
+    readonly container: 'tavrin-ui-drag-and-drop';
+    readonly dragInProgress: 'tavrin-ui-drag-in-progress';
+    readonly mirrorContainer: 'tavrin-ui-drag-and-drop-mirror-container';
+    readonly mirror: 'gu-mirror';
+  };
+  readonly attributes: { readonly itemHandle: 'item-handle' };
+  readonly data: { readonly scope: 'tavrinUiDragAndDropScope' };
+  /** `namespace` is also the identifier of the key access while something is dragged. */
+  readonly events: { readonly namespace: 'tavrinUiDragAndDrop' };
+}
+
+export interface TavrinUiDragAndDropScrollInterface {
+  readonly name: 'tavrinUiDragAndDropScroll';
+  readonly events: {
+    readonly namespace: 'tavrinUiDragAndDropScroll';
+    readonly start: 'tavrin-ui-drag-and-drop-scroll-start';
+    readonly end: 'tavrin-ui-drag-and-drop-scroll-end';
+  };
+}
+
+/** A row's swipe menu, in the data of the row's container under `TavrinUiSwipeMenuApi.data.api`. */
+export interface SwipeMenuHandle {
+  onSlidingFinished(): PromiseLike<void>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinUiDragAndDropService: TavrinUiDragAndDropService;
+    TavrinUiDragAndDropInterface: TavrinUiDragAndDropInterface;
+    TavrinUiDragAndDropScrollInterface: TavrinUiDragAndDropScrollInterface;
+    /** Escape takes the drag back. */
+    handleEscDuringDragAndDrop: (drake: Drake) => void;
+    /** Containers under the dragged item scroll near their edges. */
+    attachDragAndDropScrollingToDrake: (drake: Drake) => void;
+    TavrinUiSwipeMenuApi: { readonly data: { readonly api: 'tavrinUiSwipeMenuApi' } };
+  }
+}

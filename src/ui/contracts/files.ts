@@ -1,0 +1,59 @@
+/** Choosing and uploading files, and loading pictures. */
+
+/** A file that lies elsewhere: chosen with a cloud picker, or typed as a link. */
+export interface FileLink {
+  fileUrl: string;
+  fileName: string;
+  size: number | null;
+  mimetype?: string;
+  provider: string;
+}
+export type ChosenFile = File | FileLink;
+
+interface UploadOptions {
+  showToast?: boolean;
+  dependentOnTransactionId?: string;
+  waitForServerResponse?: boolean;
+}
+
+export interface TavrinFileUploadService {
+  /** Resolves with the stored file's record. */
+  uploadUserFile(options: UploadOptions & { file: File }): angular.IPromise<any>;
+  /** Resolves with the updated entry, or with `returnUploadedFiles` with the records of the new files. */
+  uploadFilesForEntry(
+    options: UploadOptions & {
+      listId: number;
+      elementUUID: string;
+      entryUUID: string;
+      files: readonly ChosenFile[];
+      /** True by default: the caller deals with a failure. */
+      manualErrorHandling?: boolean;
+      returnUploadedFiles?: boolean;
+    },
+  ): angular.IPromise<any>;
+}
+
+/** All reject when the user cancels. */
+export interface ThirdPartyFileProviderService {
+  selectDropboxFiles(): angular.IPromise<FileLink[]>;
+  selectGoogleDriveFiles(): angular.IPromise<FileLink[]>;
+  selectBoxFiles(): angular.IPromise<FileLink[]>;
+  /** An empty list when nothing was typed. */
+  selectLinkFiles(): angular.IPromise<FileLink[]>;
+}
+
+/** Loads pictures with the client's own requests, at most ten at once. */
+export interface TavrinUiSrcPool {
+  /** Resolves with an address that an image can show. Higher priorities load first. */
+  load(options: { src: string; cacheResult?: boolean; priority?: number }): angular.IPromise<string>;
+  /** Takes all loads of that source back that have not begun. */
+  cancel(options: { src: string }): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinFileUploadService: TavrinFileUploadService;
+    ThirdPartyFileProviderService: ThirdPartyFileProviderService;
+    TavrinUiSrcPool: TavrinUiSrcPool;
+  }
+}

@@ -1,0 +1,119 @@
+/** What code of other areas shares with inputs: forms, editing in place, suggestions, panes. */
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+
+/** The controller of `tavrin-form`: controls inside require it as `tavrinForm`. */
+export interface TavrinFormController {
+  /** True while no control has an error. */
+  readonly isValid$: ReadOnlyObservableValue<boolean>;
+  readonly showErrors$: ReadOnlyObservableValue<boolean>;
+  /** The form is invalid while the message holds something; the answer takes the message back. */
+  registerErrorMessage(key: string, message$: ReadOnlyObservableValue<string | null | undefined>): Unsubscribe;
+  setErrorMessage(key: string, message: string | null | undefined): void;
+}
+
+export interface TavrinInlineEditInterface {
+  readonly classes: {
+    readonly inProgress: 'tavrin-inline-edit-in-progress';
+    readonly input: 'tavrin-inline-edit-input';
+    readonly multiline: 'tavrin-inline-edit-multiline';
+  };
+  readonly attributes: { readonly container: 'tavrin-inline-edit-container'; readonly trigger: 'tavrin-inline-edit-trigger' };
+  readonly events: { readonly namespace: 'tavrinInlineEdit'; readonly longClick: 'tavrin-long-click' };
+  /** An element's handle stands in its data under this key. */
+  readonly data: { readonly api: 'tavrinInlineEditApi' };
+}
+
+export interface InlineEditHandle {
+  getValue(options?: { trim?: boolean }): string;
+  setValue(value: string): JQLite;
+  getInputElement(): JQLite | null;
+  hasKeyListenerAccess(event?: KeyboardEvent | JQuery.TriggeredEvent): boolean;
+  start(options?: { selectText?: boolean; caretPosition?: number }): void;
+  end(options?: { value?: string; keyCode?: number }): void;
+  /** Ends with the text from the start. */
+  abort(): void;
+  /** While set, nothing ends the edit. */
+  setKeepOpen(keepOpen: boolean): void;
+  focus(): void;
+}
+
+export interface AutocompleteSuggestion {
+  key: string | number;
+  /** The menu stands at this character instead of the caret. */
+  characterIndexForPositioning?: number;
+  onSelect: () => unknown;
+  title?: string;
+  /** Markup; cleaned before it is shown. */
+  titleHtml?: string;
+  subtitle?: string;
+  subtitleHtml?: string;
+  user?: any;
+  iconClassNames?: string;
+}
+
+export interface AutocompleteState {
+  text: string;
+  caretPosition: number;
+}
+
+export interface AutocompleteConfiguration {
+  element: JQLite;
+  getSuggestions: (state: AutocompleteState) => readonly AutocompleteSuggestion[];
+  limit?: number;
+  /** On phones: the element above which the menu sits. */
+  getMobileOffsetBottomAnchor?: () => JQLite | null;
+  onToggle?: (isOpen: boolean, wasOpen?: boolean) => void;
+  scrollTop$?: ReadOnlyObservableValue<number>;
+}
+
+export type TavrinUiAutocomplete = (configuration: AutocompleteConfiguration) => {
+  readonly isOpen$: ReadOnlyObservableValue<boolean>;
+  destroy: () => void;
+};
+
+export interface Transformation {
+  originX: number;
+  originY: number;
+  translateX: number;
+  translateY: number;
+  scale: number;
+}
+
+export type TavrinZoomLogic = (options: { getPosition: () => { left: number; top: number } }) => {
+  readonly transformation$: ObservableValue<Transformation>;
+  reset(): void;
+  zoom(options: { deltaScale: number; x: number; y: number }): void;
+  panBy(options: { originX: number; originY: number }): void;
+  panTo(options: { originX: number; originY: number; scale: number }): void;
+  isZoomedIn(): boolean;
+  isZoomedOut(): boolean;
+};
+
+/** Sizes of entry cards, so that every list reserves the same height for one. */
+export interface TavrinBadgeUtils {
+  getMinHeightForBadge(): number;
+  getMinHeightForWrapper(): number;
+  getWrapper(options: { badgeElement: JQLite }): JQLite;
+  getPlaceholder(options: { rowHeight: number }): JQLite;
+}
+
+export interface TavrinBadgeEditShadowInterface {
+  readonly tags: { readonly shadow: 'tavrin-badge-edit-shadow' };
+  readonly classes: {
+    readonly controlsPlaceholder: 'tavrin-badge-edit-shadow__additional-controls';
+    readonly controlsList: 'tavrin-badge-edit-shadow__controls-list';
+    readonly control: 'tavrin-badge-edit-shadow__control';
+    readonly badgeContainer: 'tavrin-badge-edit-shadow__badge-container';
+  };
+  readonly events: { readonly namespace: 'tavrin-badge-edit-shadow' };
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinInlineEditInterface: TavrinInlineEditInterface;
+    TavrinUiAutocomplete: TavrinUiAutocomplete;
+    TavrinZoomLogic: TavrinZoomLogic;
+    TavrinBadgeUtils: TavrinBadgeUtils;
+    TavrinBadgeEditShadowInterface: TavrinBadgeEditShadowInterface;
+  }
+}

@@ -1,0 +1,101 @@
+/** Keyboard shortcuts: one table for the whole client, and the matcher with which a screen follows its part of it. */
+
+export type ShortcutAmount = number | 'AMOUNT_ONE_PAGE' | 'AMOUNT_AS_MUCH_AS_POSSIBLE';
+
+type KeyEvent = KeyboardEvent | JQuery.TriggeredEvent;
+
+/** A key combination, and what it tells whoever follows the shortcut. It has either a `keyCode` or a `key`. */
+export interface KeyVariant {
+  keyCode?: number;
+  /** For characters whose key codes differ between keyboards. */
+  key?: string;
+  ctrl?: boolean;
+  /** Cmd on a Mac. */
+  meta?: boolean;
+  alt?: boolean;
+  shift?: boolean;
+  /** The variant exists only where these flags of the browser detection hold. */
+  platform?: { mac?: boolean; [flag: string]: boolean | undefined };
+
+  direction?: number;
+  directionX?: number;
+  directionY?: number;
+  amount?: ShortcutAmount;
+  extend?: boolean;
+  tabBehavior?: boolean;
+  allowBulkAction?: boolean;
+  createNew?: boolean;
+  asSibling?: boolean;
+  move?: string;
+  zoom?: number | string;
+}
+
+export interface Shortcut {
+  descriptionTranslationId: string;
+  action: string;
+  variants: readonly KeyVariant[];
+}
+
+export interface ShortcutScope {
+  descriptionTranslationId: string;
+  shortcuts: readonly Shortcut[];
+}
+
+/** What a consumer receives: the fields of the matched variant, and as `type` the shortcut's action. */
+export type ShortcutAction = KeyVariant & { type: string };
+
+export interface ShortcutService {
+  readonly AMOUNT_ONE_PAGE: 'AMOUNT_ONE_PAGE';
+  readonly AMOUNT_AS_MUCH_AS_POSSIBLE: 'AMOUNT_AS_MUCH_AS_POSSIBLE';
+  /** By the names of the scopes, in the order in which the shortcuts dialog shows them. */
+  readonly shortcutsByView: Readonly<Record<string, ShortcutScope>>;
+  getReadableKeysFromVariant(variant: KeyVariant): string[];
+  eventMatchesShortcutVariant(event: KeyEvent, variant: KeyVariant): boolean;
+  isGlobalShortcut(event: KeyEvent): boolean;
+  isUndo(event: KeyEvent): boolean;
+  isRedo(event: KeyEvent): boolean;
+  isGlobalSearch(event: KeyEvent): boolean;
+  /** Shows all shortcuts; settles when that dialog closes. */
+  openDialog(): angular.IPromise<unknown>;
+}
+
+export interface ShortcutMatcher {
+  requestExclusiveKeyAccess(): void;
+  releaseExclusiveKeyAccess(): void;
+  hasKeyListenerAccess(event?: KeyEvent): boolean;
+  handleKey(event: KeyEvent): void;
+}
+
+/**
+ * Follows the scope that `getScope` names at each key (null: none for now). Keys that match nothing go on to others unless
+ * `shouldPropagate` is exactly false; then they arrive as the type "DEFAULT".
+ */
+export type TavrinShortcutLogic = (
+  accessId: string | number,
+  getScope: () => string | null | undefined,
+  shouldPropagate: (event: KeyEvent) => unknown,
+  onShortcut: (action: ShortcutAction, event: KeyEvent) => unknown,
+) => ShortcutMatcher;
+
+export interface GlobalShortcutsService {
+  readonly ACTIONS_TYPES: {
+    readonly ADD_ENTRY: 'OPEN_QUICK_ADD';
+    readonly SEARCH: 'OPEN_GLOBAL_SEARCH';
+    readonly SHORTCUTS_HELP: 'OPEN_SHORTCUT_DIALOG';
+    readonly UNDO: 'UNDO';
+    readonly REDO: 'REDO';
+  };
+  isAddEntrySupported(): boolean;
+  isSearchSupported(): boolean;
+  openAddEntryDialog(): void;
+  openSearchDialog(): void;
+  getGlobalShortcuts(): Shortcut[];
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ShortcutService: ShortcutService;
+    TavrinShortcutLogic: TavrinShortcutLogic;
+    GlobalShortcutsService: GlobalShortcutsService;
+  }
+}
