@@ -1,0 +1,647 @@
+/**
+ * What travels between the page and the data SDK, and between the components of the SDK. Types only.
+ * Constants and pure functions are imported from `shared`; whatever has a state is handed over by `runtime/bootstrap.ts`.
+ */
+import type {
+  Access,
+  Activity,
+  ActivityFilter,
+  ApiError,
+  AppType,
+  Background,
+  CategorySortOrder,
+  CurrentUser,
+  ElementCategory,
+  List,
+  ListElement,
+  ListEntry,
+  ListFilter,
+  MinimalNotification,
+  OrganizationGroup,
+  Organizations,
+  OwnAccess,
+  RecurrenceRule,
+  Reminder,
+  Stamp,
+  TagAssignment,
+  User,
+  UserTag,
+  UserTimestamps,
+  Uuid,
+  View,
+  Watermark,
+  WorkspaceWithLists,
+} from '../shared/records';
+
+export type Unsubscribe = () => void;
+export type Identifiers = Record<string, any>;
+/** Description of parameters as `validateParameters` takes it. */
+export type ParameterDescriptions = Record<string, { type?: string | string[]; default?: unknown; customCheck?: (value: any) => unknown }>;
+
+/* ------------------------------------------------------------ page and SDK */
+
+/** The settings of the build, the same record on the page and in the SDK. */
+export interface BuildConstants {
+  version: string;
+  environment: 'production' | 'staging' | 'development';
+  /** Origin of the service. */
+  serverUrl: string;
+  workerScript: string;
+  isMobileApp: boolean;
+  pretendToBeOffline: boolean;
+  appType: AppType;
+}
+
+/** Whatever messages are exchanged through: a message port, the worker's own scope, or the page's window. */
+export interface SdkPort {
+  postMessage(message: any, ...rest: any[]): void;
+  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
+  start?(): void;
+  /** Replace the port's own ways where they are present. */
+  tavrinPostMessage?(message: SdkMessage): void;
+  tavrinOnPostMessage?(listener: (event: { data: unknown }) => void): void;
+}
+
+/** What an error keeps on its way to the page. */
+export interface SerializedError {
+  name?: string;
+  stack?: string;
+  message?: string;
+  code?: string;
+  description?: string;
+}
+
+interface Envelope {
+  sentByTavrinSDK?: true;
+}
+type MessageId = string | number;
+
+export interface DispatchRequest extends Envelope {
+  type: 'dispatchRequest';
+  messageId: MessageId;
+  params: NewAction;
+}
+export interface LoadRequest extends Envelope {
+  type: 'loadRequest';
+  messageId: MessageId;
+  resource: string;
+  function: string;
+  identifiers?: Identifiers;
+  params?: any;
+}
+/**
+ * Commands take one value. Bare: the language, the time zone, room names, the webhook ids, resource tags. Records:
+ * everything else, also where it holds a single `uuid`, `listId` or `workspaceId`.
+ */
+export interface CommandRequest extends Envelope {
+  type: 'commandRequest';
+  messageId: MessageId;
+  function: string;
+  params?: any;
+}
+export interface BroadcastRequest extends Envelope {
+  type: 'broadcastRequest';
+  messageId: MessageId;
+  resource: 'WORKSPACE' | 'LIST' | 'LIST_ENTRY';
+  identifiers: Identifiers;
+  message: any;
+}
+export interface SdkResponse extends Envelope {
+  type: 'dispatchResponse' | 'loadResponse' | 'commandResponse' | 'broadcastResponse';
+  messageId: MessageId;
+  result?: any;
+  error?: SerializedError;
+}
+export interface EventMessage extends Envelope {
+  type: 'event';
+  event: SdkEvent;
+}
+export interface DisconnectMessage extends Envelope {
+  type: 'disconnect';
+}
+export type SdkMessage = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest | SdkResponse | EventMessage | DisconnectMessage;
+
+/** What every page is told. `name` is one of `events` of the protocol's vocabulary; the other fields are that event's. */
+export interface SdkEvent {
+  name: string;
+  [field: string]: any;
+}
+
+/** One change as it is announced: `resource` and `identifiers` are those that subscribers compare. */
+export interface ResourceChange {
+  resource: string;
+  identifiers: Identifiers;
+  changes?: ResourceChanges;
+  users?: User[];
+  user?: CurrentUser | null;
+  accesses?: Access[] | null;
+  token?: string | null;
+  userTags?: UserTag[];
+  userTagAssignments?: TagAssignment[];
+  minimalNewNotifications?: MinimalNotification[];
+}
+
+/** One of the kinds of change, or `reloadNeeded`. Collections give a list, single resources the record. */
+export interface ResourceChanges {
+  added?: any;
+  changed?: any;
+  removed?: any;
+  deleted?: any;
+  activated?: any;
+  reloadNeeded?: true;
+  /** Who made the change, where it is known. */
+  user?: User | null;
+}
+
+/* --------------------------------------------------------------- the state */
+
+type ByUuid<Value> = Record<Uuid, Value>;
+
+/** Everything that the SDK knows: an immutable tree. A change makes a new one that shares what stayed. */
+export interface StateTree {
+  accessToken?: string | null;
+  accesses: OwnAccess[];
+  elementcategories?: ElementCategory[] | null;
+  backgrounds?: Background[] | null;
+  organizations?: Organizations;
+  users: User[];
+  groups?: OrganizationGroup[];
+  accessesPerOrganization: Record<number, Access[]>;
+  userResourcesSyncTimestamps: Partial<UserTimestamps>;
+  workspacesWithLists?: WorkspaceWithLists[];
+  currentUser?: CurrentUser | null;
+  lastUsedViewIdPerList: Record<number, Uuid>;
+  lastUsedViewIdPerWorkspace: Record<number, Uuid>;
+  listSynchronizations: Record<number, ListSynchronization>;
+  workspaceSynchronizations: Record<number, WorkspaceSynchronization>;
+  userTags: UserTag[];
+  userTagAssignments: TagAssignment[];
+  userViews: ByUuid<View>;
+  minimalNewNotifications: MinimalNotification[];
+  accessesPerWorkspace: Record<number, Access[]>;
+  activitiesPerWorkspace: Record<number, ByUuid<Activity>>;
+  viewsPerWorkspace: Record<number, ByUuid<View>>;
+  entriesPerList: Record<number, ByUuid<ListEntry>>;
+  elementsPerList: Record<number, ByUuid<ListElement>>;
+  filtersPerList: Record<number, ByUuid<ListFilter>>;
+  viewsPerList: Record<number, ByUuid<View>>;
+  activitiesPerList: Record<number, ByUuid<Activity>>;
+  categorySortOrdersPerList: Record<number, CategorySortOrder[]>;
+  accessesPerList: Record<number, Access[]>;
+  recurrenceRulesPerList: Record<number, Record<number, RecurrenceRule>>;
+  reminders?: ByUuid<Reminder>;
+  dbVersion?: number;
+}
+
+export type PublishType = 'ADDED' | 'CHANGED' | 'REMOVED' | 'ACTIVATED' | 'DELETED' | 'NONE';
+
+export interface Publication {
+  identifiers: Identifiers;
+  publishType: PublishType;
+  /** Null: the receivers must load again. */
+  resource: any;
+  user?: User | null;
+}
+
+/** How one kind of resource is found in the tree, written to it and announced. */
+export interface ResourceHandler {
+  identifierValidation: ParameterDescriptions;
+  get(data: StateTree, identifiers: Identifiers): any;
+  /** Changes the given working copy and answers it; null removes. */
+  set(data: StateTree, identifiers: Identifiers, value: any): StateTree;
+  publish(publication: Publication): void;
+}
+/** By resource kind. */
+export type ResourceHandlers = Record<string, ResourceHandler>;
+
+export interface UpdateOptions {
+  /** Store it even when the list is not available offline. */
+  forcePersist?: boolean;
+  /** Tell the subscribers of the tree; true by default. */
+  triggerChange?: boolean;
+}
+
+/** What the service has given, without the changes that still wait in the queue. */
+export interface InMemoryDb {
+  initialLoad: Promise<unknown>;
+  onChange(observer: () => void): Unsubscribe;
+  triggerChange(): void;
+  getData(): StateTree;
+  isIndexedDBSupported(): boolean | undefined;
+  /** Null removes. */
+  update(resource: string, identifiers: Identifiers, value: any, options?: UpdateOptions): Promise<StateTree>;
+  updateMultiple(
+    updates: { resource: string; identifiers: Identifiers; value: any; options?: UpdateOptions }[],
+    options?: { triggerChange?: boolean },
+  ): Promise<StateTree[]>;
+  updateMultipleOf(update: {
+    resource: string;
+    values: any[];
+    getIdentifiers?: (value: any) => Identifiers;
+    forcePersist?: boolean;
+  }): Promise<null>;
+  clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
+  isListAvailableOffline(params: { listId: number }): boolean;
+  isWorkspaceAvailableOffline(params: { workspaceId: number }): boolean;
+  areListActivitiesAvailableOffline(params: { listId: number; activitiesFilter?: ActivityFilter }): boolean;
+  areAllListActivitiesAvailableOffline(params: { listId: number }): boolean;
+  areWorkspaceActivitiesAvailableOffline(params: { workspaceId: number; activitiesFilter?: ActivityFilter }): boolean;
+  areAllWorkspaceActivitiesAvailableOffline(params: { workspaceId: number }): boolean;
+  getListSynchronization(params: { listId: number }): ListSynchronization | undefined;
+  getActiveListSynchronizations(): Record<number, ListSynchronization>;
+  getDeactivatedListSynchronizations(): Record<number, ListSynchronization>;
+  getWorkspaceSynchronization(params: { workspaceId: number }): WorkspaceSynchronization | undefined;
+  getActiveWorkspaceSynchronizations(): Record<number, WorkspaceSynchronization>;
+  ensureListStateIsLoaded(params: { listId: number; triggerChange?: boolean }): Promise<void>;
+  ensureWorkspaceStateIsLoaded(params: { workspaceId: number; triggerChange?: boolean }): Promise<void>;
+  ensureOrganizationStateIsLoaded(params: { organizationId: number }): Promise<void>;
+  ensureStatesAreLoaded(params: { listIds?: number[]; workspaceIds?: number[] }): Promise<void>;
+  loadAllActivities(): Promise<Activity[]>;
+  getSizeOfStorageInBytes(): Promise<number>;
+}
+
+/* --------------------------------------------------------------- the store */
+
+/** Describes one object store of the offline store. */
+export interface StoreDescriptor {
+  name: string;
+  primaryKey: string[];
+  indices?: Record<string, string[]>;
+}
+
+export interface OfflineStore {
+  /** Whether the browser's indexed store can be used; never rejects. */
+  initialLoad: Promise<boolean>;
+  /** Undefined until that is known. */
+  readonly isSupported: boolean | undefined;
+  OBJECT_STORES: Record<string, StoreDescriptor>;
+  rejectWithIndexedDBNotSupportedError(): Promise<never>;
+  keyValueStore: {
+    getItem(key: string): Promise<any>;
+    /** Null deletes. Settles with the transaction. */
+    setItem(key: string, value: any): Promise<void>;
+    /**
+     * Reads a value and writes what `change` makes of it, in one transaction: several SDKs share the store, and each
+     * replaces only what is its own.
+     */
+    modifyItem(key: string, change: (value: any) => any): Promise<void>;
+  };
+  getItem(store: StoreDescriptor, identifiers: Identifiers): Promise<any>;
+  setItem(store: StoreDescriptor, identifiers: Identifiers, value: any): Promise<void>;
+  setMultipleItems(params: { storeConfig: StoreDescriptor; values: any[]; getIdentifiers?: (value: any) => Identifiers }): Promise<null>;
+  getIndex(params: { storeConfig: StoreDescriptor; index: string[] }): Promise<IDBIndex>;
+  getAll(store: StoreDescriptor): Promise<any[]>;
+  setAll(store: StoreDescriptor, values: any[] | Record<string, any> | null): Promise<void>;
+  getAllFor(store: StoreDescriptor, firstKey: any): Promise<any[]>;
+  /** All or nothing. */
+  setAllFor(store: StoreDescriptor, firstKey: any, values: any[] | Record<string, any> | null): Promise<void>;
+  clear(): Promise<void>;
+  close(): Promise<void>;
+  terminate(): Promise<void>;
+}
+
+/** How one kind of resource is read from and written to the offline store. */
+export interface StorageHandler {
+  load(identifiers: Identifiers): Promise<any>;
+  save(identifiers: Identifiers, value: any): Promise<unknown>;
+  saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers }): Promise<unknown>;
+}
+export type StorageHandlers = Record<string, StorageHandler | undefined>;
+
+/* ---------------------------------------------------------- the connection */
+
+export interface FetchOptions {
+  method?: string;
+  body?: any;
+  headers?: Record<string, string | undefined>;
+  query?: Record<string, unknown>;
+  [option: string]: any;
+}
+
+/** The REST client. Rejects with the error record of the service's answer, or with the browser's error. */
+export interface TavrinFetch {
+  (url: string, options?: FetchOptions): Promise<any>;
+  (options: FetchOptions & { url: string }): Promise<any>;
+  get(url: string, options?: FetchOptions): Promise<any>;
+  post(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  put(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  delete(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  /** Fills `:name` segments; every value is encoded as one segment. */
+  buildUrl(template: string, values?: Record<string, any>): string;
+}
+
+export interface UrlUtils {
+  getAbsolutePath(path: string): string;
+  stringifyQueryParams(query: Record<string, unknown>): string;
+}
+
+export interface ConnectionReport {
+  onLine: boolean;
+  /** Of the health check's answer; 408: no answer in time, -1: no connection. */
+  status: number;
+}
+
+export interface ConnectionChecker {
+  isOnline(): boolean;
+  /** Called after every check, also when nothing changed. */
+  onConnectionChanged(observer: (report: ConnectionReport) => void): Unsubscribe;
+  /** Whatever else its commands need. */
+  [member: string]: any;
+}
+
+export interface SocketMessage {
+  messagetype: 'push' | 'sync' | 'broadcast' | 'error' | 'rooms';
+  modelName?: string;
+  action?: string;
+  data?: any;
+  [field: string]: any;
+}
+
+export interface SocketService {
+  on(type: string, observer: (event: { type: string; detail?: any }) => void): Unsubscribe;
+  isOnline(): boolean;
+  write(message: Record<string, any>): Promise<void>;
+  writeRooms(action: 'join' | 'leave', room: string): void;
+  isRoomActive(room: string): boolean;
+  requestRoomByName(room: string): void;
+  releaseRoomByName(room: string): void;
+  requestRoom(kind: string, id?: number | string, postfix?: string): void;
+  releaseRoom(kind: string, id?: number | string, postfix?: string): void;
+  /** The id of this connection, by which the service leaves it out of pushes; nothing when it is closed. */
+  getSparkId(): Promise<string | null | undefined>;
+  reconnect(): void;
+  startup(): void;
+  close(): void;
+}
+
+export interface AbortRequestService {
+  start(params: { abortKey?: string | null; name: string }): AbortableRequest;
+  abort(abortKey: string): void;
+  isAbortError(error: unknown): boolean;
+}
+
+export interface AbortableRequest {
+  /** True once a newer request has started under the same key. */
+  wasAborted(): boolean;
+  getAbortError(): Error;
+  end(): void;
+}
+
+/* ----------------------------------------------------------------- actions */
+
+/** A change as the page asks for it. */
+export interface NewAction {
+  action: string;
+  identifiers: Identifiers;
+  payload?: any;
+  uuid?: Uuid;
+  failSilently?: boolean;
+  manualErrorHandling?: boolean;
+  waitForServerResponse?: boolean;
+  /** Higher ones are sent first. */
+  priority?: number;
+  transactionId?: string;
+  dependentOnTransactionId?: string;
+  captcha?: { key: string; solution: string } | null;
+  committed?: boolean;
+  error?: SerializedError | null;
+}
+
+/** A change in the queue. Never changed in place. */
+export interface ActionObject extends NewAction {
+  uuid: Uuid;
+  failSilently: boolean;
+  manualErrorHandling: boolean;
+  priority: number;
+  captcha: { key: string; solution: string } | null;
+  error: SerializedError | null;
+  timestamp: Date;
+  retryCount: number;
+  attemptCount: number;
+  resource: string;
+  availableOffline: boolean;
+}
+
+export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload'>;
+
+export interface ResourceUpdate {
+  resource: string;
+  identifiers: Identifiers;
+  publishType: PublishType;
+}
+export type MarkResourceAsUpdated = (update: ResourceUpdate) => void;
+
+export interface ErrorMessage {
+  translateId?: string;
+  translateValues?: Record<string, unknown>;
+  message?: string;
+}
+
+/** One action of the table, as it is written: what is absent gets its default when the table is put together. */
+export interface ActionDefinition {
+  resource: string;
+  publishType: PublishType;
+  save(data: StateTree, identifiers: any, payload: any, updatePayload: (payload: any) => Promise<unknown>): Promise<any>;
+  payloadValidation?: ParameterDescriptions;
+  identifierValidation?: ParameterDescriptions;
+  /** Changes the working copy of the tree. Checks everything before it changes anything. */
+  optimistic?(data: StateTree, identifiers: any, payload: any, markResourceAsUpdated: MarkResourceAsUpdated): StateTree;
+  optimisticServerResponse?(data: StateTree, identifiers: any, payload: any): any;
+  isOptimisticUpdatePossible?(data: StateTree, identifiers: any, payload: any): boolean;
+  /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
+  getErrorMessage?(data: StateTree, identifiers: any, payload: any, error: any, inMemoryData: StateTree): ErrorMessage | null;
+  getUndoAction?(data: StateTree, identifiers: any, payload: any): UndoAction | null;
+  isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
+  updateInMemoryDb?(params: { inMemoryDb: InMemoryDb; identifiers: any; payload?: any; resource: any }): Promise<unknown>;
+  updateInMemoryDbIfValueIsNil?: boolean;
+  publishServerResponseAndReturnResource?(params: {
+    data: StateTree;
+    identifiers: any;
+    publishType: PublishType;
+    serverResponse?: any;
+  }): any;
+}
+
+export type ActionHandler = Required<Omit<ActionDefinition, 'payloadValidation' | 'optimistic'>> &
+  Pick<ActionDefinition, 'payloadValidation' | 'optimistic'>;
+/** By action name. */
+export type ActionHandlers = Record<string, ActionHandler>;
+
+/** What the files of the action table are made with. */
+export interface ActionTools {
+  globals: BuildConstants;
+  resourceHandlers: ResourceHandlers;
+  tavrinFetch: TavrinFetch;
+  /** The service leaves this client out of the pushes that the request causes. */
+  tavrinFetchPreventSockets: TavrinFetch;
+}
+
+export interface ActionErrorDetails extends ErrorMessage {
+  code: string;
+  serverSideErrorMessage?: string;
+  actionIsAvailableOffline: boolean;
+}
+
+type ForwardedState =
+  | 'isListAvailableOffline'
+  | 'getActiveListSynchronizations'
+  | 'isWorkspaceAvailableOffline'
+  | 'getActiveWorkspaceSynchronizations'
+  | 'ensureListStateIsLoaded'
+  | 'ensureWorkspaceStateIsLoaded'
+  | 'ensureStatesAreLoaded';
+
+/** The tree as the user sees it, the queue behind it, and the merging of what the service sends. */
+export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, MergeHandlers {
+  initialLoad: Promise<unknown>;
+  isQueueEmpty(): boolean;
+  isActionQueuedFor(resource: string, identifiers: Identifiers): boolean;
+  getActionErrorDetails(params: { uuid: Uuid }): Promise<ActionErrorDetails>;
+  onQueueChange(observer: (queue: ActionObject[]) => void): Unsubscribe;
+  getData(): StateTree;
+  dispatch(action: NewAction): Promise<any>;
+  clearQueue(): Promise<void>;
+  revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
+  retryAction(params: { uuid: Uuid }): Promise<void>;
+  dropAction(params: { uuid: Uuid }): Promise<void>;
+  beginTransaction(): { transactionId: string };
+  commitTransaction(params: { transactionId: string; waitForServerResponse?: boolean }): Promise<any>;
+  rollbackTransaction(params: { transactionId: string }): Promise<void>;
+}
+
+interface Arrival {
+  user?: User | null;
+  forcePersist?: boolean;
+  /** True by default. */
+  publishChanges?: boolean;
+}
+
+/** Store what the service sent and announce what is new in it. */
+export interface MergeHandlers {
+  onListsArrived(params: { lists: List[]; user?: User | null }): Promise<unknown>;
+  onListEntriesArrived(params: Arrival & { listId: number; listEntries: ListEntry[] }): Promise<unknown>;
+  onListActivitiesArrived(params: Arrival & { listId: number; listActivities: Activity[] }): Promise<unknown>;
+  onWorkspaceActivitiesArrived(params: Arrival & { workspaceId: number; workspaceActivities: Activity[] }): Promise<unknown>;
+  onListElementsArrived(params: Arrival & { listId: number; listElements: ListElement[] }): Promise<unknown>;
+  onListViewsArrived(params: Arrival & { listId: number; listViews: View[] }): Promise<unknown>;
+  onUserViewsArrived(params: Arrival & { userViews: View[] }): Promise<unknown>;
+  onCategorySortOrdersArrived(params: Arrival & { listId: number; categorySortOrders: CategorySortOrder[] }): Promise<unknown>;
+  onWorkspacesWithListsArrived(params: { workspacesWithLists: WorkspaceWithLists[] }): Promise<unknown>;
+  onAccessChanged(params: {
+    resource: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE';
+    identifiers: Identifiers;
+    publishType: PublishType;
+    access: Access;
+    users?: User[];
+    groups?: OrganizationGroup[];
+  }): Promise<Access[]>;
+  onNotificationsArrived(params: { notifications: any[] }): Promise<null>;
+}
+
+/* -------------------------------------------------- loaders, synchronization */
+
+/** The functions of one resource kind that the page can call; what they answer can be copied into a message. */
+export type Loader = Record<string, (identifiers: any, params?: any) => Promise<any>>;
+/** By resource kind. */
+export type Loaders = Record<string, Loader>;
+
+/** What every loader is made with. */
+export interface LoaderTools {
+  globals: BuildConstants;
+  tavrinFetch: TavrinFetch;
+  inMemoryDb: InMemoryDb;
+  optimisticState: OptimisticState;
+  resourceHandlers: ResourceHandlers;
+  tavrinIndexedDB: OfflineStore;
+  connectionChecker: ConnectionChecker;
+  AbortRequestService: AbortRequestService;
+  synchronization: Synchronization;
+  urlUtils: UrlUtils;
+  getAccessToken(): Promise<string | null>;
+  /** Tells every page. */
+  emitEvent(event: SdkEvent): void;
+}
+
+/** What the SDK keeps of a list that is available offline, and how far it has read. Dates are ISO texts. */
+export interface ListSynchronization {
+  listId: number;
+  created_at?: Stamp;
+  last_completed_at?: Stamp | null;
+  wasSynchronizedAtLeastOnce?: boolean;
+  activitiesFilter?: ActivityFilter;
+  wasCreatedAutomatically?: boolean;
+  syncId?: unknown;
+  error?: SerializedError | ApiError | null;
+  nextWatermark?: Watermark | null;
+  nextDeletedEntriesWatermark?: Watermark;
+  nextActivitiesWatermark?: Watermark;
+  nextElementWatermark?: Stamp;
+  nextCategorySortOrderWatermark?: Stamp;
+  nextViewWatermark?: Stamp;
+  nextFilterWatermark?: Stamp;
+  nextRecurrenceRuleWatermark?: Stamp;
+  nextListAccessesWatermark?: Stamp;
+  /** Set: the user does not want this list offline. */
+  deactivated_at?: Stamp;
+}
+
+export interface WorkspaceSynchronization {
+  workspaceId: number;
+  created_at?: Stamp;
+  last_completed_at?: Stamp | null;
+  wasSynchronizedAtLeastOnce?: boolean;
+  activitiesFilter?: ActivityFilter;
+  wasCreatedAutomatically?: boolean;
+  error?: SerializedError | ApiError | null;
+  nextActivitiesWatermark?: Watermark;
+  nextWorkspaceAccessesWatermark?: Stamp;
+  nextViewWatermark?: Stamp;
+}
+
+export type SyncItem = { key: string; listId: number } | { key: string; workspaceId: number };
+
+export interface SyncStatus {
+  inProgress: boolean;
+  current: SyncItem[];
+  todo: SyncItem[];
+  done: SyncItem[];
+  failed: SyncItem[];
+}
+
+export interface SyncOptions {
+  activitiesFilter?: ActivityFilter;
+  wasCreatedAutomatically?: boolean;
+}
+
+export interface Synchronization {
+  getSyncStatus(): SyncStatus;
+  onSyncStatusChanged(observer: () => void): Unsubscribe;
+  onListSynchronizationChanged(
+    observer: (change: { listId: number; synchronization: ListSynchronization | undefined }) => void,
+  ): Unsubscribe;
+  onWorkspaceSynchronizationChanged(
+    observer: (change: { workspaceId: number; synchronization: WorkspaceSynchronization | undefined }) => void,
+  ): Unsubscribe;
+  createListSynchronization(params: SyncOptions & { listId: number }): Promise<void>;
+  deleteListSynchronization(params: { listId: number }): Promise<void>;
+  deactivateListSynchronization(params: { listId: number }): Promise<void>;
+  triggerListSynchronization(params: { listId: number }): void;
+  eventuallyTriggerListSynchronization(params: { listId: number }): void;
+  eventuallySynchronizeListEntries(params: { listId: number }): void;
+  eventuallySynchronizeListActivities(params: { listId: number }): void;
+  createWorkspaceSynchronization(params: SyncOptions & { workspaceId: number }): Promise<void>;
+  deleteWorkspaceSynchronization(params: { workspaceId: number }): Promise<void>;
+  triggerWorkspaceSynchronization(params: { workspaceId: number }): void;
+  eventuallyTriggerWorkspaceSynchronization(params: { workspaceId: number }): void;
+  ensureSynchronizations(params: {
+    listIds: number[];
+    workspaceIds: number[];
+    syncOptionsByListId?: Record<number, SyncOptions>;
+    syncOptionsByWorkspaceId?: Record<number, SyncOptions>;
+  }): Promise<void>;
+  startBackgroundSynchronization(): Promise<unknown>;
+  triggerBackgroundSynchronization(): Promise<unknown>;
+}
+
+/** The named functions that the page can call beside loading and dispatching. */
+export type Commands = Record<string, (params?: any) => any>;
