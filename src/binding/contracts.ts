@@ -1,4 +1,5 @@
 /** The door of the binding kit and the page's utilities: what other areas may use. */
+export type * from './contracts/globals';
 
 /** Ends a subscription. Calling it again does nothing. */
 export type Unsubscribe = () => void;

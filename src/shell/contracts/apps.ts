@@ -1,0 +1,214 @@
+import type { List, ListElement, ListEntry, User, Workspace, WorkspaceWithLists } from '../../shared/records';
+import type { DialogHandle, DialogOpener } from './lazyLoad';
+
+/** What differs between the editions and is asked with `appConfig.get`. Keys are whole texts, also those with dots. */
+export interface AppFlags {
+  offlineFirst: boolean;
+  allEntriesAreTasks: boolean;
+  hasMobileAppLandingPage: boolean;
+  /** Where a signed-out user is sent from the home screen. */
+  defaultState: string;
+  translationTransformer:
+    | ((request: {
+        translationId: string;
+        interpolateParams?: Record<string, unknown>;
+        context?: any;
+      }) => string | { translateId?: string; interpolateParams?: Record<string, unknown> })
+    | null;
+  trackEventsAPIUrlPath: string | null;
+  offerSwitchingApps: boolean;
+  getSyncOptionsForList: (params: { list: List }) => object;
+  getSyncOptionsForWorkspace: (params: { workspace: Workspace }) => object;
+
+  supportsListSubscriptions: boolean;
+  supportsListEntrySubscriptions: boolean;
+  supportsPrivateListViews: boolean;
+  supportsListFilters: boolean;
+  supportsSavingFiltersInListViews: boolean;
+  supportsListEntryBulkActions: boolean;
+  supportsMSTeamsIntegration: boolean;
+  supportsMovingEntriesBetweenLists: boolean;
+  supportsInvitingNewUsers: boolean;
+  supportsPasswordAccesses: boolean;
+  supportsDashboards: boolean;
+  supportsCreatingCustomElements: boolean;
+  supportsAutomations: boolean;
+  supportsListCSVPrint: boolean;
+  supportsGlobalSearchShortcut: boolean;
+  supportsGlobalAddEntryShortcut: boolean;
+  supportsDesktopWorkspaceListsMenu: boolean;
+  'supportsListAddon.tasks': boolean;
+  'supportsListAddon.themes': boolean;
+  'supportsListAddon.calendarSync': boolean;
+  'supportsListAddon.iCalLink': boolean;
+  'supportsListAddon.colorfulEntries': boolean;
+  'supportsListAddon.emailToList': boolean;
+
+  isListViewTypeSupported: (viewType: string) => boolean;
+  supportsListImporter: (importer: any) => boolean;
+  canListBeCloned: (params: { list: List }) => boolean;
+  canListBeDeprecated: (params: { list: List }) => boolean;
+  canListElementBeDeprecated: (params: { listElement: ListElement }) => boolean;
+  useDialogForCreationOfEntriesInList: (params: { list: List }) => boolean;
+  isWorkspaceDashboard: (workspace: Workspace) => boolean;
+  isWorkspaceFolder: (workspace: Workspace) => boolean;
+  'VirtualElementsService.offerToOrderByVirtualElement': (virtualElement: any) => boolean;
+  'tavrinUiBadge.getCustomSplitElements': (params: { list: List; listEntry: ListEntry }) => ListElement[];
+
+  'tavrinUiBadge.splitElementsFilter': ((element: ListElement) => boolean) | null;
+  'GlobalAddEntryDialog.templateUrl': string | null;
+  'EntryDetailsDialog.collapsed': boolean;
+  'EntryDetailsDialog.scrollDownInitially': boolean;
+  'TavrinUiDialogService.defaultDockSettings': Record<string, any>;
+  'TavrinUiDialogService.dockSettingsMiddleware': <Settings>(settings: Settings) => Settings;
+  'WorkspaceDialog.showLists': boolean;
+  'CreateWorkspaceDialog.workspaceIconClassNames': string;
+  'ShortcutService.transformShortcutScopes': <Scopes>(scopes: Scopes) => Scopes;
+  showActivitiesInWorkspaceDialog: boolean;
+  'TavrinUiFilePreviewDialog.renderEntryAsBadge': boolean;
+  'LoginAndRegisterDialog.showThirdPartyOptions': boolean;
+  'LoginDialog.showRegisterButton': boolean;
+  'tavrinHomeScreenWorkspaceLists.showCreateListButton': boolean;
+  'InviteToOrganizationResourceDialog.offerListAccesses': boolean;
+  'SelectedOrganizationService.isEnabled': boolean;
+  'SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore': string | null;
+
+  supportsCustomEntryNames: boolean;
+  supportsDefaultListView: boolean;
+  supportsPrivateLists: boolean;
+  supportsWebhooks: boolean;
+  supportsEditingElements: boolean;
+  supportsListNotificationsDialog: boolean;
+  supportsNewsletter: boolean;
+  supportsListCSVExport: boolean;
+  supportsSimpleExport: boolean;
+  supportsWorkspaceJSONExport: boolean;
+  supportsListJSONExport: boolean;
+  supportsPublicListAccess: boolean;
+  supportsOtherUsersInUserAssignmentsView: boolean;
+  canListBeRenamed: (params: { list: List }) => boolean;
+  canListHaveCustomIcon: (params: { list: List }) => boolean;
+  canListBeMoved: (params: { list: List }) => boolean;
+  canWorkspaceHaveCustomIcon: (params: { workspace: Workspace }) => boolean;
+  showActivitiesInListDialog: boolean;
+  'UsernavigationDirective.showBookDemoButton': boolean;
+  'OrganizationAppUsersDialog.showInviteToOrganizationResourceDialog': boolean;
+}
+
+/** Content that another app on the phone shares with this one. */
+export interface SharedContent {
+  items: ({ text: string } | { uri: string; name: string; type: string })[];
+}
+
+/** What an edition may replace: `appConfig.getInContext` gives the result, or null when the edition has none. */
+export interface ContextGetters {
+  WelcomeDialog: DialogOpener;
+  NavigationDialog: DialogOpener;
+  ChooseHowToCreateListDialog: DialogOpener;
+  EntryDetailsDialog: DialogOpener;
+  HelpDialog: DialogOpener;
+  MSTeamsTabConfigDialog: DialogOpener;
+  NotificationSettingsDialog: DialogOpener;
+  GlobalAddEntryDialog: DialogOpener;
+  OwnershipTransferBeforeUninstallingAppDialog: DialogOpener;
+  WorkspaceSettingsDialog: DialogOpener;
+  WorkspaceAppsDialog: DialogOpener;
+  ShortcutsDialog: DialogOpener;
+  ListDialog: DialogOpener;
+  ListSettingsDialog: DialogOpener;
+  PublishListDialog: DialogOpener;
+  IntegrateWorkspaceIntoAppDialog: DialogOpener;
+  IntegrateListIntoAppDialog: DialogOpener;
+  SelectListDialog: DialogOpener<any, List | null>;
+
+  'ListSettingsDialog.showFormViewSelection': boolean;
+  canListBeShared: boolean;
+  getAutomationSuggestionsForList: (params: { listId: number }) => any[];
+  'TaskDetailsDialog.showAssignmentsControl': boolean;
+  transformWorkspacesWithLists: WorkspaceWithLists[] | PromiseLike<WorkspaceWithLists[]>;
+  transformListElementsForSimpleListExport: ListElement[];
+  loadPreferredListViewParams: { viewType: string; autoCreatePreferredViewType: boolean; similarViewAllId?: string | number | null };
+  getListViewSettings: Record<string, any>;
+  additionalFilterTerms: any[];
+  isElementMappingPerfect: boolean;
+  notificationClickHandler: (notification: any) => unknown;
+  foregroundPushNotificationHandler: (params: { notification: any }) => unknown;
+  mobileShareHandler: (shared: SharedContent) => unknown;
+  getAnimationParamsForStateTransitionOnMobilePhone: (transition: any) => { slide: 'in' | 'out' } | null;
+  'tavrinChatContent.convertCommentToTaskLogic': any;
+  'tavrinChatContent.openPrivateChat': any;
+  'BackgroundsService.transparentByDefault': boolean;
+  getEntryInterpolateParamsForList: (list?: List | null) => EntryWords;
+  getWorkspaceInterpolateParams: (workspace?: Workspace | null) => Record<string, unknown>;
+  getCreateEntryDialogForList: angular.IPromise<DialogHandle<ListEntry>>;
+  'tavrinUiBadge.isEntryValueEditable': boolean;
+  'tavrinUiBadge.getEntryDisplayString': string;
+  'tavrinUiBadge.getEntryDisplayStringClassNames': string;
+  renderEntryAsHtmlForPrint: string;
+  'VirtualElementsService.setupVirtualElementsForUserView': unknown;
+  'VirtualElementsService.concretizeVirtualElement': any;
+  'VirtualElementsService.concretizeVirtualCategoryKeys': any;
+  'VirtualElementsService.virtualizeConcreteCategoryIds': any;
+  supportedRecurrenceRuleTypes: string[];
+  installApp: () => angular.IPromise<unknown>;
+}
+
+/** How texts name the entries of a list: translation parameters. */
+export type EntryWords =
+  { entryType: 'custom'; entryName: string; entryNamePlural: string } | { entryType: 'task' } | { entryType: 'generic' };
+
+/** The running edition. The tables behind it change only while the client is being configured. */
+export interface AppConfig {
+  get<Key extends keyof AppFlags>(key: Key): AppFlags[Key];
+  /** Runs the edition's getter anew each time, with the context that the caller gives. */
+  getInContext<Key extends keyof ContextGetters>(key: Key, context?: Record<string, any>): ContextGetters[Key] | null;
+  /** The component that the edition shows in place of this one; null: none. */
+  getComponent(name: string, context?: Record<string, any>): string | null | angular.IPromise<string | null>;
+}
+
+/** A function annotated by `inject`; it may also name `context`. */
+type Getter = angular.Injectable<(...values: any[]) => any>;
+
+/** `appConfig` for configuration blocks: here an edition makes its changes. */
+export interface AppConfigProvider {
+  set<Key extends keyof AppFlags>(key: Key, value: AppFlags[Key]): void;
+  assign(flags: Partial<AppFlags>): void;
+  setInContext(key: keyof ContextGetters, getter: Getter | null): void;
+  transformComponent(name: string, transform: Getter): void;
+}
+
+/** The edition's names and words, and its view of workspaces and lists. */
+export interface SharedAppLogic {
+  isPrivateChatWorkspace(workspace: Workspace): boolean;
+  getPrivateChatUser(workspace: Workspace): User | undefined;
+  isOrganizationGroupChatWorkspace(workspace: Workspace): boolean;
+  isGeneratedChatTaskList(list: List): boolean;
+  /** The list stands for its workspace and carries its name. */
+  shouldDisplayWorkspaceForList(list: List): boolean;
+  getWorkspaceName(workspace?: Workspace | null): string;
+  getListName(list?: List | null): string;
+  getAppName(type: string): string;
+  getCurrentAppName(): string;
+  getAppShortName(type: string): string;
+  getCurrentAppShortName(): string;
+  getAppDescription(type: string): string;
+  getCurrentAppDescription(): string;
+  getAppIconClassNames(type: string): string;
+  getCurrentAppIconClassNames(): string;
+  getEntryInterpolateParamsForList(list?: List | null): EntryWords;
+  getWorkspaceInterpolateParams(workspace?: Workspace | null): Record<string, unknown>;
+  /** Keys for a stable sort: the user's own order, then the name, then the id. */
+  getSortCriteriaForWorkspaces(sortedWorkspaceIds?: readonly number[] | null): ((workspace: Workspace) => string | number)[];
+  transformWorkspacesWithLists(workspaces: readonly WorkspaceWithLists[]): angular.IPromise<WorkspaceWithLists[]>;
+  installApp(): angular.IPromise<unknown>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    appConfig: AppConfig;
+    appConfigProvider: AppConfigProvider;
+    /** What the caller of `appConfig.getInContext` or `getComponent` gives. */
+    context: any;
+    SharedAppLogic: SharedAppLogic;
+  }
+}

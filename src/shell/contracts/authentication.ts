@@ -1,0 +1,86 @@
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { ConnectorTokens, CurrentUser, User, UserSettings } from '../../shared/records';
+import type { DialogHandle } from './lazyLoad';
+import type { DispatchOptions } from './sdkClient';
+
+/** Owner of the sign-in state: who is signed in, with which settings. */
+export interface AuthenticationService {
+  /** Null for a visitor, and until the first load is done. */
+  currentUser: CurrentUser | null;
+  readonly currentUser$: ReadOnlyObservableValue<CurrentUser | null>;
+  /** After every change of the current user or of a visitor's settings. */
+  onChange(callback: () => void): Unsubscribe;
+  requestCurrentUser(): angular.IPromise<CurrentUser | null>;
+  /** Takes the given user, or loads the user anew. */
+  updateCurrentUser(change?: { user: CurrentUser | null }): angular.IPromise<CurrentUser | null>;
+  getCurrentUserId(): number | undefined;
+  getFullname(user?: User | null): string;
+  getInitials(user?: User | null): string;
+
+  isGuest(): boolean;
+  /** An access token exists; the user may still be loading. */
+  readonly isAuthenticated$: ReadOnlyObservableValue<boolean>;
+  isAuthenticated(): boolean;
+  /** The answer once the stored token has been read. */
+  checkAuthenticated(): angular.IPromise<boolean>;
+  readonly isRegistered$: ReadOnlyObservableValue<boolean>;
+  isRegistered(): boolean;
+  isCurrentAppInstalled(): boolean;
+  /** Settles once, after the first synchronization of a signed-in user; never for a visitor. */
+  readonly whenInitialUserResourceSyncDone: angular.IPromise<unknown>;
+
+  login(emailOrUsername: string, password: string, token?: string | null, nextState?: string | null): angular.IPromise<unknown>;
+  loginWithToken(token: string): angular.IPromise<CurrentUser>;
+  register(record: object): angular.IPromise<any>;
+  logout(options?: { iframesource?: string | null }): angular.IPromise<null>;
+  logoutOtherDevices(options?: { iframesource?: string | null }): angular.IPromise<unknown>;
+  /** The name of a state that exists, or null. */
+  sanitizeNextState(name: unknown): string | null;
+  onAfterLogin(options: { nextState?: string | null }): angular.IPromise<unknown> | undefined;
+  /** The next change of the current user is this page's own doing. */
+  startActiveUserAuth(): void;
+  verifyEmail(link: {
+    emailAllId: string | number;
+    timestamp: string | number;
+    hash: string;
+    didRegister?: unknown;
+  }): angular.IPromise<CurrentUser>;
+  changePassword(record: { oldPassword?: string; newPassword: string; newPasswordConfirmation: string }): angular.IPromise<unknown>;
+  /** Tokens of linked services; null removes one. */
+  changeConnectors(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
+
+  /** What the user chose, over the edition's defaults; a visitor's settings live as long as the tab. */
+  readonly userSettings$: ReadOnlyObservableValue<UserSettings>;
+  getUserSettings(): UserSettings;
+  updateUserSettings(settings: Partial<UserSettings>, options?: DispatchOptions): angular.IPromise<unknown>;
+  setTimezone(name?: string): angular.IPromise<CurrentUser | null>;
+  getTimezone(): string;
+
+  profileDialog: DialogHandle | null | undefined;
+  openProfileDialog(params?: { initialTab?: { id: string }; ignoreInitialTabIfThereIsNotEnoughSpace?: boolean }): null;
+}
+
+/** Signing in through another service's account. */
+export interface ThirdPartyProvider {
+  name: string;
+  displayName: string;
+  icon: string;
+  sortOrder: number;
+}
+
+export interface ThirdPartyAuthenticationService {
+  readonly providers: Readonly<Record<'GOOGLE' | 'APPLE' | 'MICROSOFT' | 'FACEBOOK' | 'TRELLO', ThirdPartyProvider>>;
+  /** Leaves the page for the provider, or hands over to the phone or desktop shell. */
+  authenticate(options: { provider: ThirdPartyProvider; isLogin?: boolean; nextState?: string | null }): unknown;
+}
+
+/** The tabs of the profile dialog. */
+export type TavrinProfileTabs = Readonly<Record<'profile' | 'integrations' | 'appSettings', { id: string }>>;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    AuthenticationService: AuthenticationService;
+    ThirdPartyAuthenticationService: ThirdPartyAuthenticationService;
+    TavrinProfileTabs: TavrinProfileTabs;
+  }
+}

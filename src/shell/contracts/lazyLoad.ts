@@ -1,0 +1,46 @@
+import type { AppType } from '../../shared/records';
+
+/** A dialog that a factory has made and nobody has opened yet. */
+export interface DialogHandle<Result = any> {
+  /** The promise gives the dialog's result; a dialog that is cancelled rejects with the reason. */
+  open(options?: Record<string, any>): angular.IPromise<Result>;
+  submit(reason?: unknown): void;
+  cancel(reason?: unknown): void;
+}
+
+/** Fetches the dialog's module when it is not there yet, and makes the dialog. The caller opens it. */
+export type DialogOpener<Params = any, Result = any> = (params?: Params) => angular.IPromise<DialogHandle<Result>>;
+
+/** A module that loads on demand, as other code sees it. */
+export interface LazyModuleConfiguration {
+  name: string;
+  /** Scripts and style sheets with fixed addresses, for documents other than the page's own. */
+  files: readonly string[];
+  dependencies: readonly string[];
+  appTypes?: readonly AppType[];
+  /** Its files must load one after another. */
+  serie?: boolean;
+}
+
+/** The table of all modules that load on demand. */
+export interface TavrinLazyModules {
+  modules: readonly LazyModuleConfiguration[];
+  /** View type -> the module that draws it. */
+  viewModuleNames: Readonly<Record<string, string>>;
+}
+
+/** The one way to load what the start-up bundle leaves out. */
+export interface TavrinLazyLoad {
+  /** Loads modules after those that they need, and gives the named services of them. */
+  load(modules: string | readonly string[], namesToInject?: readonly string[]): angular.IPromise<Record<string, any>>;
+  makeDialog<Params = any, Result = any>(moduleName: string, dialogName: string): DialogOpener<Params, Result>;
+  /** Puts the modules' scripts and style sheets into another document, such as the frame of a print preview. */
+  loadIntoDocument(options: { doc: Document; modules: readonly string[] }): angular.IPromise<void>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    tavrinLazyLoad: TavrinLazyLoad;
+    TavrinLazyModules: TavrinLazyModules;
+  }
+}

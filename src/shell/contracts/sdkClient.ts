@@ -1,0 +1,180 @@
+import type { Unsubscribe } from '../../binding/contracts';
+import type { Access, ElementCategory, WorkspaceWithLists } from '../../shared/records';
+import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants, WorkerErrorType } from '../../shared/sdkConstants';
+import type { ResourceModels } from './resourceModels';
+
+/** What names one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
+export type Identifiers = Readonly<Record<string, number | string | null | undefined>>;
+
+/** A change as a resource model describes it. It does nothing until it is given to `dispatch`. */
+export interface ActionParams<Payload = any> {
+  action: ActionName;
+  identifiers: Identifiers;
+  payload: Payload;
+}
+
+/** What is sent with an action. */
+export interface ActionOptions {
+  /** A failure drops the action and takes its change back without asking the user. */
+  failSilently?: boolean;
+  /** Whoever dispatches shows the failure himself. */
+  manualErrorHandling?: boolean;
+  /** Resolve only when the service has answered. */
+  waitForServerResponse?: boolean;
+  /** The highest goes first; 0 when absent. */
+  priority?: number;
+  transactionId?: string;
+  dependentOnTransactionId?: string;
+  captcha?: unknown;
+}
+
+export interface DispatchOptions extends ActionOptions {
+  /** True when absent. */
+  addToUndoStack?: boolean;
+}
+
+/** An action on its way, or waiting in the SDK's queue. */
+export interface ActionObject extends ActionParams, ActionOptions {
+  uuid: string;
+}
+
+export interface QueuedAction extends ActionObject {
+  resource: ResourceKind;
+  /** Null until it has failed. */
+  error: any;
+  timestamp?: unknown;
+}
+
+/** One record for the life of the page, updated in place. */
+export interface Connection {
+  onLine: boolean;
+  /** HTTP status of the last health check; 408: no answer in time, -1: no connection. */
+  status: number;
+}
+
+export interface WorkerError {
+  type: WorkerErrorType;
+  name?: string;
+  message?: string;
+  [detail: string]: unknown;
+}
+
+/** Name and arguments of an event on the root scope. */
+export type LegacyEvent = readonly [name: string, ...values: unknown[]];
+
+export interface ListSynchronizationChange {
+  listId: number;
+  /** Absent after it was switched off. */
+  synchronization?: any;
+}
+
+export interface WorkspaceSynchronizationChange {
+  workspaceId: number;
+  synchronization?: any;
+}
+
+export interface BroadcastEvent {
+  name: 'broadcastMessage';
+  resource: ResourceKind;
+  identifiers: Identifiers;
+  message: any;
+}
+
+/** Details of a queued action that failed. */
+export interface ActionErrorDetails {
+  code?: string;
+  translateId?: string;
+  translateValues?: Record<string, unknown>;
+  serverSideErrorMessage?: string;
+  actionIsAvailableOffline?: boolean;
+}
+
+/** Results of commands that callers read; the others give what the service answers. */
+interface CommandResults {
+  getActionErrorDetails: ActionErrorDetails;
+  getWorkspacesWithListsForMe: WorkspaceWithLists[];
+  isListAvailableOffline: boolean;
+  isWorkspaceAvailableOffline: boolean;
+  isSocketRoomActive: boolean;
+  isIndexedDBSupported: boolean;
+  getSizeOfStorageInBytes: number;
+  beginTransaction: { transactionId: string };
+}
+
+/** One method for each command of the data SDK. */
+type Commands = {
+  [Name in CommandName]: (params?: any) => angular.IPromise<Name extends keyof CommandResults ? CommandResults[Name] : any>;
+};
+
+export interface Transaction {
+  transactionId: string;
+}
+
+/** The element categories by id. */
+export type EcMap = Readonly<Record<number, ElementCategory>>;
+
+/**
+ * The page's client of the data SDK: every screen reads and changes the user's data through it. Also injectable as
+ * `tavrin`, and the window's global of that name.
+ */
+export interface TavrinStore extends Commands, ResourceModels {
+  readonly actions: typeof tavrinSDKConstants.actions;
+  readonly resources: typeof tavrinSDKConstants.resources;
+  readonly workerErrors: typeof tavrinSDKConstants.workerErrors;
+
+  /** Where the SDK runs; each of the four reloads the page. For developers. */
+  useMainThread(): void;
+  useWebWorker(): void;
+  useSharedWorker(): void;
+  useDefaultThread(): void;
+  isUsingSharedWorker(): boolean;
+
+  isOnline(): boolean;
+  getConnection(): Connection;
+  onConnectionChanged(callback: (connection: Connection) => void): Unsubscribe;
+  onReconnectSucceeded(callback: () => void): Unsubscribe;
+  onReconnectFailed(callback: () => void): Unsubscribe;
+  /** The queue that the SDK last reported, in order. */
+  getQueue(): readonly QueuedAction[];
+  onQueueChange(callback: (queue: readonly QueuedAction[]) => void): Unsubscribe;
+  isQueueEmpty(): angular.IPromise<boolean>;
+  getQueuedActionsFor(query: { resource: string; identifiers: object; action?: string }): QueuedAction[];
+  isActionQueuedFor(query: { resource: string; identifiers: object; action?: string }): boolean;
+  onSyncStatusChanged(callback: (status: any) => void): Unsubscribe;
+  onListSynchronizationChanged(callback: (change: ListSynchronizationChange) => void): Unsubscribe;
+  onWorkspaceSynchronizationChanged(callback: (change: WorkspaceSynchronizationChange) => void): Unsubscribe;
+  onWorkerError(callback: (error: WorkerError) => void): Unsubscribe;
+  onLegacyEvent(callback: (event: LegacyEvent) => void): Unsubscribe;
+  onBroadcastEvent(callback: (event: BroadcastEvent) => void): Unsubscribe;
+
+  /** Resolves once the SDK has taken the action, or, for actions that only the service can do, once it has answered. */
+  dispatch<Result = any>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
+  undo(): angular.IPromise<null>;
+  redo(): angular.IPromise<null>;
+  /** Where undoing leads back to: the screen on which the next actions are made. */
+  setUndoContext(restore: () => void): void;
+  debugActions(): void;
+  /** All actions dispatched with the transaction's id are sent together, or taken back together when the body fails. */
+  runInTransaction<Result>(body: (transaction: Transaction) => Result | PromiseLike<Result>): angular.IPromise<Result>;
+  /** Joins the given transaction; without one it makes its own. */
+  useOrCreateTransaction<Result>(
+    transactionId: string | null | undefined,
+    body: (transaction: Transaction) => Result | PromiseLike<Result>,
+  ): angular.IPromise<Result>;
+
+  /** The signed-in user's access that decides there; rejects when there is none. */
+  access(where: { organizationId?: number; listId?: number; workspaceId?: number }): { load(): angular.IPromise<Access> };
+
+  activateListSyncForList(list: { listId: number }): angular.IPromise<any>;
+  deactivateListSyncForList(list: { listId: number }): angular.IPromise<any>;
+  readonly whenEcMapReady: angular.IPromise<EcMap>;
+  /** Throws until `whenEcMapReady` has resolved. */
+  getEcMap(): EcMap;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinStore: TavrinStore;
+    tavrin: TavrinStore;
+  }
+}

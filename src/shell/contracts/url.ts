@@ -1,0 +1,168 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { FilterTree, List, Workspace } from '../../shared/records';
+
+/** A place in the client: a state of the router with its parameters. */
+export interface StateRef {
+  name: string;
+  params: Record<string, any>;
+}
+
+export interface ParsedUrl {
+  url: string;
+  /** With its colon. Every part that is missing is the empty text. */
+  protocol: string;
+  host: string;
+  hostname: string;
+  port: string;
+  pathname: string;
+  search: string;
+  params: Record<string, string>;
+  /** Without the "#". */
+  hash: string;
+}
+
+/** An edition as links need it. */
+export interface EditionAddress {
+  type: string;
+  subdomain: string;
+}
+
+interface LinkOptions {
+  /** Passed on to the router. */
+  options?: Record<string, any>;
+  absolute?: boolean;
+}
+
+export interface ListTarget {
+  /** The current list when absent. */
+  listShortId?: string;
+  listName?: string | null;
+  /** False: the list's default view, also within the same list. */
+  includeView?: boolean;
+  viewShortId?: string | null;
+  /** Handed to the list page, not part of the address. */
+  filter?: FilterTree | Record<string, any>;
+}
+
+export interface EntryTarget {
+  listShortId?: string;
+  /** Short id, id or uuid; the open entry when absent. */
+  entryAllId?: string | number;
+  entryName?: string | null;
+  viewShortId?: string | null;
+  includeView?: boolean;
+  /** Open the entry over the current page where that page can. */
+  relativeToCurrentState?: boolean;
+}
+
+export interface WorkspaceTarget {
+  workspaceShortId: string;
+}
+
+export interface LinkPatternOptions {
+  httpOnly?: boolean;
+  allowLocalhost?: boolean;
+  allowIps?: boolean;
+}
+
+export interface MailOptions {
+  email?: string;
+  subject?: string;
+  body?: string;
+}
+
+interface PublicAddress {
+  listShortId: string;
+  listName?: string | null;
+  viewShortId?: string | null;
+}
+
+/** The one place that forms, reads and opens addresses. */
+export interface TavrinUrlService {
+  // addresses on the server and static files
+  getAbsolutePath(path: string): string;
+  fileUrl(file: { listId?: number | string | null; fileId: number | string; relative?: boolean }): string;
+  getStaticPath(path: string): string;
+  getStaticStylePath(path: string): string;
+  getAppIconPath(type: string): string;
+  getCurrentAppIconPath(): string;
+  getAppIconWithBackgroundPath(type: string): string;
+  getCurrentAppIconWithBackgroundPath(): string;
+
+  // editions
+  getCurrentAppHostname(): string;
+  getBaseHostname(): string;
+  getAppHostname(type: string): string;
+  getAppProtocol(type: string): string;
+  getCurrentAppProtocol(): string;
+  convertToAppUrl(url: string, app: EditionAddress): string;
+
+  // what everybody can open
+  isPublicSubdomain(): boolean;
+  convertToPublicHref(url: string): string;
+  convertToNonPublicHref(url: string): string;
+  getKeysForDockableDialogsInPublicUrl(): readonly string[];
+  reduceToRelevantDockingForPublicListUrl(dockSettings?: Record<string, any> | null): { dockLeft: string[]; dockRight: string[] };
+  getPublicListUrl(target: PublicAddress & { hide?: readonly string[]; dockSettings?: Record<string, any> | null }): string;
+  getPublicFormUrl(target: PublicAddress): string;
+  readonly marketingPageIds: Readonly<Record<string, string | number>>;
+  getAbsoluteMarketingPath(pageId: string | number): string;
+  goToBookDemoMarketingPage(): void;
+
+  // queries, mail, windows
+  stringifyQuery(query: Record<string, unknown>): string;
+  createMailLink(mail: MailOptions): string;
+  openMail(mail: MailOptions): void;
+  openInNewTab(url: string): Window | null;
+  openAppUrlInNewTab(url: string): void;
+
+  // reading addresses
+  parseUrl(url: string): ParsedUrl | null;
+  getResourceIdFromUrl(query: { url: string; resource: string }): string | null;
+  normalizeUrl(url: string): string;
+  isValidUrl(url: string): boolean;
+  isValidEmailDomain(domain: string): boolean;
+  getURLRegExpString(options?: LinkPatternOptions): string;
+  getURLRegExp(options?: LinkPatternOptions): RegExp;
+  getEmailRegExpString(): string;
+  getEmailRegExp(): RegExp;
+  parseEntryUrl(url: unknown): { listShortId: string; entryAllId: string } | null;
+  parseFileUrl(url: unknown): { listId: string; fileId: string } | null;
+  isAppUrl(url: string): boolean;
+  isInAppUrl(url: string): boolean;
+
+  // places in the client
+  readonly state$: ReadOnlyObservableValue<StateRef>;
+  awaitCurrentStateTransition(): angular.IPromise<null>;
+  runAfterCurrentStateTransition(run: () => unknown): void;
+  getListState(target: ListTarget): StateRef;
+  goToListState(target: ListTarget & LinkOptions): angular.IPromise<unknown>;
+  getListHref(target: ListTarget & LinkOptions): string;
+  getViewState(target: ListTarget): StateRef;
+  goToViewState(target: ListTarget & LinkOptions): angular.IPromise<unknown>;
+  getViewHref(target: ListTarget & LinkOptions): string;
+  getEntryStateName(): string;
+  getEntryState(target: EntryTarget): StateRef;
+  goToEntryState(target: EntryTarget & LinkOptions): angular.IPromise<unknown>;
+  getEntryHref(target: EntryTarget & LinkOptions): string;
+  getWorkspaceState(target: WorkspaceTarget): StateRef;
+  goToWorkspaceState(target: WorkspaceTarget & LinkOptions): angular.IPromise<unknown>;
+  getWorkspaceHref(target: WorkspaceTarget & LinkOptions): string;
+  getAbsolutePathOfState(name: string, params?: Record<string, any>, options?: Record<string, any>): string;
+  getStateFromUrl(query: { url: string }): StateRef | null;
+
+  // opening links
+  openUrlInCurrentTab(url: string): void;
+  openInAppUrl(url: string): void;
+  openInApp(url: string, app: EditionAddress): unknown;
+  openApp(app: EditionAddress): unknown;
+  openListInApp(target: { list: List; app: EditionAddress }): unknown;
+  openWorkspaceInApp(target: { workspace: Workspace; app: EditionAddress }): unknown;
+  getAttributesForLink(link: { url: string }): { href: string; target?: '_blank' };
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinUrlService: TavrinUrlService;
+  }
+}
