@@ -1,0 +1,76 @@
+import type { ObservableValue, ReadOnlyObservableValue } from './observables';
+
+/**
+ * What an instruction makes of an attribute. The attribute is named like the binding without its trailing `$`, unless a
+ * name follows the kind; a leading `?` leaves the binding out when the attribute is missing.
+ *
+ *     &   function that evaluates the expression with the locals given    @   the text
+ *     !   set without a value, to "true" or to its own name               *   the value, once
+ *     !*  flag, evaluated once                                            =   the owner's observable, to be written too
+ *     <   the same, read only                                             $   follows the expression
+ *     !$  follows the expression as a boolean
+ */
+export type Bound<Instruction extends string> = Instruction extends `?${infer Kind}`
+  ? Bound<Kind> | undefined
+  : Instruction extends `&${string}`
+    ? (locals?: object) => any
+    : Instruction extends `@${string}`
+      ? string | undefined
+      : Instruction extends `!$${string}`
+        ? ObservableValue<boolean>
+        : Instruction extends `!${string}`
+          ? boolean
+          : Instruction extends `=${string}` | `$${string}`
+            ? ObservableValue<any>
+            : Instruction extends `<${string}`
+              ? ReadOnlyObservableValue<any>
+              : any;
+
+/** Binding name to instruction. Names of observable bindings end in `$`. */
+export type TavgularBindingConfig = Readonly<Record<string, string>>;
+
+export type ReadBindings = <const Config extends TavgularBindingConfig>(
+  scope: angular.IScope,
+  attributes: angular.IAttributes,
+  config: Config,
+) => { -readonly [Name in keyof Config]: Bound<Config[Name]> };
+
+/** The controller of `tav-scheduler`: when the directives below it bring changes onto the page. */
+export interface TavSchedulerController {
+  scheduleFn: 'requestAnimationFrame' | 'requestIdleCallback' | 'applyAsync' | 'instant' | (string & {});
+}
+
+export interface TavgularUtils {
+  /** Runs the update when the scheduler says, later in the digest without one, and never on a destroyed scope. */
+  apply(scope: angular.IScope, update: () => void, scheduler?: TavSchedulerController | null): void;
+  /** All nodes from the block's first to its last, also those inserted since. */
+  getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node>;
+  createMap<Value = any>(): Record<string, Value>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    /** Finds the observables of a template expression and rewrites it to read their values. */
+    tavgularParseExpression: (expression?: string) => { observableVariableNames: string[]; expression: string };
+    ObservableValueFromTavgularExpression: (options: {
+      scope: angular.IScope;
+      expression?: string;
+      transform?: (value: any) => any;
+    }) => ObservableValue<any>;
+    /** Reads a directive's attributes on its own scope. */
+    tavgularBindings: ReadBindings;
+    /** Reads a component's attributes on the scope around it. */
+    tavgularComponentBindings: ReadBindings;
+    tavgularUtils: TavgularUtils;
+    /** Keeps a field and an observable alike. */
+    attachTavModel: (options: { scope: angular.IScope; element: JQuery<any>; model$: ObservableValue<any> }) => void;
+  }
+}
+
+declare global {
+  interface JQuery<TElement = HTMLElement> {
+    /** What `tav-data` has attached to the element, or the member at that dotted path. */
+    tavData(path?: string): any;
+    tavData$(): ReadOnlyObservableValue<any> | undefined;
+  }
+}

@@ -1,0 +1,31 @@
+import type { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { produceState } from '../../shared/produceState';
+import type { ElementCategory, ListElement } from '../../shared/records';
+
+/** What the directives for custom scrollbars share. Times in milliseconds. */
+export interface TavrinPerfectScrollbarInterface {
+  readonly classes: Readonly<Record<'xContainer' | 'yContainer' | 'scrolling', string>>;
+  readonly events: Readonly<
+    Record<'namespace' | 'scrollXStart' | 'scrollYStart' | 'scrollX' | 'scrollY' | 'scrollXEnd' | 'scrollYEnd', string>
+  >;
+  readonly durations: Readonly<Record<'scrollEnd' | 'scrollRate', number>>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinControlsShared: any;
+    TavrinErrorCodes: typeof TavrinErrorCodes;
+    produceState: typeof produceState;
+    TavrinPerfectScrollbarInterface: TavrinPerfectScrollbarInterface;
+    /** Holds each element category under its id. */
+    ElementcategoryHashmap: new (
+      categories: readonly ElementCategory[],
+    ) => Record<number, ElementCategory>;
+    /** Colours of category chips. */
+    KelbroUiCategoryConfig: Readonly<Record<'backgroundColorInactive' | 'backgroundColorActiveDefault' | 'textColorActiveDefault', string>>;
+    KelbroUiNumbertextfieldConfig: {
+      /** Takes the element's currency symbol off the end of a typed text. */
+      currencyParser(element: ListElement): (text: string) => string;
+    };
+  }
+}

@@ -1,0 +1,112 @@
+import type { ReadOnlyObservableValue, Unsubscribe } from './observables';
+
+/** A browser event, wrapped or not. */
+export type AnyEvent = Event | JQuery.Event | JQuery.TriggeredEvent;
+
+/** An entry of the key-listener stack. The top-most one that accepts a key owns it. */
+export interface KeyListenerAccess {
+  identifier: unknown;
+  accepts: (event: any) => unknown;
+}
+
+interface EndOptions {
+  element: JQuery<any>;
+  /** Only exactly false leaves the event out. */
+  eventFilter?: (event: any) => unknown;
+}
+
+/** The one owner of the page's window and document listeners. */
+export interface TavrinGlobalEventService {
+  /** On top of the stack from the next turn on. Returns the function that releases the access. */
+  requestExclusiveKeyListenerAccess(
+    identifier: unknown,
+    accepts?: (event: any) => unknown,
+  ): (options?: { useTimeout?: boolean }) => unknown;
+  /** One turn later, or at once when `useTimeout` is false. */
+  releaseExclusiveKeyListenerAccess(identifier: unknown, options?: { useTimeout?: boolean }): TavrinGlobalEventService;
+  /** Key handlers leave alone every event for which this is false. */
+  hasKeyListenerAccess(identifier: unknown, event?: AnyEvent): boolean;
+  getHandlerForEvent(event?: AnyEvent): KeyListenerAccess | null | undefined;
+  getHandlerForEventFrom(index: number, event: AnyEvent): KeyListenerAccess | null;
+  isExclusiveKeyListenerAccessRequested(): boolean;
+  onExclusiveKeyListenerAccessChanged(callback: () => void): Unsubscribe;
+  triggerExclusiveKeyListenerAccessChanged(): void;
+
+  isAltKeyPressed(): boolean;
+  isShiftKeyPressed(): boolean;
+  /** Null while no key is down. */
+  getCurrentKeyCode(): number | null;
+
+  /** Where the pointer is in the window; nothing after the last finger has left. */
+  clientX$: ReadOnlyObservableValue<number | undefined>;
+  clientY$: ReadOnlyObservableValue<number | undefined>;
+  getClientX(event: AnyEvent): number | undefined;
+  getClientY(event: AnyEvent): number | undefined;
+  isMultiTouchGesture(event: AnyEvent): boolean;
+  isRightClick(event: AnyEvent): boolean;
+  didUserIntentToOpenContentInANewTab(event: AnyEvent): boolean;
+  /** By more than 5 pixels along an axis: a drag, not a click. */
+  didCursorMoveDuringLastClick(): boolean;
+
+  /** Null when nothing or the body has the focus. */
+  focusedElement$: ReadOnlyObservableValue<JQuery<any> | null>;
+  documentHasFocus$: ReadOnlyObservableValue<boolean>;
+  documentIsVisible$: ReadOnlyObservableValue<boolean>;
+  /** This tab was opened as a copy of another. */
+  readonly currentTabIsADuplicate: boolean;
+  readonly theUserIsDraggingAnElementFromOurOwnSite: boolean;
+
+  /** Makes everything measure again that follows "tavrin-resize". */
+  triggerResize(event?: AnyEvent): void;
+  onTransitionEnd(options: EndOptions & { callback: (event: any) => void }): Unsubscribe;
+  onAnimationEnd(options: EndOptions & { callback: (event: any) => void }): Unsubscribe;
+  /** Never rejects. */
+  awaitTransitionEnd(options: EndOptions & { maxTransitionTime?: number }): angular.IPromise<void>;
+
+  /** The newest handler is asked first; true means that it has handled the press. */
+  registerAndroidBackbuttonHandler(handler: () => boolean): Unsubscribe;
+  destroy(): void;
+}
+
+type KeyName =
+  | 'ESC'
+  | 'Enter'
+  | 'Tabulator'
+  | 'Space'
+  | 'Backspace'
+  | 'Delete'
+  | 'LeftArrow'
+  | 'UpArrow'
+  | 'RightArrow'
+  | 'DownArrow'
+  | 'Plus'
+  | 'Minus'
+  | 'PageUp'
+  | 'PageDown'
+  | 'End'
+  | 'Home'
+  | `F${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12}`
+  | 'A'
+  | 'B'
+  | 'C'
+  | 'F'
+  | 'I'
+  | 'K'
+  | 'M'
+  | 'O'
+  | 'U'
+  | 'X'
+  | 'Y'
+  | 'Z'
+  | 'P'
+  | 'LeftParenthesis'
+  | 'LeftSquareBracket';
+
+export type EventKeyCodes = Readonly<Record<KeyName, number>>;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinGlobalEventService: TavrinGlobalEventService;
+    EventKeyCodes: EventKeyCodes;
+  }
+}

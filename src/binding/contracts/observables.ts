@@ -1,0 +1,73 @@
+/** Ends a subscription. Calling it again does nothing. */
+export type Unsubscribe = () => void;
+
+/** A value that can be followed but not changed by whoever holds it. Names of observables end in `$`. */
+export interface ReadOnlyObservableValue<Value> {
+  getValue(): Value;
+  /** Calls the observer on every later change. */
+  onChange(observer: (value: Value, lastValue: Value | undefined) => void): Unsubscribe;
+  /** Calls the observer at once and on every later change. */
+  stream(observer: (value: Value, lastValue: Value | undefined) => void): Unsubscribe;
+  readOnly(): ReadOnlyObservableValue<Value>;
+}
+
+/** A value cell: the state of screens and services stands in these, and whoever follows one is told synchronously. */
+export interface ObservableValue<Value> extends ReadOnlyObservableValue<Value> {
+  setValue(value: Value): void;
+  /** Changes a working copy, or returns a new value; says nothing when nothing changed. */
+  modify(recipe: (draft: any) => unknown): void;
+}
+
+export interface ObservableValueOptions<Value> {
+  /** Applied to every value before it is stored. */
+  normalize?: (value: any) => Value;
+  /** Compare deeply: an equal list or record is no change. */
+  distinctUntilChanged?: boolean;
+}
+
+type Cells = readonly (ReadOnlyObservableValue<any> | null | undefined)[];
+type NamedCells = Readonly<Record<string, ReadOnlyObservableValue<any> | null | undefined>>;
+type ValueOf<Cell> = Cell extends ReadOnlyObservableValue<infer Value> ? Value : undefined;
+
+/** Several observables followed as one: a list gives separate values, a record one record of the same keys. */
+interface FollowSeveral {
+  <const Several extends Cells>(
+    observables: Several,
+    observer: (...values: { -readonly [Index in keyof Several]: ValueOf<Several[Index]> }) => void,
+  ): Unsubscribe;
+  <Several extends NamedCells>(
+    observables: Several,
+    observer: (values: { [Name in keyof Several]: ValueOf<Several[Name]> }) => void,
+  ): Unsubscribe;
+}
+
+/** Calls the observer once, as soon as the value passes. */
+interface FollowOnce {
+  <Value>(observable: ReadOnlyObservableValue<Value>, observer: (value: Value) => void): Unsubscribe;
+  <Value>(observable: ReadOnlyObservableValue<Value>, transform: (value: Value) => unknown, observer: (value: Value) => void): Unsubscribe;
+}
+
+export interface ObservableValueFactory {
+  /** A new observable; an observable given as the value is returned itself. */
+  <Value>(value: ObservableValue<Value> | Value): ObservableValue<Value>;
+  <Value = any>(): ObservableValue<Value | undefined>;
+  withOptions<Value>(value: Value, options?: ObservableValueOptions<Value>): ObservableValue<Value>;
+  normalized<Value>(value: any, normalize: (value: any) => Value): ObservableValue<Value>;
+  /** Holds the default until the promise fulfils; a rejection is ignored. */
+  fromPromise<Value, Default = undefined>(promise: PromiseLike<Value>, defaultValue?: Default): ObservableValue<Value | Default>;
+  isObservable(candidate: unknown): candidate is ObservableValue<any>;
+  onChange: FollowSeveral;
+  stream: FollowSeveral;
+  when: FollowOnce;
+  whenNot: FollowOnce;
+  /** A copy whose observers are called once a burst of changes is over. */
+  debounce<Value>(observable: ReadOnlyObservableValue<Value>, milliseconds: number): ObservableValue<Value>;
+  /** A copy whose observers are called at most once in that time. */
+  throttle<Value>(observable: ReadOnlyObservableValue<Value>, milliseconds: number): ObservableValue<Value>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ObservableValue: ObservableValueFactory;
+  }
+}

@@ -1,0 +1,71 @@
+import type { ObservableValue, ObservableValueOptions, ReadOnlyObservableValue } from './observables';
+import type { KeyValueStorage } from './storage';
+
+type Cells = readonly (ReadOnlyObservableValue<any> | null | undefined)[];
+type NamedCells = Readonly<Record<string, ReadOnlyObservableValue<any> | null | undefined>>;
+type ValueOf<Cell> = Cell extends ReadOnlyObservableValue<infer Value> ? Value : undefined;
+type ValuesOf<Several extends Cells> = { -readonly [Index in keyof Several]: ValueOf<Several[Index]> };
+type NamedValuesOf<Several extends NamedCells> = { [Name in keyof Several]: ValueOf<Several[Name]> };
+
+/** Computed at once and again, synchronously, on every change of what it depends on. */
+interface MakeComputed {
+  <const Several extends Cells, Result>(
+    dependencies: Several,
+    compute: (...values: ValuesOf<Several>) => Result,
+    options?: ObservableValueOptions<Result>,
+  ): ReadOnlyObservableValue<Result>;
+  <Several extends NamedCells, Result>(
+    dependencies: Several,
+    compute: (values: NamedValuesOf<Several>) => Result,
+    options?: ObservableValueOptions<Result>,
+  ): ReadOnlyObservableValue<Result>;
+}
+
+/** Holds the default until the first result arrives; a rejection is logged and keeps the value. */
+interface MakeAsyncComputed {
+  <const Several extends Cells, Result, Default = undefined>(
+    dependencies: Several,
+    compute: (...values: ValuesOf<Several>) => Result | PromiseLike<Result>,
+    defaultValue?: Default,
+    options?: ObservableValueOptions<any>,
+  ): ReadOnlyObservableValue<Result | Default>;
+  <Several extends NamedCells, Result, Default = undefined>(
+    dependencies: Several,
+    compute: (values: NamedValuesOf<Several>) => Result | PromiseLike<Result>,
+    defaultValue?: Default,
+    options?: ObservableValueOptions<any>,
+  ): ReadOnlyObservableValue<Result | Default>;
+}
+
+type CleanUp = () => void;
+
+/** Observables that stop following their sources when the scope is destroyed. Services make theirs on the root scope. */
+export interface ScopeObservables {
+  ComputedObservableValue: MakeComputed;
+  AsyncComputedObservableValue: MakeAsyncComputed;
+  /** The setup fills the observable and returns what ends its subscriptions. */
+  setupObservableValue<Value = any>(
+    setup: (observable: ObservableValue<Value>) => CleanUp | readonly CleanUp[],
+  ): ReadOnlyObservableValue<Value>;
+  /** Kept in local storage, or in the storage given. */
+  PersistedObservableValue<Value>(options: {
+    key: string;
+    value: Value;
+    storage?: Pick<KeyValueStorage, 'getItem' | 'setItem'>;
+  }): ObservableValue<Value>;
+}
+
+/** What every template can ask. */
+export interface ScopeFlags {
+  /** A phone or a tablet. */
+  isOnMobile: boolean;
+  isOnMobilePhone: boolean;
+  isOnTablet: boolean;
+  isInsideElectron: boolean;
+  /** The element categories by id, once they have loaded. */
+  ecMapReady$: ReadOnlyObservableValue<any>;
+}
+
+declare module 'angular' {
+  interface IRootScopeService extends ScopeObservables, ScopeFlags {}
+}

@@ -1,0 +1,256 @@
+import type { List, ListElement, ListEntry, ViewType } from '../../shared/records';
+import type { AnyEvent } from './globalEvents';
+
+type AnyElement = HTMLElement | JQuery<any>;
+
+/** Positions count the characters of the element's plain text. */
+export interface CaretUtils {
+  placeCaretAtStartOfContentEditableElement(element: AnyElement): void;
+  placeCaretAtEndOfContentEditableElement(element: AnyElement): void;
+  placeCaretAtStartOfInputElement(element: AnyElement): boolean;
+  placeCaretAtEndOfInputElement(element: AnyElement): boolean;
+  /** In window coordinates. */
+  getCaretPositionOnScreen(): { left: number; top: number };
+  getCaretPositionInContentEditableElement(element: AnyElement): number;
+  setCaretPositionInContentEditableElement(element: AnyElement, position: number): void;
+  /** False for inputs of types that do not tell, such as numbers. */
+  canGetCaretPositionOfElement(element: AnyElement): boolean;
+  getCaretPositionInElement(element: AnyElement): number;
+  /** The position in the source text that the element shows rendered. */
+  getCaretPositionInRawTextForElement(options: { element: JQuery<any>; rawText: string }): number;
+  selectTextOfContentEditableElement(element: AnyElement): void;
+  getPlainTextValueOfContentEditableElement(options: { element: AnyElement | DocumentFragment; trim?: boolean }): string;
+  /** As typing would, with the browser's own undo. */
+  insertTextAtCaretPosition(text: string): void;
+  insertElementAtCaretPosition(element: AnyElement): void;
+  isTextNode(node: Node | JQuery<any> | null | undefined): boolean;
+  getTextSelection(): string;
+  setTextSelection(options: { element: AnyElement; fromIndex: number; toIndex: number }): void;
+  clearTextSelection(): void;
+  /** On phones and tablets: the context menu belongs to selected text or a caret. */
+  isTextContextMenuEvent(event: AnyEvent): boolean;
+}
+
+/** Times in milliseconds, sizes in pixels. */
+export interface PageUtils {
+  openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
+  /** The data of the first message that the pop-up posts. */
+  openPostMessagePopup(options: { url: string; popupName: string; width: number; height: number; origin: string }): angular.IPromise<any>;
+  scrollIntoView(options: { element: JQuery<any>; container?: JQuery<any>; animationDuration?: number; axis?: 'x' | 'y' }): void;
+  scrollDown(options: { element: JQuery<any>; animationDuration?: number }): void;
+  copyToClipboard(text: string): angular.IPromise<unknown>;
+  /** Always resolves. */
+  copyToClipboardWithToast(text: string): angular.IPromise<void>;
+  /** A box flies from one element to the other. */
+  transferElement(options: {
+    fromElement: JQuery<any>;
+    toElement: JQuery<any>;
+    fromStyles?: Record<string, string | number>;
+    toStyles?: Record<string, string | number>;
+    duration?: number;
+    className?: string;
+  }): angular.IPromise<void>;
+}
+
+/** Markup as a record: of `text`, `html` and `children` the first that is not empty counts. */
+export interface MarkupDescription {
+  tag?: string;
+  classes?: string | string[];
+  attributes?: Record<string, unknown>;
+  style?: Record<string, string | number>;
+  children?: MarkupDescription[];
+  text?: string;
+  html?: string;
+}
+
+type SortKey = string | ((entry: any) => unknown);
+type DateLike = Date | string | number | { toDate(): Date };
+
+export interface RenderUtils {
+  /** Puts names in the places of ids. */
+  getReadableFormulaString(options: { formulaWithIds: string; listElements: ListElement[] }): angular.IPromise<string>;
+  renderJson(markup: MarkupDescription | MarkupDescription[]): string;
+  hexToRgba(hex: string, alpha?: number): string;
+  getIconClassNamesForViewType(viewType: ViewType): string;
+  getIconColorForViewType(viewType: ViewType): string;
+  /** Widened to whole units of the interval. */
+  calculateMinimumAndMaximumDate(
+    range: { minimum: DateLike; maximum: DateLike },
+    graphInterval: unknown,
+  ): { minimumDate: any; maximumDate: any };
+  isDateBetweenMinMax(date: DateLike, minimum?: DateLike | null, maximum?: DateLike | null): boolean;
+  findIndexOfListEntryViaSortOrderAndId(options: {
+    listEntries: (ListEntry | undefined)[];
+    listEntry: ListEntry;
+    preSort?: SortKey[];
+    postSort?: SortKey[];
+  }): number;
+  /** Names events so that listeners can be removed together; without names, the namespace alone. */
+  getNamespaceEventsFn(namespace: string | number): (names?: string | string[]) => string;
+}
+
+export interface SmallUtils {
+  /** Milliseconds until views load again after a filter has changed. */
+  debounceValueForReloadingViewsAfterFilterChanged: number;
+  isSaturday(date: { isoWeekday(): number }): boolean;
+  isSunday(date: { isoWeekday(): number }): boolean;
+  createUUID(): string;
+  capitaliseFirstLetter(text: string): string;
+  /** Without the slash at its end. */
+  normalizePath(path: string): string;
+  /** An empty set when nothing matches. */
+  selfOrClosest(element: AnyElement, selector?: string): JQuery<any>;
+  isElementDisplayed(element?: AnyElement | null): boolean;
+  /** Letter case does not count. */
+  anyStringMatches(texts: string[], query: string): boolean;
+  matchAll(text: string, pattern: RegExp): RegExpMatchArray[];
+  /** Returns the function that logs the time and hands its value on. */
+  startPerformanceTest(label: string): <Value>(value: Value) => Value;
+  createNumberArray(options: { start?: number; length: number }): number[];
+  /** Calls again at once after a failure, that many times. */
+  executePromiseFn<Result>(options: { fn: () => PromiseLike<Result>; retries?: number }): angular.IPromise<Result>;
+  /** One step after the other. */
+  waterfall(steps: (() => unknown)[]): angular.IPromise<any>;
+  /** An occurrence of a recurrence rule that is computed, not stored. */
+  isVirtualOccurrence(entry: Partial<ListEntry>): boolean;
+  getUniqueKeyForVirtualOccurrence(entry: Partial<ListEntry>): string;
+  /** Present without a value, "true" or its own name. */
+  isAttributeTruthy(attributes: angular.IAttributes | Record<string, any>, name: string): boolean;
+  /** What to tell the user about the connection; nothing when it is fine. */
+  stringifyConnection(connection: { status: number }): string;
+  loadScript(url: string): angular.IPromise<void>;
+  sanitizeHTML(html: unknown): string;
+}
+
+type AnyFunction = (...values: any[]) => any;
+
+/** The shared utility library, by name. */
+type SharedMember =
+  | 'getUniversalMoment'
+  | 'ChangeCallbackMixin'
+  | 'validateFullname'
+  | 'sanitizeFullname'
+  | 'guessFullnameFromEmail'
+  | 'getFirstName'
+  | 'getLastName'
+  | 'isValidEmail'
+  | 'parseFullname'
+  | 'buildInitialsFromFullname'
+  | 'moveInArray'
+  | 'stringContainsOnlyNumbers'
+  | 'diffArrayWithObjects'
+  | 'shorten'
+  | 'pureReverse'
+  | 'moveObjectInArrayInFrontOfAnchor'
+  | 'getListEntryNameForList'
+  | 'getMentionUsernameRegex'
+  | 'parseMentionUsernames'
+  | 'replaceDiacriticsWithAsciiCharacters'
+  | 'validateParameters'
+  | 'isPositiveInteger'
+  | 'getLocaleForDecimalFormat'
+  | 'getFormattedNumberText'
+  | 'parseNumberFromInput'
+  | 'getDecimalPattern'
+  | 'getReadableFileSize'
+  | 'getBytesForFileSizeWithUnit'
+  | 'isDayDate'
+  | 'toDayString'
+  | 'fromDayString'
+  | 'toDayDate'
+  | 'hasDateChanged'
+  | 'formatDuration'
+  | 'getOffsetBetweenDates'
+  | 'getDateFormat'
+  | 'getDateDisplayString'
+  | 'splitDurationString'
+  | 'normalizeDurationString'
+  | 'getPartOfDurationString'
+  | 'getEndDate'
+  | 'getDurationDiff'
+  | 'getNumberOfSpanningDays'
+  | 'differenceInCalendarDays'
+  | 'isAllDay'
+  | 'getSortByValueEntriesInCalendar'
+  | 'getDefaultDependencyTag'
+  | 'getMinDiffForDependencyType'
+  | 'getTimeSpanInDays'
+  | 'buildDateRange'
+  | 'isDateBetween'
+  | 'createRRule'
+  | 'isTaskList'
+  | 'isTaskListInAnyApp'
+  | 'findByResourceTag'
+  | 'keyByResourceTag'
+  | 'getPossibleTaskElements'
+  | 'getTaskData'
+  | 'getTaskProgress'
+  | 'getTaskStatus'
+  | 'getTaskStatusForEntry'
+  | 'buildListEmailAddress'
+  | 'getLocalizedUserSettings'
+  | 'getDefaultChatSettings'
+  | 'getNotificationTriggerTypeId'
+  | 'getAppSettingsWithDefaults'
+  | 'getUserSettingsWithDefaults'
+  | 'getUserSettingsForAppWithDefaults'
+  | 'unescapeHtml'
+  | 'escapeHtml'
+  | 'escapeHtmlAndAngular'
+  | 'escapeRegExpReplacement'
+  | 'normalizeStringForLink'
+  | 'sizeOfObjectInBytes'
+  | 'makeFilterTreeBuilder'
+  | 'getAllFilterTerms'
+  | 'getFilterOperator'
+  | 'isFilterEmpty'
+  | 'isMultiLevelFilter'
+  | 'combineFilterTrees'
+  | 'getRoleSortOrder'
+  | 'sortUsersByRole'
+  | 'sortGroupsByRole'
+  | 'formatSubentryPath'
+  | 'subentryPathToDepth'
+  | 'getDisplayStringForHierarchyValue'
+  | 'getLighterColor'
+  | 'getDarkerColor'
+  | 'getTransparentColor'
+  | 'getColorBetween'
+  | 'replaceValuesThatMatchRecursively'
+  | 'asyncReplaceValuesThatMatchRecursively'
+  | 'splitCellsForMarkdownRow'
+  | 'getAppProtocolFromHostname'
+  | 'matchesInModus'
+  | 'matchesSearchQuery'
+  | 'filterListEntries'
+  | 'tryToMatchEntryForFilter'
+  | 'getDefaultFormConfirmationEmailTemplate'
+  | 'getConfirmationEmailTemplatePlaceholderRegex'
+  | 'isQuotaExceededError'
+  | 'toISODateString'
+  | 'getEntryDefaultsForElement'
+  | 'getListEntrySortingHandler'
+  | 'getListEntrySortingHandlerForSources'
+  | 'getPrimaryColumn'
+  | 'getValidationForActivityLoader'
+  | 'evaluateSubentryPathsForElement'
+  | 'extractListsThatMatchSourceFilter';
+
+/** Shared members that know the running edition here. */
+interface EditionAwareUtils {
+  getListEntryNameForList(options: { list?: List | null; amount?: number; plural?: boolean }): string;
+}
+
+export type Utils = CaretUtils &
+  PageUtils &
+  RenderUtils &
+  SmallUtils &
+  EditionAwareUtils &
+  Record<Exclude<SharedMember, keyof EditionAwareUtils>, AnyFunction>;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    /** The page's functions together with the shared utility library. */
+    utils: Utils;
+  }
+}

@@ -1,0 +1,237 @@
+type Rendered = JQuery<any>;
+
+interface RowIndex {
+  rowIndex: number;
+}
+
+interface ColumnIndex {
+  columnIndex: number;
+}
+
+interface VisibleItems {
+  total: number;
+  firstIndex: number;
+  lastIndex: number;
+}
+
+interface VisibleParts {
+  completelyVisible: VisibleItems;
+  partiallyVisible: VisibleItems;
+}
+
+export interface VirtualScrollerViewport {
+  rows: VisibleParts;
+  columns?: VisibleParts;
+}
+
+/** Sizes in pixels. */
+export interface ScrollerConfig {
+  container: JQuery<any>;
+  /** Where the rows go; made when it is missing. */
+  canvas?: JQuery<any>;
+  /** Sticky ones included. */
+  rowCount?: number;
+  columnCount?: number;
+  /** With dynamic heights, an estimate for rows not measured yet. */
+  rowHeight?: number;
+  columnWidth?: number;
+  /** The element of a row that holds its cells. */
+  columnCanvasSelector?: string;
+  /** Beyond each edge of the visible area. */
+  preRenderRows?: number;
+  preRenderColumns?: number;
+  /** Leading ones that stay in view. */
+  stickyRows?: number;
+  stickyColumns?: number;
+  /** Answering false keeps the element in the page: the caller takes care of it. */
+  onBeforeRowRemoved?(options: RowIndex & { row: Rendered }): unknown;
+  onBeforeColumnRemoved?(options: RowIndex & ColumnIndex & { column: Rendered }): unknown;
+  onAfterIndicesChanged?(): void;
+  onAfterRowCountChanged?(options: { oldRowCount: number; newRowCount: number }): void;
+  onAfterColumnCountChanged?(options: { oldColumnCount: number; newColumnCount: number }): void;
+  onAfterRender?(options: {
+    containerHeight: number;
+    scrollTop: number;
+    canvasHeight: number;
+    containerWidth: number;
+    scrollLeft: number;
+    canvasWidth: number;
+  }): void;
+  dynamicRowHeight?: boolean;
+  dynamicColumnWidth?: boolean;
+  /** Asked instead of measuring. */
+  getDynamicRowHeight?(options: RowIndex): number;
+  getDynamicColumnWidth?(options: ColumnIndex): number;
+  skipParameterValidation?: boolean;
+  /** New elements can be measured before they are in the page. */
+  rowHeightIsAccurate?: boolean;
+  columnWidthIsAccurate?: boolean;
+  renderRow?(options: RowIndex & { viewport: VirtualScrollerViewport }): Rendered;
+  /** Its presence makes the grid two-dimensional. */
+  renderColumn?(options: RowIndex & ColumnIndex & { viewport: VirtualScrollerViewport }): Rendered;
+  fps?: number;
+  showScrollbars?: boolean;
+  minHeightScrollbarY?: number;
+  minWidthScrollbarX?: number;
+  /** Possible when nothing is sticky. */
+  useNativeScrollingWhenPossible?: boolean;
+  paddingScrollbarRailY?: number;
+  paddingScrollbarRailX?: number;
+  reduceToOneScrollDirection?: boolean;
+}
+
+interface NewCounts {
+  newRowCount?: number;
+  newColumnCount?: number;
+}
+
+interface ScrollOffset {
+  (): number;
+  (offset: number): void;
+}
+
+/** Drives one grid; the container holds it as element data under `DATA.API`. */
+export interface VirtualScrollerApi {
+  /** Measures again: everything, one row or column, or with new sizes for all. */
+  sizeChanged(options?: { rowHeight?: number; columnWidth?: number; rowIndex?: number; columnIndex?: number }): void;
+  getSize(options: { rowIndex?: number; columnIndex?: number }): number | undefined;
+  removeRowAt(options: RowIndex): void;
+  /** Indices of the numbering before the call. */
+  removeRows(options: { rowIndices: number[] }): void;
+  removeColumnAt(options: ColumnIndex): void;
+  removeColumns(options: { columnIndices: number[] }): void;
+  moveRow(options: { oldRowIndex: number; newRowIndex: number }): void;
+  addRowAt(options: RowIndex): void;
+  /** Indices of the numbering after the call. */
+  addRows(options: { rowIndices: number[] }): void;
+  addColumnAt(options: ColumnIndex): void;
+  addColumns(options: { columnIndices: number[] }): void;
+  /** Somebody else has moved the element: it takes the index of its new place. */
+  rowWasMovedInDom(options: { row: Rendered }): void;
+  columnWasMovedInDom(options: RowIndex & { column: Rendered }): void;
+  /** -1 when there is none. */
+  getFirstRenderedRowIndex(): number;
+  getFirstRenderedColumnIndex(): number;
+  getViewport(): VirtualScrollerViewport;
+  /** With `minimalMovement` only as far as needed. */
+  scrollTo(options?: { rowIndex?: number; columnIndex?: number; animationDuration?: number; minimalMovement?: boolean }): void;
+  scrollTop: ScrollOffset;
+  scrollLeft: ScrollOffset;
+  getMaxScrollTop(): number;
+  getMaxScrollLeft(): number;
+  isScrolling(): boolean;
+  onScroll(callback: (offsets: { scrollLeft: number; scrollTop: number }) => void): () => void;
+  /** From the start, with everything measured again. */
+  rerender(options?: NewCounts): void;
+  /** Keeps the scroll offsets and the sizes. */
+  rerenderViewport(options?: NewCounts): void;
+  disableManualScrolling(): void;
+  enableManualScrolling(): void;
+  destroy(options?: { clearDOM?: boolean }): void;
+  isRowRendered(options: RowIndex): boolean;
+  isColumnRendered(options: ColumnIndex & { rowIndex?: number }): boolean;
+  getRowCount(): number;
+  getColumnCount(): number | undefined;
+  isDestroyed(): boolean;
+  getId(): string;
+}
+
+/** Loads the items of a long list in ranges. */
+export interface DataAdapter<Item = any> {
+  get(options: { index: number }): Promise<Item | undefined>;
+  /** The ranges will be asked for again. */
+  reset(): void;
+}
+
+interface DragHooks {
+  /** The drag-and-drop kit's instance. */
+  drake: any;
+}
+
+interface DragAdapter {
+  /** Before the scroller is made of the configuration. */
+  attachToConfig<Config extends ScrollerConfig>(config: Config): Config;
+  /** Where the dragged one stands now; -1 when there is none. */
+  getDragIndex(): number;
+  setDragIndex(index: number): void;
+}
+
+export interface DragulaRowAdapterConfig extends DragHooks {
+  moveDataOfRow(options: { scrollContainer: Rendered; row: Rendered; oldRowIndex: number; newRowIndex: number }): void;
+  removeDataOfRow?(options: RowIndex & { row: Rendered; scrollContainer: Rendered }): void;
+  addDataOfRow?(options: RowIndex & { scrollContainer: Rendered; row: Rendered }): void;
+  onDrop?(options: {
+    row: Rendered;
+    oldScrollContainer: Rendered;
+    newScrollContainer: Rendered;
+    oldRowIndex: number;
+    newRowIndex: number;
+  }): void;
+}
+
+export interface DragulaColumnAdapterConfig extends DragHooks, RowIndex {
+  moveDataOfColumn(options: { scrollContainer: Rendered; column: Rendered; oldColumnIndex: number; newColumnIndex: number }): void;
+  removeDataOfColumn?(options: ColumnIndex & { column: Rendered; scrollContainer: Rendered }): void;
+  addDataOfColumn?(options: ColumnIndex & { scrollContainer: Rendered; column: Rendered }): void;
+  onDrop?(options: {
+    column: Rendered;
+    oldScrollContainer: Rendered;
+    newScrollContainer: Rendered;
+    oldColumnIndex: number;
+    newColumnIndex: number;
+  }): void;
+}
+
+type MakeAdapter<Config, Adapter> = { (config: Config): Adapter; new (config: Config): Adapter };
+
+/** Of an element with or without a grid: reads the offset, or sets it and returns the element. */
+interface ScrollOffsetOf {
+  (element: JQuery<any>): number;
+  (element: JQuery<any>, offset: number): JQuery<any>;
+}
+
+type ClassKey =
+  | 'container'
+  | 'nativeScrolling'
+  | 'nativeScrollingDisabled'
+  | 'canvas'
+  | 'stickyCanvasContainer'
+  | 'stickyRowsCanvas'
+  | 'stickyColumnsCanvas'
+  | 'fixedCanvas'
+  | 'scrollableX'
+  | 'scrollableY'
+  | 'scrolledX'
+  | 'scrolledY'
+  | 'scrollbarX'
+  | 'scrollbarRailX'
+  | 'scrollbarY'
+  | 'scrollbarRailY'
+  | 'scrollbarXIsBeingDragged'
+  | 'scrollbarYIsBeingDragged'
+  | 'hiddenDuringDragAndDrop';
+
+/** A grid of which only the part in view is in the page. */
+export interface VirtualScroller {
+  (config: ScrollerConfig): VirtualScrollerApi;
+  new (config: ScrollerConfig): VirtualScrollerApi;
+  scrollTop: ScrollOffsetOf;
+  scrollLeft: ScrollOffsetOf;
+  preventBodyScrollingOnIOS(): void;
+  readonly CLASSES: Readonly<Record<ClassKey, string>>;
+  readonly ATTRIBUTES: Readonly<Record<'createdByScroller' | 'index', string>>;
+  readonly EVENTS: Readonly<Record<'scrollStart' | 'scrollEnd' | 'activeStart' | 'activeEnd', string>>;
+  readonly DATA: Readonly<Record<'API', string>>;
+  DataAdapter: MakeAdapter<{ loadRange: (range: { start: number; end: number }) => PromiseLike<any>; rangeSize?: number }, DataAdapter>;
+  /** Rows out of view stay detached and come back. */
+  DomCacheAdapter: MakeAdapter<ScrollerConfig, { getConfig(): ScrollerConfig; reset(): void }>;
+  DragulaAdapter: MakeAdapter<DragulaRowAdapterConfig, DragAdapter>;
+  DragulaRowAdapter: MakeAdapter<DragulaRowAdapterConfig, DragAdapter>;
+  DragulaColumnAdapter: MakeAdapter<DragulaColumnAdapterConfig, DragAdapter>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    VirtualScroller: VirtualScroller;
+  }
+}

@@ -1,0 +1,46 @@
+import type { Pending } from '../framework/standIns';
+
+const nothing = 'What needs it fails with this message.';
+
+export default {
+  globals: { meanwhile: nothing },
+  TavrinControlsShared: { meanwhile: nothing },
+  TavrinErrorCodes: { meanwhile: nothing },
+  produceState: { meanwhile: nothing },
+  TavrinPerfectScrollbarInterface: { meanwhile: nothing },
+  ElementcategoryHashmap: { meanwhile: nothing },
+  KelbroUiCategoryConfig: { meanwhile: nothing },
+  KelbroUiNumbertextfieldConfig: { meanwhile: nothing },
+  EventKeyCodes: { meanwhile: nothing },
+  TavrinChangeCallbackMixin: { meanwhile: nothing },
+
+  ObservableValue: { meanwhile: nothing },
+  tavgularParseExpression: { meanwhile: nothing },
+  ObservableValueFromTavgularExpression: { meanwhile: nothing },
+  tavgularBindings: { meanwhile: nothing },
+  tavgularComponentBindings: { meanwhile: nothing },
+  tavgularUtils: { meanwhile: nothing },
+  attachTavModel: { meanwhile: nothing },
+  TavPortalService: { meanwhile: nothing },
+  LocalStorageService: { meanwhile: nothing },
+  SessionStorageService: { meanwhile: nothing },
+  utils: { meanwhile: nothing },
+  TavrinGlobalEventService: { meanwhile: nothing },
+
+  DimensionsService: { meanwhile: nothing },
+  SynchronizationService: { meanwhile: nothing },
+  TavrinTitleService: { meanwhile: nothing },
+  GlobalSearchService: { meanwhile: nothing },
+  EndlessLoopPrevention: { meanwhile: 'Operations run unguarded.', make: () => () => (operation) => operation() },
+  createCategoryForListElement: { meanwhile: nothing },
+  ChatScrollPositionCache: { meanwhile: nothing },
+  convertHtmlToMarkdown: { meanwhile: nothing },
+  AutoSynchronizationLogic: { meanwhile: 'Open lists do not catch up after a lost connection.', make: () => () => () => {} },
+  ClipboardService: { meanwhile: nothing },
+  SoundService: { meanwhile: nothing },
+  TavrinCSVService: { meanwhile: nothing },
+  TavrinLuceneService: { meanwhile: nothing },
+  VirtualScrollerLogic: { meanwhile: nothing },
+  VirtualScroller: { meanwhile: nothing },
+  getOpenInAppOptions: { meanwhile: 'No other editions are offered.', make: () => () => [] },
+} satisfies Pending;
