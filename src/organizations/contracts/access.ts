@@ -1,0 +1,133 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type {
+  Access,
+  ElementRestrictions,
+  EntryRestrictions,
+  List,
+  ListElement,
+  OrganizationGroup,
+  RoleId,
+  User,
+  Workspace,
+} from '../../shared/records';
+import type { Permission } from '../../shared/roles';
+import type { DialogHandle } from '../../ui/contracts';
+import type { Invite, ViewModel } from '../../workspaces/contracts';
+
+/**
+ * Asks whether the user holds permissions. An organization is decided by the access to it alone; otherwise the access to the
+ * list decides, then that to the workspace, then what the list allows everybody.
+ */
+export interface PermissionQuery {
+  listId?: number | null;
+  workspaceId?: number | null;
+  organizationId?: number | null;
+  permissions: readonly Permission[];
+  /** "and" by default; any other text: one of the permissions is enough. */
+  operator?: string;
+  /** Inverts the answer. */
+  negated?: boolean;
+}
+
+/** Texts about who has access. */
+export interface AccessService {
+  getSummaryForAccessCounts(counts: { users?: number; groups?: number }): string;
+  getSummaryForAccesses(accesses: readonly Access[]): string;
+}
+
+/** Somebody who gets access once the new list or workspace exists: a user, or a person to invite. */
+export type PreparedAccessUser =
+  (User & { invite?: undefined }) | { id: string; invite: Invite; fullname: string; isImagePreferred: false; initials: string };
+
+/** What the dialog that adds a member resolves with. */
+export type AddMemberResult = { user: User; invite?: undefined } | { invite: Invite; user?: undefined };
+
+type DialogPlace = { containerKey?: string; mode?: string; toggleElement?: JQLite | Element };
+
+export interface ShareDialogService {
+  resendInvitationEmail(user: User): angular.IPromise<any>;
+  /** Resolves with the added or invited user. */
+  openListAddMemberModal(parameters: { list: List; workspace?: Workspace; initialSearch?: string } & DialogPlace): angular.IPromise<any>;
+  inviteOrReplaceExistingListUser(parameters: {
+    list: List;
+    workspace?: Workspace;
+    user: User;
+    containerKey?: string;
+  }): angular.IPromise<null>;
+  openWorkspaceAddMemberModal(parameters: { workspace: Workspace; containerKey?: string }): angular.IPromise<any>;
+  inviteExistingWorkspaceUser(parameters: { workspace: Workspace; user: User; containerKey?: string }): angular.IPromise<null>;
+}
+
+export interface TransferOwnershipService {
+  transferOwnershipOfList(parameters: { user: User; list: List }): angular.IPromise<any>;
+  transferOwnershipOfWorkspace(parameters: { user: User; workspace: Workspace }): angular.IPromise<any>;
+}
+
+export interface ListAccessService {
+  canSetRestrictionsForRoleId(parameters: { roleId: RoleId | string | null | undefined }): boolean;
+  /** The field can never be withheld. */
+  isUnrestrictableElement(element: ListElement): boolean;
+  getElementsForRestrictions(parameters: { listId: number }): angular.IPromise<ListElement[]>;
+  getDefaultListRoleId(): RoleId;
+}
+
+type Restrictions = {
+  elementRestrictions$: ObservableValue<ElementRestrictions | null | undefined>;
+  entryRestrictions$: ObservableValue<EntryRestrictions | null | undefined>;
+};
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    AccessService: AccessService;
+    ShareDialogService: ShareDialogService;
+    TransferOwnershipService: TransferOwnershipService;
+    ListAccessService: ListAccessService;
+    CreatePreparedAccessesForList: (parameters: { list: List; users: readonly PreparedAccessUser[] }) => angular.IPromise<any[]>;
+    CreatePreparedAccessesForWorkspace: (parameters: {
+      workspace: Workspace;
+      users: readonly PreparedAccessUser[];
+    }) => angular.IPromise<any[]>;
+
+    // of the lazy module "tavrin.dialogs"
+    AddMemberDialog: (parameters: {
+      listId?: number;
+      workspaceId?: number;
+      initialSearch?: string;
+      disabledUsers?: readonly User[];
+      title?: string;
+      showInviteMember?: boolean;
+    }) => DialogHandle<AddMemberResult>;
+    InviteMemberDialog: (parameters?: { user?: Partial<Invite> }) => DialogHandle<Invite>;
+    RoleAccessDialog: (parameters: {
+      user?: User;
+      group?: OrganizationGroup;
+      list?: List;
+      workspace?: Workspace;
+      [more: string]: unknown;
+    }) => DialogHandle | null;
+    PublishListDialog: (parameters: { list: List }) => DialogHandle;
+    PublishListPreviewDialog: (parameters: { list: List; publicViews: ViewModel[] }) => DialogHandle;
+    ListViewsPublicVisibilityDialog: (parameters: { privateViews$: ReadOnlyObservableValue<ViewModel[]> }) => DialogHandle;
+    WorkspaceAccessDialog: (parameters: { workspace: Workspace }) => DialogHandle;
+    ListAccessDialog: (parameters: { list: List; workspace?: Workspace | null }) => DialogHandle;
+    ListAccessDetailsDialog: (parameters: {
+      access: Access;
+      list: List;
+      user?: User;
+      group?: OrganizationGroup;
+    }) => DialogHandle | null | undefined;
+    CreateListAccessDialog: (parameters: {
+      list: List;
+      user?: User;
+      group?: OrganizationGroup;
+      roleId?: RoleId;
+      elementRestrictions?: ElementRestrictions;
+      entryRestrictions?: EntryRestrictions;
+    }) => DialogHandle | null | undefined;
+    CreatePasswordProtectedAccessDialog: (parameters: { list: List }) => DialogHandle;
+    ListAccessRestrictionsDialog: (parameters: { list$: ReadOnlyObservableValue<List> } & Restrictions) => DialogHandle;
+    TransferOwnershipDialog: (parameters: { list?: List; workspace?: Workspace; [more: string]: unknown }) => DialogHandle;
+    OwnershipTransferBeforeUninstallingAppDialog: () => DialogHandle;
+    OwnershipTransferBeforeAccountDeletionDialog: () => DialogHandle;
+  }
+}

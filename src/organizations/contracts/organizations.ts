@@ -1,0 +1,130 @@
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type {
+  Access,
+  AppType,
+  Organization,
+  OrganizationDetails,
+  OrganizationGroup,
+  OrganizationResources,
+  OrganizationSettings,
+  OrganizationUser,
+  ShortId,
+  UserImportResult,
+} from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+
+/** Where the organization's identity provider signs a user in. */
+export interface SamlUrl {
+  samlUrl: string;
+}
+export type SamlConfig = Partial<
+  Pick<OrganizationDetails, 'samlIsEnabled' | 'samlLoginUrl' | 'samlEntityId' | 'samlCertificate' | 'samlProvisionUsers'>
+>;
+/** What members may do with their own account, and whether users and groups are made by hand. */
+export type OrganizationPermissions = Partial<
+  Pick<
+    OrganizationDetails,
+    | 'allowManualProvisioning'
+    | 'canUsersDeleteThemselves'
+    | 'canUsersChangeTheirEmails'
+    | 'canUsersChangeTheirNames'
+    | 'canUsersChangeTheirUsernames'
+    | 'canUsersLoginWithPassword'
+    | 'canUsersLoginWithGoogle'
+    | 'canUsersLoginWithFacebook'
+    | 'canUsersLoginWithMicrosoft'
+    | 'canUsersLoginWithTrello'
+  >
+>;
+
+type InOrganization<More = unknown> = { organizationId: number } & More;
+export type OrganizationSettingTab = 'users';
+
+/** The signed-in user's organizations, and what is done with organizations over REST. */
+export interface TavrinOrganizationService {
+  readonly organizationSettingTabs: { readonly users: 'users' };
+  organizationsById$: ReadOnlyObservableValue<Readonly<Record<number, Organization>>>;
+  /** The user's own organization. */
+  primaryOrganizationId$: ReadOnlyObservableValue<number | null | undefined>;
+  organizationOfCurrentUser$: ReadOnlyObservableValue<Organization | null>;
+  /** True until organizations have been loaded once. */
+  isLoading$: ReadOnlyObservableValue<boolean>;
+  readonly stateIsLoaded: boolean;
+  onChange(
+    observer: (organizationsById: Record<number, Organization>, before: Record<number, Organization> | undefined) => void,
+  ): Unsubscribe;
+
+  getOrganizationOfCurrentUser(): angular.IPromise<Organization | null>;
+  getGroupsForOrganizationOfCurrentUser(): angular.IPromise<OrganizationGroup[]>;
+  getOrganizationForWorkspace(parameters: { workspaceId: number }): angular.IPromise<Organization | null>;
+  getOrganizationForList(parameters: { listId: number }): angular.IPromise<Organization | null>;
+  doesCurrentUserOwnOrganization(organization: Pick<Organization, 'id'> | null | undefined): angular.IPromise<boolean>;
+  canCurrentUserManageOrganization(parameters: InOrganization): angular.IPromise<boolean>;
+  /** Resolves when the dialog closes; with null and without a dialog when the user may not manage the organization. */
+  openOrganizationSettingsDialog(parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>): angular.IPromise<any>;
+  openPrimaryOrganizationSettingsDialog(parameters?: { initialTab?: OrganizationSettingTab }): angular.IPromise<any>;
+
+  getOrganizationDisplayName(parameters: { organization: Organization }): string;
+  isUserGuest(user: Partial<OrganizationUser> | null | undefined): boolean;
+  isUserImported(user: Partial<OrganizationUser> | null | undefined): boolean;
+  isMultiUserOrganization(organization: Partial<Organization> | null | undefined): boolean;
+  isAppInstallableForOrganization(parameters: { organization: Partial<Organization> | null | undefined; appType: AppType }): boolean;
+
+  // groups
+  getGroupName(group: Partial<OrganizationGroup> | null | undefined): string;
+  getGroupMembershipSummary(group: OrganizationGroup): string;
+  getResourceAccessSummary(accesses: readonly Access[]): string;
+  getOrganizationGroupDialog(parameters: InOrganization<{ groupId: number }>): angular.IPromise<DialogHandle | null>;
+  /** The groups that hold the user, directly or through other groups. */
+  resolveGroupMembershipsForUser(parameters: { userId: number; groups: readonly OrganizationGroup[] }): number[];
+  /** The groups that hold the group, directly or through other groups. */
+  resolveGroupMembershipsForGroup(parameters: { groupId: number; groups: readonly OrganizationGroup[] }): number[];
+
+  // members; a failure shows a toast
+  addUserToOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<any>;
+  inviteUserToOrganization(parameters: InOrganization<{ email: string; name: string }>): angular.IPromise<any>;
+  removeUserFromOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<any>;
+  acquireUser(parameters: InOrganization<{ userId: number }>): angular.IPromise<null>;
+  removeUserFromResourcesOfApp(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<any>;
+  removeUserFromResourcesOfAllApps(parameters: InOrganization<{ userId: number }>): angular.IPromise<any>;
+
+  // a failure only rejects
+  installAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<any>;
+  uninstallAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<any>;
+  updatePermissions(parameters: InOrganization<{ permissions: OrganizationPermissions }>): angular.IPromise<any>;
+  updateSettings(parameters: InOrganization<{ settings: Partial<OrganizationSettings> }>): angular.IPromise<any>;
+  updateSAMLConfig(parameters: InOrganization<{ config: SamlConfig }>): angular.IPromise<SamlConfig>;
+  updateSCIMConfig(parameters: InOrganization<{ config: { scimIsEnabled: boolean } }>): angular.IPromise<any>;
+  generateSCIMSecret(parameters: InOrganization): angular.IPromise<any>;
+  importOrganizationUsers(parameters: InOrganization<{ users: { email: string; name: string }[] }>): angular.IPromise<UserImportResult>;
+  getSAMLUrlsForUser(parameters: { emailOrUsername: string }): angular.IPromise<SamlUrl[]>;
+  getOrganizationDetails(): angular.IPromise<OrganizationDetails>;
+  /** Starts single sign-on, which leaves the page. */
+  authenticateWithSAMLUrl(parameters: { samlUrl: string }): angular.IPromise<any> | undefined;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinOrganizationService: TavrinOrganizationService;
+
+    OrganizationInviteDialog: (parameters: { userShortId: ShortId; hash: string }) => DialogHandle;
+    OrganizationAcquisitionDialog: (parameters: { hash: string; organization: Pick<Organization, 'id' | 'name'> }) => DialogHandle;
+    SelectOrganizationGroupDialog: (parameters: {
+      organization$: ReadOnlyObservableValue<Organization>;
+      disabledGroupIds$?: ReadOnlyObservableValue<readonly number[]>;
+      includeAllUsersGroup?: boolean;
+      title?: string;
+    }) => DialogHandle<OrganizationGroup>;
+    CreateOrganizationGroupDialog: (parameters: {
+      organization$: ReadOnlyObservableValue<Organization>;
+    }) => DialogHandle<{ group: OrganizationGroup; access: Access }>;
+
+    // of the lazy module "tavrin.organization.settings"
+    OrganizationSettingsDialog: (parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>) => DialogHandle;
+    OrganizationGroupDialog: (parameters: {
+      resources$: ReadOnlyObservableValue<OrganizationResources>;
+      group$: ReadOnlyObservableValue<OrganizationGroup>;
+      organization$: ReadOnlyObservableValue<Organization>;
+    }) => DialogHandle;
+  }
+}

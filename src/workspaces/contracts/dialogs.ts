@@ -1,0 +1,124 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { FilterTree, GalleryCategory, GalleryTemplate, List, User, Uuid, Workspace, WorkspaceWithLists } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from './viewModel';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+/** The tabs on which a list's hub can open. */
+export interface ListDialogTabs {
+  readonly settings: { id: 'settings' };
+  readonly accesses: { id: 'accesses' };
+  readonly customization: { id: 'customization' };
+  readonly listElements: { id: 'listElements' };
+  readonly apps: { id: 'apps' };
+  readonly automations: { id: 'automations' };
+}
+
+/** The tabs on which a workspace's hub can open. */
+export interface TavrinWorkspaceDialogTabs {
+  readonly settings: { id: 'settings' };
+  readonly members: { id: 'members' };
+  readonly activities: { id: 'activities' };
+  readonly lists: { id: 'lists' };
+  readonly apps: { id: 'apps' };
+}
+
+export interface SelectListDialogParameters {
+  selectedList?: List | ObservableValue<List | null | undefined> | null;
+  recentLists?: readonly List[] | Observable<readonly List[]>;
+  /** All of the live cache by default. */
+  getWorkspacesWithLists?: () => readonly WorkspaceWithLists[] | PromiseLike<readonly WorkspaceWithLists[]>;
+  /** Spelled so by every caller. */
+  isListDiabled?: (list: List) => boolean;
+  offerCreation?: boolean;
+}
+
+export interface TemplateParameters {
+  template: GalleryTemplate;
+  currentWorkspace?: Workspace | null;
+  userJustLoggedInOrRegistered?: boolean;
+}
+
+/** Makes lists and workspaces of templates. Of the lazy module "tavrin.templates". */
+export interface TemplatesService {
+  /** Remembers the choice of a visitor until he has signed in. */
+  addTemplateToLocalStorage(template: GalleryTemplate): void;
+  removeTemplateFromLocalStorage(): void;
+  useTemplate(parameters: TemplateParameters): angular.IPromise<any>;
+  useListTemplate(parameters: TemplateParameters): angular.IPromise<any>;
+  cloneWorkspaceTemplate(parameters: TemplateParameters): angular.IPromise<any>;
+  cloneListTemplate(parameters: { list: Pick<List, 'id' | 'name'>; workspaceId: number }): angular.IPromise<any>;
+  /** Carries out what a visitor has chosen before he signed in. */
+  createCachedTemplates(): angular.IPromise<any>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ListDialogTabs: ListDialogTabs;
+    TavrinWorkspaceDialogTabs: TavrinWorkspaceDialogTabs;
+
+    CreateWorkspaceDialog: (parameters?: { initialWorkspaceName?: string }) => DialogHandle<Workspace>;
+    WorkspaceListsDialog: (parameters: { workspaceId: number; selectedListId?: number }) => DialogHandle;
+    SelectWorkspaceViewDialog: (parameters: {
+      workspace$: Observable<Workspace>;
+      selectedView$?: Observable<ViewModel | null>;
+      views$?: Observable<ViewModel[]>;
+      defaultBeforeAnchorUuid$?: Observable<Uuid | null>;
+    }) => DialogHandle;
+    WorkspaceExportDialog: (parameters: { mode: string; workspace: Workspace; filter?: FilterTree }) => DialogHandle;
+
+    // of the lazy module "tavrin.dialogs"
+    WorkspaceDialog: (parameters: {
+      workspace: Workspace;
+      initialTab?: TavrinWorkspaceDialogTabs[keyof TavrinWorkspaceDialogTabs];
+    }) => DialogHandle;
+    WorkspaceSettingsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
+    WorkspaceSettingsListsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
+    WorkspaceActivitiesDialog: (parameters: { workspace: Workspace }) => DialogHandle;
+    ChooseHowToCreateListDialog: (parameters: { workspace: Workspace }) => DialogHandle;
+    CreateListDialog: (parameters?: {
+      workspace?: Workspace | null;
+      initialListName?: string;
+      showWorkspaces?: boolean;
+    }) => DialogHandle<List>;
+    CloneListDialog: (parameters: {
+      list?: List | null;
+      isSingleCollectionTemplate?: boolean;
+      isWorkspaceTemplate?: boolean;
+      template?: GalleryTemplate;
+      displayTemplateTitle?: boolean;
+    }) => DialogHandle;
+    SelectListDialog: (parameters?: SelectListDialogParameters) => DialogHandle<List>;
+    ListContextMenuDialog: (parameters: { list: List; workspace?: Workspace | null }) => DialogHandle;
+    ListDialog: (parameters: {
+      list$: Observable<List>;
+      workspace$?: Observable<Workspace | null | undefined>;
+      initialTab?: string | null;
+    }) => DialogHandle;
+    ListSettingsDialog: (parameters: { listId: number }) => DialogHandle;
+    ListArchiveDialog: (parameters: { list: List }) => DialogHandle;
+    ListWebhooksDialog: (parameters: { list: List }) => DialogHandle;
+    ListAppsDialog: (parameters: { list$: Observable<List> }) => DialogHandle;
+    ListUsersDialog: (parameters: {
+      list$: Observable<List>;
+      workspace$?: Observable<Workspace | null | undefined>;
+      users$: Observable<User[]>;
+      listIsVisibleInWorkspace$?: Observable<boolean>;
+    }) => DialogHandle;
+
+    // of the lazy module "tavrin.templates"
+    TemplatesService: TemplatesService;
+    TemplatesDialog: (parameters: {
+      templates: GalleryTemplate[];
+      categories: GalleryCategory[];
+      currentWorkspace?: Workspace | null;
+    }) => DialogHandle;
+    TemplatesCategoryDialog: (parameters: { category?: GalleryCategory; templates: GalleryTemplate[] }) => DialogHandle | null;
+    TemplatesDetailsDialog: (parameters: {
+      template?: GalleryTemplate;
+      categories: GalleryCategory[];
+      currentWorkspace?: Workspace | null;
+    }) => DialogHandle | null;
+  }
+}

@@ -1,0 +1,170 @@
+import type {
+  AllId,
+  ConnectorTokens,
+  CsvPreview,
+  Duration,
+  ElementMapping,
+  FilterTree,
+  Invitation,
+  List,
+  OrderTerm,
+  Reminder,
+  ReminderTemplate,
+  Subscription,
+  Uuid,
+  Workspace,
+  WorkspaceWithLists,
+} from '../../shared/records';
+
+/** Whom an invitation goes to. */
+export interface Invite {
+  email: string;
+  /** The full name. */
+  name: string;
+}
+
+export interface ListExportRequest {
+  listId: AllId;
+  /** "pdf" resolves with raw bytes. */
+  exportFormat: string;
+  dateFormat: string;
+  filter?: FilterTree;
+  includeDeprecatedEntries?: boolean;
+  includeRichText?: boolean;
+  includeComments?: boolean;
+  includeChecklists?: boolean;
+  quoted?: boolean;
+  delimiter?: string;
+  elementOrder?: Uuid[];
+  hiddenElements?: Uuid[];
+  orderBy?: OrderTerm[] | OrderTerm | null;
+}
+
+export interface SimpleListExportRequest {
+  listAllId: AllId;
+  showTaskCheckbox?: boolean;
+  dateFormat?: string;
+  filter?: FilterTree;
+  orderBy?: unknown[];
+  includedElementIds?: number[];
+  includeChecklists?: boolean;
+  delimiter?: string;
+  /** "pdf" resolves with raw bytes, "plain" with a text. */
+  exportFormat?: string;
+}
+
+type ImportOptions = Record<string, unknown>;
+
+/** What the data store doesn't carry about lists. */
+export interface ListModelService {
+  getList(listAllId: AllId): angular.IPromise<List>;
+  getCollapsedListPermission(list: Pick<List, 'id'>): angular.IPromise<any>;
+  getInvitesForList(listAllId: AllId): angular.IPromise<Invitation[]>;
+  createInviteForList(listAllId: AllId, invite: Invite): angular.IPromise<any>;
+  importTrello(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
+  importWunderlistLists(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<List[]>;
+  importWunderlistFolders(options: ImportOptions): angular.IPromise<Workspace[]>;
+  importAsana(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
+  importMSTodoFolders(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
+  importMSTodoGroups(options: ImportOptions): angular.IPromise<any>;
+  importCsv(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
+  previewCsv(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<CsvPreview>;
+  updateList(listAllId: AllId, changes: Partial<List>): angular.IPromise<List>;
+  changeVisibility(listAllId: AllId, visibility: List['visibility']): angular.IPromise<any>;
+  cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<any>;
+  /** The list into which entries of this one were moved or copied last. */
+  getLastTargetList(parameters: { listAllId: AllId }): angular.IPromise<any>;
+  getListElementMapSuggestions(parameters: { sourceListAllId: AllId; targetListAllId: AllId }): angular.IPromise<ElementMapping>;
+  exportList(parameters: ListExportRequest): angular.IPromise<any>;
+  exportListSimple(parameters: SimpleListExportRequest): angular.IPromise<any>;
+  getDeprecatedLists(): angular.IPromise<List[]>;
+}
+
+/** What the data store doesn't carry about workspaces. */
+export interface WorkspaceModelService {
+  getWorkspacesWithListsForMe(): angular.IPromise<WorkspaceWithLists[]>;
+  getWorkspace(workspaceAllId: AllId): angular.IPromise<Workspace>;
+  getListsForWorkspace(workspaceAllId: AllId): angular.IPromise<List[]>;
+  createInviteForWorkspace(workspaceAllId: AllId, invite: Invite): angular.IPromise<any>;
+  removeUserFromWorkspace(workspaceAllId: AllId, userAllId: AllId): angular.IPromise<any>;
+  createWorkspaceForMe(workspace: Pick<Workspace, 'name'> & Partial<Workspace>): angular.IPromise<Workspace>;
+  cloneAllListsOfWorkspaceToExistingWorkspace(parameters: {
+    sourceWorkspaceAllId: AllId;
+    targetWorkspaceAllId: AllId;
+    cloneEntries?: boolean;
+  }): angular.IPromise<any>;
+  getDeprecatedListsForWorkspace(workspaceAllId: AllId): angular.IPromise<List[]>;
+  exportWorkspace(parameters: {
+    workspaceId: AllId;
+    exportFormat: string;
+    includeDeprecatedEntries?: boolean;
+    includeComments?: boolean;
+    [option: string]: unknown;
+  }): angular.IPromise<any>;
+}
+
+/** What the data store doesn't carry about the signed-in user. */
+export interface UserModelService {
+  /** Null takes a token away. */
+  changeTokensForMe(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
+  /** The answer's token signs the page in again. */
+  changePasswordForMe(passwords: {
+    oldPassword: string;
+    newPassword: string;
+    newPasswordConfirmation: string;
+  }): angular.IPromise<{ token: string } & Record<string, unknown>>;
+  /** Rejected when it is not the user's password. */
+  verifyPasswordForMe(password: string): angular.IPromise<any>;
+  isEmailAvailable(query: string): angular.IPromise<any>;
+  resendVerificationEmail(emailAllId: AllId): angular.IPromise<any>;
+  updateNewsletterStatusForMe(newNewsletterStatus: boolean): angular.IPromise<any>;
+  /** Mails the address that makes entries of mails to the user. */
+  emailMeThisListAddress(listId: AllId, hash: string): angular.IPromise<any>;
+}
+
+export interface WunderlistService {
+  importLists(parameters: { workspaceAllId: AllId; wunderlistData: unknown[] }): angular.IPromise<List[]>;
+  importFolders(parameters: { wunderlistData: unknown[] }): angular.IPromise<Workspace[]>;
+}
+
+/** Following lists, saved filters and entries. */
+export interface SubscriptionModelService {
+  getSubscriptionsForMe(): angular.IPromise<Subscription[]>;
+  getListSubscriptionForMe(listAllId: AllId): angular.IPromise<Subscription | null>;
+  createListSubscriptionForMe(listAllId: AllId): angular.IPromise<any>;
+  deleteListSubscriptionForMe(listAllId: AllId): angular.IPromise<any>;
+  getFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<Subscription | null>;
+  createFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<any>;
+  deleteFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<any>;
+  getEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<Subscription | null>;
+  createEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<any>;
+  deleteEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<any>;
+}
+
+type ReminderOptions = { skip?: number; limit?: number; overdue?: boolean; elementId?: number };
+/** A template as callers send it. */
+type NewReminderTemplate = Partial<ReminderTemplate> & { uuid: Uuid; offset?: Duration };
+
+export interface ReminderModelService {
+  /** All reminders of the user, or with `overdue` one page of them with the number of the remaining ones. */
+  getRemindersForMe(options?: ReminderOptions): angular.IPromise<any>;
+  getOverdueReminders(options?: ReminderOptions): angular.IPromise<{ reminders: Reminder[]; remainingReminderCount: number }>;
+  getReminder(uuid: Uuid): angular.IPromise<Reminder>;
+  deleteRemindersForMe(options: ReminderOptions): angular.IPromise<any>;
+  markRemindersAsDoneForMe(): angular.IPromise<any>;
+  getReminderTemplatesForMe(options?: ReminderOptions): angular.IPromise<ReminderTemplate[]>;
+  addReminderTemplateForMe(template: NewReminderTemplate, options?: { createReminderForExisting?: boolean }): angular.IPromise<any>;
+  updateReminderTemplate(template: NewReminderTemplate): angular.IPromise<any>;
+  removeReminderTemplate(uuid: Uuid): angular.IPromise<any>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ListModelService: ListModelService;
+    WorkspaceModelService: WorkspaceModelService;
+    UserModelService: UserModelService;
+    WunderlistService: WunderlistService;
+    SubscriptionModelService: SubscriptionModelService;
+    ReminderModelService: ReminderModelService;
+  }
+}

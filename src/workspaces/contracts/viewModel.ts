@@ -1,0 +1,47 @@
+import type { Unsubscribe } from '../../binding/contracts';
+import type { ListElement, Uuid, View } from '../../shared/records';
+
+/** How a view shows one field; view modes add keys of their own. */
+export interface ElementConfig {
+  isHidden?: boolean;
+  /** Pixels, as in "120px". */
+  width?: string;
+  [key: string]: any;
+}
+
+/** A saved view of a list, a workspace or the user. Carries every field of its record. */
+export interface ViewModel extends Omit<View, 'settings'> {
+  settings: Record<string, any>;
+  iconClassNames: string;
+  /** The view's model in the data store. */
+  getModel(): any;
+  getSettings(): Record<string, any>;
+  setSettings(settings: Record<string, any>): void;
+  /** Merges the keys, one level deep. */
+  extendSettings(settings: Record<string, any>): void;
+  /** Creates the configuration when there is none, which counts as a change. */
+  getElementConfig(element: ListElement, defaultConfig?: ElementConfig): ElementConfig;
+  setElementConfig(element: ListElement, config: ElementConfig): void;
+  setDefaultElementConfig(element: ListElement): void;
+  setElementOrder(elements: readonly ListElement[]): void;
+  getElementOrder(): Uuid[] | undefined;
+  getVisibleElements(elements: readonly ListElement[]): ListElement[];
+  /** Emits "list-element-width-changed" unless told not to. */
+  setWidthOfElement(element: ListElement, width: string, shouldEmit?: boolean): void;
+  getWidthOfElement(element: ListElement): string | undefined;
+  /** Sends nothing for a guest or when nothing has changed since the last save. */
+  save(): angular.IPromise<ViewModel>;
+  /** Back to what was saved last. */
+  reset(): void;
+  /** The view follows its stored record while somebody listens. */
+  onChange(callback: () => void): Unsubscribe;
+  triggerChange(): void;
+}
+
+export type ViewModelConstructor = new (record: Partial<View> | ViewModel) => ViewModel;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ViewModel: ViewModelConstructor;
+  }
+}
