@@ -1,0 +1,118 @@
+// What the type checker cannot see: texts, modules, borders between areas, and stand-ins. Prints what is wrong and where.
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative, resolve } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+/** Given to controllers and getters as locals, or made by the framework from a provider. */
+const LOCALS = /^(\$dialog|context)$|Provider$/;
+const TEXT_ID = /^[A-Z][A-Z0-9_]*(\.[A-Z0-9_]+)+$/;
+
+/** All files below a folder with one of the endings. */
+function* filesOf(folder, endings) {
+  if (!existsSync(folder)) return;
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) yield* filesOf(path, endings);
+    else if (endings.some((ending) => entry.name.endsWith(ending))) yield path;
+  }
+}
+
+const lineOf = (text, index) => text.slice(0, index).split('\n').length;
+const withoutComments = (text) => text.replace(/\/\*[\s\S]*?\*\/|(?<=^|\s)\/\/.*$/gm, (comment) => comment.replace(/[^\n]/g, ' '));
+
+/** Everything that is wrong in the project at `root`, one sentence each. */
+export function findFaults(root) {
+  const faults = [];
+  const at = (path, text, index) => `${relative(root, path)}:${lineOf(text, index)}`;
+  const sources = [...filesOf(join(root, 'src'), ['.ts'])]
+    .filter((path) => !path.endsWith('.test.ts'))
+    .map((path) => ({ path, text: withoutComments(readFileSync(path, 'utf8')) }));
+  const templates = [...filesOf(join(root, 'templates'), ['.html'])].map((path) => ({ path, text: readFileSync(path, 'utf8') }));
+
+  // texts: every id has an English text, in one file
+  const texts = new Map();
+  for (const path of filesOf(join(root, 'localization/en'), ['.json'])) {
+    for (const id of Object.keys(JSON.parse(readFileSync(path, 'utf8')))) {
+      if (texts.has(id)) faults.push(`${relative(root, path)}: the text "${id}" stands in ${relative(root, texts.get(id))} too.`);
+      texts.set(id, path);
+    }
+  }
+  for (const { path, text } of sources) {
+    for (const match of text.matchAll(/(['"`])([A-Z][A-Z0-9_.]*)\1/g)) {
+      if (TEXT_ID.test(match[2]) && !texts.has(match[2])) faults.push(`${at(path, text, match.index)}: "${match[2]}" has no English text.`);
+    }
+  }
+  for (const { path, text } of templates) {
+    for (const match of text.matchAll(
+      /(['"])([A-Z][A-Z0-9_.]*)\1\s*\|\s*translate|translate=(["'])([A-Z][A-Z0-9_.]*)\3|['"]([A-Z][A-Z0-9_]*\.[A-Z0-9_.]+)['"]/g,
+    )) {
+      const id = match[2] ?? match[4] ?? match[5];
+      if (!texts.has(id)) faults.push(`${at(path, text, match.index)}: "${id}" has no English text.`);
+    }
+  }
+
+  // modules: each declared once, by the table or by its lazy folder
+  const declared = new Map();
+  for (const { path, text } of sources) {
+    const isTable = path.endsWith(join('framework', 'modules.ts'));
+    for (const match of text.matchAll(/\bangular\.module\(\s*'([^']+)',\s*\[|\bdeclareLazyModule\(\s*'([^']+)'/g)) {
+      const name = match[1] ?? match[2];
+      if (match[1] && !isTable) faults.push(`${at(path, text, match.index)}: only framework/modules.ts declares modules ("${name}").`);
+      if (declared.has(name)) faults.push(`${at(path, text, match.index)}: the module "${name}" is declared in ${declared.get(name)} too.`);
+      declared.set(name, relative(root, path));
+    }
+  }
+
+  // borders: of another area only its door
+  const free = new Set(['framework', 'shared', 'binding']);
+  for (const { path, text } of sources) {
+    const [area] = relative(join(root, 'src'), path).split(/[\\/]/);
+    for (const match of text.matchAll(/\bfrom\s+'(\.[^']+)'|\bimport\(?\s*'(\.[^']+)'/g)) {
+      const target = relative(join(root, 'src'), resolve(dirname(path), match[1] ?? match[2])).replaceAll('\\', '/');
+      const [targetArea, ...rest] = target.split('/');
+      if (targetArea === '..' || targetArea === area || area.endsWith('.ts')) continue;
+      const isDoor = rest[0] === 'contracts' || target === 'sdk/types';
+      const startsSdk = target.startsWith('sdk/') && path.includes(join('shell', 'sdkClient'));
+      const isForbidden = area === 'shared' || (area === 'sdk' ? targetArea !== 'shared' : !free.has(targetArea) && !isDoor && !startsSdk);
+      if (isForbidden && area !== 'framework') faults.push(`${at(path, text, match.index)}: "${area}" may not import ${target}.`);
+    }
+  }
+
+  // stand-ins: a declared service is built or stands in a pending.ts, not both, and is registered once
+  const registered = new Map();
+  for (const { path, text } of sources) {
+    for (const match of text.matchAll(/\.(?:factory|constant)\(\s*'([^']+)'/g)) {
+      if (registered.has(match[1]))
+        faults.push(`${at(path, text, match.index)}: "${match[1]}" is registered in ${registered.get(match[1])} too.`);
+      registered.set(match[1], relative(root, path));
+    }
+  }
+  const pending = new Set();
+  for (const { path, text } of sources.filter(({ path }) => path.endsWith('pending.ts'))) {
+    for (const match of text.matchAll(/^ {2}(\$?\w+|'[^']+'): /gm)) {
+      const name = match[1].replaceAll("'", '');
+      if (registered.has(name))
+        faults.push(`${at(path, text, match.index)}: "${name}" is built in ${registered.get(name)}: delete the line.`);
+      pending.add(name);
+    }
+  }
+  for (const { path, text } of sources.filter(({ path }) => !path.includes(join('src', 'framework')))) {
+    for (const block of text.matchAll(/interface Injectables \{([\s\S]*?)\n {2}\}/g)) {
+      for (const match of block[1].matchAll(/^ {4}(\$?\w+)\??:/gm)) {
+        if (!registered.has(match[1]) && !pending.has(match[1]) && !LOCALS.test(match[1])) {
+          faults.push(`${at(path, text, block.index)}: "${match[1]}" is promised, but neither registered nor in a pending.ts.`);
+        }
+      }
+    }
+  }
+  return faults;
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const faults = findFaults(fileURLToPath(new URL('..', import.meta.url)));
+  for (const fault of faults) console.error(fault);
+  if (faults.length > 0) {
+    console.error(`\n${faults.length} to mend.`);
+    process.exit(1);
+  }
+}

@@ -1,0 +1,33 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { findFaults } from './check.mjs';
+
+const root = mkdtempSync(join(tmpdir(), 'tavrin-check-'));
+afterAll(() => rmSync(root, { recursive: true }));
+
+test('names the file of what the compiler cannot see', () => {
+  const files = {
+    'localization/en/a.json': '{ "LISTS.NAME": "Name", "TWICE.HERE": "x" }',
+    'localization/en/b.json': '{ "TWICE.HERE": "y" }',
+    'templates/a/screen.html': `<b>{{ 'LISTS.NAME' | translate }}{{ 'LISTS.MISSING' | translate }}</b>`,
+    'src/shell/lazy/main.ts': `declareLazyModule('tavrin.a');`,
+    'src/ui/lazy/main.ts': `declareLazyModule('tavrin.a');\nimport '../../shell/lazy/main';\nimport type { X } from '../../shell/contracts';`,
+    'src/ui/contracts.ts': `declare module '../framework/injectables' {\n  interface Injectables {\n    Built: Built;\n    Waiting: Waiting;\n    Forgotten: Forgotten;\n  }\n}`,
+    'src/ui/built.ts': `module('tavrin.ui').factory('Built', make); // 'NOT.A_TEXT' in a comment`,
+    'src/ui/pending.ts': `export default {\n  Waiting: { meanwhile: '' },\n  Built: { meanwhile: '' },\n};`,
+  };
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    writeFileSync(join(root, name), text);
+  }
+  expect(findFaults(root)).toEqual([
+    'localization/en/b.json: the text "TWICE.HERE" stands in localization/en/a.json too.',
+    'templates/a/screen.html:1: "LISTS.MISSING" has no English text.',
+    'src/ui/lazy/main.ts:1: the module "tavrin.a" is declared in src/shell/lazy/main.ts too.',
+    'src/ui/lazy/main.ts:2: "ui" may not import shell/lazy/main.',
+    'src/ui/pending.ts:3: "Built" is built in src/ui/built.ts: delete the line.',
+    'src/ui/contracts.ts:2: "Forgotten" is promised, but neither registered nor in a pending.ts.',
+  ]);
+});

@@ -1,0 +1,65 @@
+// `npm test`: everything that must hold, from the types to the journeys. Ends with a line that counts the tests.
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { ensureChromium } from './chromium.mjs';
+import { install } from './install.mjs';
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+
+/** Runs a command with its output shown when it ends; answers whether it succeeded. */
+function run(title, command, args) {
+  const started = Date.now();
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env: process.env });
+    let output = '';
+    child.stdout.on('data', (data) => (output += data));
+    child.stderr.on('data', (data) => (output += data));
+    child.on('close', (code) => {
+      console.log(`${code === 0 ? '✓' : '✗'} ${title} (${((Date.now() - started) / 1000).toFixed(1)} s)`);
+      if (code !== 0) console.log(output);
+      resolve(code === 0);
+    });
+  });
+}
+
+const bin = (name) => `node_modules/.bin/${name}`;
+const reports = '.cache/reports';
+
+await install();
+process.env.CHROMIUM = ensureChromium();
+rmSync(reports, { recursive: true, force: true });
+mkdirSync(reports, { recursive: true });
+
+const counted = { passed: 0, failed: 0 };
+const readReport = (file, count) => {
+  if (!existsSync(file)) return;
+  const [passed, failed] = count(JSON.parse(readFileSync(file, 'utf8')));
+  counted.passed += passed;
+  counted.failed += failed;
+};
+
+const checks = await Promise.all([
+  run('types', bin('tsc'), ['--noEmit']),
+  run('lint', bin('biome'), ['check', '--diagnostic-level=error', '.']),
+  run('texts, modules, borders', process.execPath, ['scripts/check.mjs']),
+  run('build', process.execPath, ['scripts/build.mjs']),
+]);
+
+const unitTests = await run('tests in Node and in the page', bin('vitest'), [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${reports}/unit.json`,
+]);
+readReport(`${reports}/unit.json`, (report) => [report.numPassedTests, report.numFailedTests]);
+
+process.env.PLAYWRIGHT_JSON_OUTPUT_NAME = `${reports}/journeys.json`;
+const journeys = await run('journeys', bin('playwright'), ['test', '--reporter=list,json']);
+readReport(`${reports}/journeys.json`, ({ stats }) => [stats.expected + stats.flaky, stats.unexpected]);
+
+const hasFailed = ![...checks, unitTests, journeys].every(Boolean);
+// a check that fails without a test of its own counts as one
+if (hasFailed && counted.failed === 0) counted.failed = 1;
+console.log(`${counted.passed} passed, ${counted.failed} failed`);
+process.exit(hasFailed ? 1 : 0);
