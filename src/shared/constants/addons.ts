@@ -1,0 +1,47 @@
+import { CODES } from '../records';
+
+export interface Addon {
+  readonly id: string;
+  /** Property of the settings that holds the add-on's state. */
+  readonly key: string;
+  /** Translation ids. */
+  readonly name: string;
+  readonly description: string;
+  readonly iconClassNames: string;
+  /** The coloured box around the icon. */
+  readonly iconContainerClassNames: string;
+}
+
+const addon = (scope: 'LIST' | 'USER', name: string, key: string, icon: string): Addon => {
+  const id = name.toLowerCase().replaceAll('_', '-');
+  return {
+    id,
+    key,
+    name: `${scope}_ADDONS.${name}.NAME`,
+    description: `${scope}_ADDONS.${name}.DESCRIPTION`,
+    iconClassNames: `tvi tvi-${icon}`,
+    iconContainerClassNames: `tavrin-addon-icon tavrin-addon-icon--${id}`,
+  };
+};
+
+export const listAddons = {
+  TASKS: addon('LIST', 'TASKS', 'tasks', 'to-do2'),
+  THEMES: addon('LIST', 'THEMES', 'themes', 'theme-o'),
+  COLORFUL_ENTRIES: addon('LIST', 'COLORFUL_ENTRIES', 'colorfulEntries', 'labels'),
+  EMAILS: addon('LIST', 'EMAILS', 'emails', 'mail'),
+  ICAL_LINK: addon('LIST', 'ICAL_LINK', 'iCalLink', 'link'),
+  CALENDAR_SYNC: addon('LIST', 'CALENDAR_SYNC', 'calendarSync', 'updated'),
+};
+
+export const userAddons = {
+  USER_TAGS: addon('USER', 'USER_TAGS', 'userTagsSettings', 'favorites-o'),
+  USER_ASSIGNMENTS: addon('USER', 'USER_ASSIGNMENTS', 'assignmentsViewSettings', 'members-o'),
+  USER_CALENDAR: addon('USER', 'USER_CALENDAR', 'userCalendarSettings', 'calendar'),
+  USER_FILES: addon('USER', 'USER_FILES', 'userFilesSettings', 'files'),
+  RECENT_LISTS: addon('USER', 'RECENT_LISTS', 'recentListsSettings', 'folder-open-recent'),
+  /** Has no settings of its own: the user record tells whether it is on. */
+  TWO_FACTOR_AUTHENTICATION: addon('USER', 'TWO_FACTOR_AUTHENTICATION', 'twoFactorAuthentication', 'private'),
+};
+
+/** Parts of an incoming e-mail that can be mapped to fields. */
+export const emailFields = CODES.emailFields;

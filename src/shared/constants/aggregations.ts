@@ -1,0 +1,35 @@
+import { CODES } from '../records';
+
+/** A choice for the footer of a table's column. */
+export interface TableAggregation {
+  readonly id: string;
+  readonly sortOrder: number;
+  readonly translateId: string;
+  readonly iconClass: string;
+}
+
+const { tableAggregations } = CODES;
+const aggregation = (key: keyof typeof tableAggregations, sortOrder: number, icon: string): TableAggregation => ({
+  id: tableAggregations[key],
+  sortOrder,
+  translateId: `TABLE_AGGREGATIONS.${key}`,
+  iconClass: `tvi tvi-${icon}`,
+});
+
+/** Aggregation of a chart's value. The spelling of the name is what everybody uses. */
+export const aggegrateModi = CODES.aggregateModi;
+
+export const tableViewAggregations = {
+  EMPTY: aggregation('EMPTY', 1, 'is-empty'),
+  NOT_EMPTY: aggregation('NOT_EMPTY', 2, 'is-not-empty'),
+};
+
+export const tableViewNumberAggregations = {
+  SUM: aggregation('SUM', 1, 'sum'),
+  AVG: aggregation('AVG', 2, 'average'),
+  MIN: aggregation('MIN', 3, 'is-less'),
+  MAX: aggregation('MAX', 4, 'is-greater'),
+};
+
+/** Time buckets of charts. */
+export const graphIntervals = CODES.graphIntervals;

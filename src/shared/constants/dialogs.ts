@@ -1,0 +1,15 @@
+/** Why a dialog or pop-up closes. Compared for equality only. */
+export const reasonsToCloseDialog = {
+  clickOutside: 'click outside',
+  escKeyPress: 'escape key pressed',
+  stateChange: 'state change',
+  cancelButtonClicked: 'cancel button clicked',
+  submitButtonClicked: 'submit button clicked',
+  submitShortcut: 'submit shortcut',
+  backButtonClicked: 'back button clicked',
+  swipeToDismiss: 'swipe to dismiss',
+  toggleButtonClicked: 'toggle button clicked',
+  toggleButtonDestroyed: 'toggle button destroyed',
+  inlineContainerDestroyed: 'inline container destroyed',
+  replacedDetailsDialogs: 'replaced details dialogs',
+} as const;

@@ -1,0 +1,20 @@
+import { CODES } from '../records';
+
+/** `modus` of a filter term. */
+export const filterTermModi = CODES.filterTermModi;
+
+/** Joins the terms of a node. Found by key and by `serverName` alike. */
+export const filterOperators = {
+  AND: { serverName: 'AND', translateId: 'FILTER_OPERATORS.AND' },
+  OR: { serverName: 'OR', translateId: 'FILTER_OPERATORS.OR' },
+} as const;
+export type FilterOperatorName = keyof typeof filterOperators;
+
+/** `dateType` of a filter term on a date. */
+export const dateTimeFilterModi = CODES.dateTimeFilterModi;
+
+/** `elementId` of a text term that searches all fields. */
+export const allElementsFilterId = CODES.allElementsFilterId;
+
+/** Digits of one level of a hierarchy value or subentry path. */
+export const baseLengthOfHierarchyValue = CODES.baseLengthOfHierarchyValue;

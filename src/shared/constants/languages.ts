@@ -1,0 +1,27 @@
+/** An offered language of the interface. */
+export interface Language {
+  /** Names the file of its texts. */
+  readonly key: string;
+  /** In the language itself. */
+  readonly name: string;
+  /** Locale of the date library. */
+  readonly momentKey: string;
+  /** A further key that means this language. */
+  readonly alias?: string;
+}
+
+const table = {
+  en: { key: 'en', name: 'English', momentKey: 'en' },
+  de: { key: 'de', name: 'Deutsch', momentKey: 'de' },
+  es: { key: 'es', name: 'Español', momentKey: 'es' },
+  fr: { key: 'fr', name: 'Français', momentKey: 'fr' },
+  it: { key: 'it', name: 'Italiano', momentKey: 'it' },
+  pt: { key: 'pt', name: 'Português', momentKey: 'pt', alias: 'pt-BR' },
+  ru: { key: 'ru', name: 'Русский', momentKey: 'ru' },
+  ja: { key: 'ja', name: '日本語', momentKey: 'ja' },
+  ko: { key: 'ko', name: '한국어', momentKey: 'ko' },
+  zh: { key: 'zh', name: '中文', momentKey: 'zh-cn', alias: 'zh-CN' },
+} satisfies Record<string, Language>;
+
+/** English is what every other key falls back to. */
+export const languages: Readonly<Record<string, Language>> & typeof table = table;

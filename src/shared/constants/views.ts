@@ -1,0 +1,62 @@
+import { CODES, type ViewType } from '../records';
+
+/** Kind of a view: what a view record carries as `type`. */
+export const viewTypes = CODES.viewTypes;
+
+const { TABLE, GRAPH, CALENDAR, KANBAN, BADGE, LIST, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM, FILES } = viewTypes;
+
+/** Views of one list. */
+export const listViewModi = {
+  TABLE,
+  GRAPH,
+  CALENDAR,
+  KANBAN,
+  BADGE,
+  LIST,
+  MINDMAP,
+  HIERARCHY,
+  MINDMAP_V2,
+  GANTT,
+  WIKI,
+  OUTLINE,
+  FORM,
+  FILES,
+};
+
+const {
+  USER_CALENDAR,
+  USER_TAGS,
+  USER_ASSIGNMENTS,
+  USER_AGENDA,
+  USER_TODAY,
+  USER_ALL,
+  USER_DONE,
+  USER_KANBAN,
+  USER_RESOURCE_PLANNING,
+  USER_GROUPED_BAR_CHART,
+  USER_GROUPED_PIE_CHART,
+  USER_FILES,
+  USER_WIDGETS,
+} = viewTypes;
+
+/** Views over many lists. */
+export const userViewModi = {
+  USER_CALENDAR,
+  USER_TAGS,
+  USER_ASSIGNMENTS,
+  USER_AGENDA,
+  USER_TODAY,
+  USER_ALL,
+  USER_DONE,
+  USER_KANBAN,
+  USER_RESOURCE_PLANNING,
+  USER_GROUPED_BAR_CHART,
+  USER_GROUPED_PIE_CHART,
+  USER_FILES,
+  USER_WIDGETS,
+};
+
+/** Views that phones and tablets show: all but the wide ones. */
+export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter(
+  (type) => ![TABLE, GANTT, OUTLINE].some((wide) => wide === type),
+);
