@@ -1,22 +1,12 @@
 /** The door of the application shell: what other areas may use. */
-import type { ReadOnlyObservableValue } from '../binding/contracts';
-
 export type * from './contracts/apps';
 export type * from './contracts/authentication';
+export type * from './contracts/backgrounds';
+export type * from './contracts/errors';
 export type * from './contracts/lazyLoad';
+export type * from './contracts/localization';
+export type * from './contracts/navigation';
+export type * from './contracts/platform';
 export type * from './contracts/resourceModels';
 export type * from './contracts/sdkClient';
 export type * from './contracts/url';
-
-/** Tells whether one page is sliding over another on a phone. */
-export interface MobileStateTransitionService {
-  inProgress$: ReadOnlyObservableValue<boolean>;
-  start(): void;
-  done(): void;
-}
-
-declare module '../framework/injectables' {
-  interface Injectables {
-    MobileStateTransitionService: MobileStateTransitionService;
-  }
-}

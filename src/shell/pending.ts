@@ -2,12 +2,56 @@ import type { Pending } from '../framework/standIns';
 
 /** What the shell promises and does not do yet. Whoever builds it deletes the line. */
 export default {
-  AuthenticationService: { meanwhile: 'Nobody can sign in.' },
-  SharedAppLogic: { meanwhile: 'Editions, lists and workspaces have no names.' },
   TavrinStore: { meanwhile: 'The page has no data.' },
-  TavrinUrlService: { meanwhile: 'Links lead nowhere.' },
-  ThirdPartyAuthenticationService: { meanwhile: 'Other accounts cannot be used to sign in.' },
-  appConfig: { meanwhile: 'Editions cannot differ.' },
   tavrin: { meanwhile: 'The page has no data.' },
   tavrinLazyLoad: { meanwhile: 'Nothing loads on demand.' },
+  TavrinLazyModules: { meanwhile: 'Nothing loads on demand.' },
+  appConfig: { meanwhile: 'Editions cannot differ.' },
+  SharedAppLogic: { meanwhile: 'Editions, lists and workspaces have no names.' },
+
+  AuthenticationService: { meanwhile: 'Nobody can sign in.' },
+  ThirdPartyAuthenticationService: { meanwhile: 'Other accounts cannot be used to sign in.' },
+  TavrinProfileTabs: { meanwhile: 'The profile has no tabs.' },
+  RecaptchaService: { meanwhile: 'No captcha can be solved.' },
+
+  TavrinUrlService: { meanwhile: 'Links lead nowhere.' },
+  TavrinHistoryService: { meanwhile: 'The last screen is not remembered.' },
+  NavigationBarParameterService: { meanwhile: 'The frame shows no title.' },
+  UiVisibilityService: { meanwhile: 'Nothing of a public page can be hidden.' },
+  workspaceVisibility: { meanwhile: 'Workspaces cannot be folded.' },
+  NavigationDialog: { meanwhile: 'There is no side navigation.' },
+  WorkspaceService: { meanwhile: 'No workspace can be created.' },
+  TavrinWorkspaceSettingsDialogService: { meanwhile: 'Workspaces have no settings.' },
+
+  ErrorDialogService: { meanwhile: 'Errors have no dialog.' },
+  ErrorsHttpInterceptor: { meanwhile: 'Answers that block everything are not explained.' },
+  MobileHttpInterceptor: { meanwhile: 'The phone app reaches no service.' },
+  getTranslatedErrorMessage: { meanwhile: 'Failed changes are not explained.' },
+  ActionFailedDialog: { meanwhile: 'Failed changes cannot be tried again.' },
+  ReleaseNotesDialog: { meanwhile: 'Nobody learns what is new.' },
+  TavrinRest: { meanwhile: 'Only the data SDK reaches the service.' },
+  TavrinRestInternal: { meanwhile: 'Only the data SDK reaches the service.' },
+
+  TavrinLanguageService: { meanwhile: 'The language cannot be changed.' },
+  getSelectedLanguage: { meanwhile: 'The language cannot be changed.' },
+  TavrinMobileTranslationsLoader: { meanwhile: 'The phone app has no texts.' },
+  translateInContextLanguage: { meanwhile: 'Nobody can translate on the page.' },
+  $sanitize: { meanwhile: 'No HTML is shown.' },
+
+  BackgroundsService: { meanwhile: 'There is no background.' },
+  TavrinSelectThemeDialog: { meanwhile: 'No theme can be chosen.' },
+
+  RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
+  UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },
+  DefaultListFilter: { meanwhile: 'Lists cannot be filtered.' },
+  CollectionServiceFilteredEntries: { meanwhile: 'Nobody is told that a changed entry leaves the filter.' },
+  TavrinDisplayStringDomInterface: { meanwhile: 'Entry names have no classes.' },
+  ListFilterOperators: { meanwhile: 'Lists cannot be filtered.' },
+
+  mobileAppIsPaused$: { meanwhile: 'The phone app always counts as open.' },
+  TavrinShareService: { meanwhile: 'No link can be shared.' },
+  TavrinMobileRatingService: { meanwhile: 'The phone app cannot be rated.' },
+  TavrinMobileIntentService: { meanwhile: 'The phone app takes nothing from others.' },
+  TavrinExcelService: { meanwhile: 'Spreadsheets cannot be read.' },
+  TavrinWordService: { meanwhile: 'Documents cannot be read.' },
 } satisfies Pending;

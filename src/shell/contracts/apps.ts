@@ -1,5 +1,6 @@
 import type { List, ListElement, ListEntry, User, Workspace, WorkspaceWithLists } from '../../shared/records';
-import type { DialogHandle, DialogOpener } from './lazyLoad';
+import type { DialogHandle } from '../../ui/contracts';
+import type { DialogOpener } from './lazyLoad';
 
 /** What differs between the editions and is asked with `appConfig.get`. Keys are whole texts, also those with dots. */
 export interface AppFlags {

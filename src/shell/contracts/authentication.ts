@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { ConnectorTokens, CurrentUser, User, UserSettings } from '../../shared/records';
-import type { DialogHandle } from './lazyLoad';
+import type { DialogHandle } from '../../ui/contracts';
 import type { DispatchOptions } from './sdkClient';
 
 /** Owner of the sign-in state: who is signed in, with which settings. */

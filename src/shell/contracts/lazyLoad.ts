@@ -1,12 +1,5 @@
 import type { AppType } from '../../shared/records';
-
-/** A dialog that a factory has made and nobody has opened yet. */
-export interface DialogHandle<Result = any> {
-  /** The promise gives the dialog's result; a dialog that is cancelled rejects with the reason. */
-  open(options?: Record<string, any>): angular.IPromise<Result>;
-  submit(reason?: unknown): void;
-  cancel(reason?: unknown): void;
-}
+import type { DialogHandle } from '../../ui/contracts';
 
 /** Fetches the dialog's module when it is not there yet, and makes the dialog. The caller opens it. */
 export type DialogOpener<Params = any, Result = any> = (params?: Params) => angular.IPromise<DialogHandle<Result>>;

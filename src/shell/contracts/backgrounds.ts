@@ -1,0 +1,50 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { Background, CurrentUser, List } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+
+/** What a user has chosen for one kind of device. */
+export interface BackgroundSettings {
+  /** Null: the default background. */
+  backgroundId?: number | null;
+  dark?: boolean;
+  transparent?: boolean;
+}
+
+interface Choice {
+  id: string;
+  translateId: string;
+}
+
+/** Themes and the picture behind the page. */
+export interface BackgroundsService {
+  readonly BACKGROUND_TYPES: readonly Choice[];
+  readonly BACKGROUND_STYLES: readonly Choice[];
+  init(): void;
+  readonly activeBackground$: ReadOnlyObservableValue<Background | null>;
+  isActiveBackgroundDark(): boolean;
+  isDarkBackground(background?: Background | null): boolean;
+  isTransparentBackground(background?: Background | null): boolean;
+  /** What the system prefers. */
+  isDarkMode(): boolean;
+  areTransparentThemesSupported(): boolean;
+  getTransparentDefault(): boolean;
+  getBackgroundSettingsForUser(user?: CurrentUser | null): BackgroundSettings;
+  getBackgroundForSettings(settings: BackgroundSettings): angular.IPromise<Background | undefined>;
+  getThemeFromSettings(settings: Pick<BackgroundSettings, 'dark' | 'transparent'>): Background['theme'];
+  updateUserBackgroundSettings(settings: BackgroundSettings): angular.IPromise<unknown>;
+  createUserBackground(params: { background: Partial<Background> }): angular.IPromise<Background>;
+  createListBackground(params: { listId: number; background: Partial<Background> }): angular.IPromise<Background>;
+  updateBackground(background: Pick<Background, 'id'> & Partial<Background>): angular.IPromise<Background>;
+  deleteBackground(background: Background): angular.IPromise<null>;
+  /** Styles of a small tile. */
+  getBackgroundPreviewStyles(background: Background): Record<string, string>;
+  previewAdminBackground(background: Background): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    BackgroundsService: BackgroundsService;
+    TavrinSelectThemeDialog: (params: { list: List }) => DialogHandle;
+    UserThemeDialog: () => DialogHandle;
+  }
+}

@@ -1,0 +1,29 @@
+import type { DialogHandle } from '../../ui/contracts';
+import type { ActionErrorDetails } from './sdkClient';
+
+/** An entry of the error table, or what the service answered. It is recognised by its code. */
+export interface ShownError {
+  code?: string;
+  name?: string;
+  description?: string;
+  message?: string;
+}
+
+/** One error dialog at a time, for states, lazy modules and answers that block everything. */
+export interface ErrorDialogService {
+  /** Nothing when it may not be shown; else settles when the dialog has closed. */
+  openErrorDialog(params: { error: ShownError }): angular.IPromise<unknown> | undefined;
+  openApiLimitExceededDialog(params: { error: ShownError }): unknown;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ErrorDialogService: ErrorDialogService;
+    ErrorsHttpInterceptor: angular.IHttpInterceptor;
+    MobileHttpInterceptor: angular.IHttpInterceptor;
+    /** What a failed change means to the user; the empty text for empty details. */
+    getTranslatedErrorMessage: (details?: ActionErrorDetails | null) => string;
+    /** Resolves when the user wants to try again. */
+    ActionFailedDialog: (details: ActionErrorDetails) => DialogHandle;
+  }
+}

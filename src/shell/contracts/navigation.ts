@@ -1,0 +1,139 @@
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { FilterTree, List, ListElement, User, Workspace } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+
+/** Tells whether one page is sliding over another on a phone. */
+export interface MobileStateTransitionService {
+  inProgress$: ReadOnlyObservableValue<boolean>;
+  start(): void;
+  done(): void;
+}
+
+/** What the frame of the page shows. */
+export interface NavigationParams {
+  title?: string;
+  selectedList?: List | null;
+  workspace?: Workspace | null;
+  /** A view model with its change notification. */
+  view?: any;
+  isUserView?: boolean;
+}
+
+export interface NavigationBarParameterService {
+  /** Replaces the parameters: the defaults with the given ones over them. */
+  setParams(params: NavigationParams): NavigationParams;
+  /** Changes only the given ones. */
+  updateParams(params: NavigationParams): NavigationParams;
+  getParams(): NavigationParams;
+  onChange(callback: () => void): Unsubscribe;
+  readonly workspace$: ReadOnlyObservableValue<Workspace | null>;
+  readonly list$: ReadOnlyObservableValue<List | null>;
+  readonly view$: ReadOnlyObservableValue<any>;
+  readonly showNavigationBarContainer$: ReadOnlyObservableValue<boolean>;
+  readonly showNavigationBarSubHeader$: ReadOnlyObservableValue<boolean>;
+  readonly isNavigationDialogVisible$: ObservableValue<boolean>;
+  /** Scroll offset of the main content, written by its scroller. */
+  readonly primaryScrollTop$: ObservableValue<number>;
+  readonly pretendPrimaryScrollerIsActive$: ObservableValue<boolean>;
+  /** The bar looks as if the content were scrolled, until the returned function is called. */
+  pretendPrimaryScrollerIsActive(): () => void;
+}
+
+type RememberedState = string | { name?: string; abstract?: boolean };
+
+/** The last screen, for flows that interrupt the user. */
+export interface TavrinHistoryService {
+  init(): void;
+  stop(): void;
+  setLastState(state: RememberedState, params?: Record<string, any>): void;
+  getLastState(): RememberedState | null | undefined;
+  getLastStateParams(): Record<string, any>;
+  goBackToLastState(options?: { forceReload?: boolean; stateFnOptions?: Record<string, any> }): unknown;
+}
+
+/** For configuration blocks that declare states. */
+export interface RouterServiceProvider {
+  readonly resolvePartials: Readonly<Record<'forbidIfGuest' | 'setTitle' | 'notAvailableOffline', Record<string, any>>>;
+  getOrLoadTemplate(params: {
+    templateUrl: string;
+    $http: angular.IHttpService;
+    $templateCache: angular.ITemplateCacheService;
+  }): string | angular.IPromise<string>;
+  getTemplateUrlForUserViewType(viewType: string): string | null;
+  getControllerNameForUserViewType(viewType: string): string | null;
+  /** The state of an entry that is opened over a cross-list page; a new one for each page. */
+  getDetailsViewSubStateConfigForGlobalView(): Record<string, any>;
+}
+
+/** Parts of a public page that its owner can hide. */
+export type UiElementName = 'filters' | 'views' | 'listUsers' | 'listActivities' | 'listName' | 'workspaceLists';
+
+export interface UiVisibilityService {
+  getUiElements(): Readonly<Record<UiElementName, UiElementName>>;
+  getUiVisibilityMap(): Record<UiElementName, boolean>;
+  setHiddenUiElements(names: readonly string[]): void;
+  getHiddenUiElements(): readonly string[];
+  onChange(listener: () => void): Unsubscribe;
+}
+
+/** Which workspaces are unfolded in the side navigation. */
+export interface WorkspaceVisibility {
+  readonly map$: ReadOnlyObservableValue<Readonly<Record<number, boolean>>>;
+  get(params: { id: number; map?: Readonly<Record<number, boolean>> }): boolean;
+  toggle(params: { id: number; event?: Event | JQuery.TriggeredEvent }): void;
+}
+
+export interface RecentSearchQuery {
+  value: string;
+  created_at: string;
+}
+
+export interface RecentGlobalSearchQueriesService {
+  readonly recentGlobalSearchQueries$: ReadOnlyObservableValue<readonly RecentSearchQuery[]>;
+  saveRecentGlobalSearchQuery(query: { value: string }): angular.IPromise<unknown>;
+  deleteRecentGlobalSearchQuery(query: { value: string }): angular.IPromise<unknown>;
+  deleteAllRecentGlobalSearchQueries(): angular.IPromise<unknown>;
+}
+
+/** The filter with which a cross-list view works; changes are kept in the view. */
+export interface UserViewFilterLogic {
+  readonly virtualFilterTree$: ObservableValue<FilterTree>;
+  readonly debouncedVirtualFilterTree$: ReadOnlyObservableValue<FilterTree>;
+  readonly filterIsEmpty$: ReadOnlyObservableValue<boolean>;
+  clearFilter(): void;
+  destroy(): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    MobileStateTransitionService: MobileStateTransitionService;
+    NavigationBarParameterService: NavigationBarParameterService;
+    TavrinHistoryService: TavrinHistoryService;
+    RouterService: object;
+    RouterServiceProvider: RouterServiceProvider;
+    UiVisibilityService: UiVisibilityService;
+    workspaceVisibility: WorkspaceVisibility;
+    NavigationDialog: () => DialogHandle | angular.IPromise<DialogHandle>;
+
+    RecentGlobalSearchQueriesService: RecentGlobalSearchQueriesService;
+    /** With `resolveWithEntry` a click on a result gives that entry. */
+    GlobalSearchDialog: (params?: { resolveWithEntry?: boolean }) => DialogHandle;
+
+    WorkspaceService: { openCreateWorkspaceModal(): angular.IPromise<Workspace> };
+    TavrinWorkspaceSettingsDialogService: {
+      openWorkspaceSettingsDialogModal(params: { workspace: Workspace; initialTab?: { id: string } }): angular.IPromise<unknown>;
+    };
+
+    CollectionServiceFilteredEntries: {
+      changedListEntriesDontMatchFilter(params?: any): void;
+      addedListEntriesDontMatchFilter(params?: any): void;
+    };
+    /** A new filter of a list, with no terms. */
+    DefaultListFilter: (user: User | null, list: List, listElements: readonly ListElement[]) => any;
+    UserViewFilterLogic: (params: { userView: any; initialFilterTree?: FilterTree | null }) => UserViewFilterLogic;
+    TavrinDisplayStringDomInterface: {
+      readonly classes: { readonly displayString: string; readonly displayStringDefault: string };
+    };
+    ListFilterOperators: any;
+  }
+}

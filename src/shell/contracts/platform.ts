@@ -1,0 +1,84 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { DialogHandle } from '../../ui/contracts';
+
+/** Passes links on: the phone's share sheet, elsewhere the clipboard with a toast. */
+export interface TavrinShareService {
+  shareLink(params: { link: string; text?: string }): angular.IPromise<unknown>;
+}
+
+export interface TavrinMobileRatingService {
+  isSupported(): boolean;
+  openRatings(): angular.IPromise<unknown>;
+}
+
+/** What started the app on an Android phone. */
+export interface TavrinMobileIntentService {
+  isSupported(): boolean;
+  getIntent(): angular.IPromise<any>;
+  /** Called at once with the current intent and with every later one. */
+  registerListener(listener: (intent: any) => unknown): void;
+}
+
+/** Spreadsheet files. The reader loads on first use. */
+export interface TavrinExcelService {
+  parseAsWorkbook(params: { buffer: ArrayBuffer }): angular.IPromise<{ SheetNames: string[]; Sheets: Record<string, any> }>;
+  /** Rows of cells, as they are displayed. */
+  getSheetAsTwoDimensionalArray(params: { sheet: any }): angular.IPromise<string[][]>;
+}
+
+/** Documents of word processors. The converter loads on first use. */
+export interface TavrinWordService {
+  convertToHtml(input: object, options?: object): angular.IPromise<{ value: string }>;
+  convertToMarkdown(input: object, options?: object): angular.IPromise<{ value: string }>;
+  preloadDependencies(): angular.IPromise<void>;
+}
+
+export interface RecaptchaService {
+  preloadDependencies(): angular.IPromise<void>;
+  getRecaptchaToken(): angular.IPromise<string>;
+}
+
+/** Requests to the service that do not go through the data SDK. Paths are relative to the client's root. */
+export interface RestClient {
+  get<Answer = any>(path: string, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  post<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  put<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  /** Rejects, like the others, with the response; the service's error is its `data.error`. */
+  delete<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    /** Phone or tablet. */
+    tavrinIsOnMobile: boolean;
+    tavrinIsOnMobilePhone: boolean;
+    tavrinIsOnTablet: boolean;
+    /** Some pointer of the device is coarse. */
+    tavrinIsOnTouchScreen: boolean;
+    tavrinIsInsideAnIframe: boolean;
+    /** In the desktop shell. */
+    tavrinIsInsideElectron: boolean;
+    tavrinInWindowsStore: boolean;
+    tavrinIsInLegacyBrowser: boolean;
+    /** Container in which the API documentation shows its dialogs. */
+    apiDocumentationContainerKey: 'tavrin-api-documentation-container';
+
+    /** True while the phone app is in the background. */
+    mobileAppIsPaused$: ReadOnlyObservableValue<boolean>;
+    TavrinShareService: TavrinShareService;
+    TavrinMobileRatingService: TavrinMobileRatingService;
+    TavrinMobileIntentService: TavrinMobileIntentService;
+    TavrinExcelService: TavrinExcelService;
+    TavrinWordService: TavrinWordService;
+    RecaptchaService: RecaptchaService;
+
+    /** Under /api/v1. */
+    TavrinRest: RestClient;
+    /** Under /api/internal. */
+    TavrinRestInternal: RestClient;
+
+    ReleaseNotesDialog: (params: { release: any }) => DialogHandle;
+    QueueDialog: () => DialogHandle;
+    SynchronizationStatusDialog: () => DialogHandle;
+  }
+}
