@@ -1,0 +1,5 @@
+/** The door of the list page: what other areas may use. */
+export type * from './contracts/dialogs';
+export type * from './contracts/filters';
+export type * from './contracts/listPage';
+export type * from './contracts/userViews';

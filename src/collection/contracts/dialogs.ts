@@ -1,0 +1,73 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ElementCategory, FilterTree, List, ListElement, User, Uuid, View } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { ListFilter } from './filters';
+import type { SourceFilter, VirtualElement } from './userViews';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+export interface SelectOrCreateElementParameters {
+  list: List;
+  /** Also records that only look like fields. */
+  elements: readonly any[];
+  /** The first one is preset for a new field. */
+  validElementcategories: readonly ElementCategory[];
+  selectedElementUUID?: Uuid | null;
+  dialogTitleTranslateId?: string;
+  dialogTitle?: string;
+  /** Offers the choice of no field, which gives null. */
+  nullable?: boolean;
+  nullableTranslateId?: string;
+  showCreateElementOption?: boolean;
+  createElementTranslateId?: string;
+  createElement?: () => PromiseLike<ListElement>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    SwitchViewDialog: (parameters: {
+      list$: Observable<List>;
+      views$?: Observable<View[]>;
+      defaultBeforeAnchorUuid$?: Observable<Uuid | null>;
+    }) => DialogHandle;
+    CreateListViewDialog: (parameters: { list: List }) => DialogHandle<View>;
+    ViewSettingsDialog: (parameters: {
+      view: ViewModel | View;
+      list?: List | null;
+      showName?: boolean;
+      offerDelete?: boolean;
+    }) => DialogHandle<ViewModel | null>;
+    SelectOrCreateElementDialog: (parameters: SelectOrCreateElementParameters) => DialogHandle<ListElement | null>;
+    /** For a list that an import or a copy still fills. */
+    ListImportInProgressDialog: (parameters: { list: List }) => DialogHandle;
+
+    // of the lazy module "tavrin.dialogs"
+    SelectedFilterDialog: (parameters: {
+      list: List;
+      listElements: readonly ListElement[];
+      filter: ListFilter;
+      savedFilters$?: Observable<ListFilter[]>;
+      onFilterChanged?: (filter: ListFilter) => void;
+      offerToSaveFilter?: boolean;
+    }) => DialogHandle;
+    FilterDetailsDialog: (parameters: { list: List; elements: readonly ListElement[]; filter: ListFilter }) => DialogHandle;
+    SaveFilterDialog: (parameters: { list: List; elements: readonly ListElement[]; filter?: ListFilter }) => DialogHandle<ListFilter>;
+    SelectPersonDialog: (parameters: {
+      personsElement?: ListElement;
+      excludedUserIds?: readonly number[];
+      showAddMember?: boolean;
+    }) => DialogHandle<User>;
+    SourceFilterEditDialog: (parameters: {
+      sourceFilter?: SourceFilter | null;
+      organizationId?: number | null;
+      workspaceId?: number | null;
+    }) => DialogHandle<SourceFilter>;
+    VirtualFilterDialog: (parameters: {
+      virtualElements: readonly VirtualElement[];
+      virtualFilterTree$: ObservableValue<FilterTree>;
+      offerToClearFilter?: boolean;
+    }) => DialogHandle;
+    UserViewDetailsDialog: (parameters: { view: View }) => DialogHandle;
+  }
+}

@@ -1,0 +1,198 @@
+import type { ObservableValue, Unsubscribe } from '../../binding/contracts';
+import type {
+  CurrentUser,
+  ElementCategory,
+  FilterTerm,
+  FilterTermModus,
+  FilterTree,
+  List,
+  ListElement,
+  ListFilter as ListFilterRecord,
+  ShortId,
+  Uuid,
+} from '../../shared/records';
+
+export interface ListFilterOperator {
+  readonly serverName: 'AND' | 'OR';
+  readonly translateId: string;
+}
+export type ListFilterOperators = { readonly [Operator in 'AND' | 'OR']: ListFilterOperator };
+
+/** How a term compares. */
+export interface ListFilterTermModus {
+  readonly serverName: FilterTermModus;
+  readonly translateId: string;
+  readonly negatedTranslateId: string;
+  readonly icon: string;
+  readonly negatedIcon: string;
+  /** A term with this modus counts without any value. */
+  readonly alwaysActive: boolean;
+  serializeToJSON(): FilterTermModus;
+  equals(other: unknown): boolean;
+}
+
+export type ListFilterTermModusName =
+  | 'STARTS_WITH'
+  | 'ENDS_WITH'
+  | 'CONTAINS'
+  | 'EQUALS'
+  | 'EMPTY'
+  | 'IN_RANGE'
+  /** Greater or equal. */
+  | 'GREATER_THAN'
+  /** Less or equal. */
+  | 'LESS_THAN'
+  | 'CONTAINS_CURRENT_USER';
+
+export interface ListFilterTermModusClass {
+  new (
+    serverName: FilterTermModus,
+    translateId: string,
+    negatedTranslateId: string,
+    icon?: string,
+    negatedIcon?: string,
+    alwaysActive?: boolean,
+  ): ListFilterTermModus;
+  readonly MODI: { readonly [Name in ListFilterTermModusName]: ListFilterTermModus };
+  deserializeFromJSON(parameters: { modusAsJSON: string | null | undefined }): ListFilterTermModus | null;
+}
+
+/** Stands for every field of a list. */
+export type AnyElement = Pick<ListElement, 'id' | 'name' | 'elementcategory'>;
+
+/** One condition. Its value stands under the filter keys of the field's category. */
+export interface ListFilterTerm extends Omit<FilterTerm, 'modus' | 'elementId'> {
+  id: string;
+  element: ListElement | AnyElement;
+  elementcategory: ElementCategory;
+  MODI: readonly ListFilterTermModus[];
+  modus: ListFilterTermModus | null;
+  /** Only active terms restrict the entries. */
+  active: boolean;
+  negated: boolean;
+  serializeToJSON(): FilterTerm;
+  clone(): ListFilterTerm;
+  equals(other: unknown): boolean;
+}
+
+export interface ListFilterTermClass {
+  new (element: ListElement | AnyElement, options?: object | null, modus?: ListFilterTermModus | null, negated?: boolean): ListFilterTerm;
+  deserializeFromJSON(parameters: { termAsJSON: FilterTerm; listElements: readonly ListElement[] }): ListFilterTerm | null;
+}
+
+/** The terms that one operator joins, and the next node of the chain. */
+export interface ListFilterTermTreeNode {
+  OPERATORS: ListFilterOperators;
+  operator: ListFilterOperator;
+  terms: ListFilterTerm[];
+  child: ListFilterTermTreeNode | null;
+  serializeToJSON(): FilterTree;
+  getActiveTerms(): ListFilterTerm[];
+  equals(other: unknown): boolean;
+}
+
+export interface ListFilterTermTreeNodeClass {
+  new (operator?: ListFilterOperator, terms?: ListFilterTerm[], child?: ListFilterTermTreeNode | null): ListFilterTermTreeNode;
+  deserializeFromJSON(parameters: { nodeAsJSON: FilterTree; listElements: readonly ListElement[] }): ListFilterTermTreeNode;
+}
+
+/** A list's filter: a saved one, or a static one that lives only on the page. */
+export interface ListFilter {
+  id?: number;
+  shortId?: ShortId;
+  uuid?: Uuid;
+  listId: number;
+  userId: number | undefined;
+  name: string;
+  description: string | null;
+  isStatic: boolean;
+  isPublic: boolean;
+  termCount: number;
+  termTree: ListFilterTermTreeNode;
+  onChange(callback: (...values: any[]) => void): Unsubscribe;
+  triggerChange(): void;
+  findTerms(element?: Pick<ListElement, 'id'>): ListFilterTerm[];
+  /** Announces no change. */
+  addTerm(element: ListElement | AnyElement): ListFilterTerm;
+  addTerms(elements: readonly (ListElement | AnyElement)[]): ListFilterTerm[];
+  removeTerm(term: ListFilterTerm): void;
+  /** All of them without an argument. */
+  removeTerms(terms?: readonly ListFilterTerm[]): void;
+  serializeToJSON(): Partial<ListFilterRecord>;
+  clone(): ListFilter;
+  equals(other: unknown): boolean;
+  /** The tree to evaluate: active terms only. */
+  buildFilterCriteria(): FilterTree;
+  /** Announces that a term was edited. */
+  filterCriteriaChanged(): void;
+  getActiveTerms(): ListFilterTerm[];
+  /** The number of active terms; 0: the filter restricts nothing. */
+  getTotal(): number;
+  getActiveTermStrings(element?: Pick<ListElement, 'id'>): string[];
+  getTermTree(): ListFilterTermTreeNode;
+  setTermTree(node: ListFilterTermTreeNode): void;
+}
+
+export interface ListFilterClass {
+  new (
+    listId: number,
+    userId?: number,
+    name?: string | null,
+    description?: string | null,
+    isStatic?: boolean,
+    isPublic?: boolean,
+  ): ListFilter;
+  deserializeFromJSON(parameters: {
+    filterAsJSON: Partial<ListFilterRecord> | null | undefined;
+    listElements: readonly ListElement[];
+  }): ListFilter | null;
+}
+
+export interface ListFilterService {
+  /** The search texts of the current filter by field id. */
+  highlightedFilterStrings$: ObservableValue<Record<number, string[]>>;
+  /** Null until the first list page has opened. */
+  filterAllElements: AnyElement | null;
+  initFilterAllElements(textfieldCategory: ElementCategory): AnyElement;
+  /** The first one is a new term's modus. */
+  getModiForElementcategory(elementcategory: Pick<ElementCategory, 'name'>): readonly ListFilterTermModus[];
+  getFilterableProperties(object: object, elementcategory: ElementCategory): Record<string, unknown>;
+  getTermStringsForTerm(term: ListFilterTerm): string[];
+  getActiveTermStringsForTermTreeNode(node: ListFilterTermTreeNode, element?: Pick<ListElement, 'id'>): string[];
+}
+
+/** Saved filters, and the default filter of the open list. */
+export interface FilterDialogService {
+  createDefaultFilter(): ListFilter | null;
+  getSelectedFilter(): ListFilter | null;
+  createFilter(filter: ListFilter): angular.IPromise<ListFilter>;
+  updateFilter(filter: ListFilter): angular.IPromise<ListFilter>;
+  /** Asks first. */
+  deprecateFilter(filter: ListFilter): angular.IPromise<any>;
+  loadSavedFilters(): angular.IPromise<any>;
+  hasOwnerRightsForFilter(filter: ListFilter): boolean;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    ListFilterOperators: ListFilterOperators;
+    ListFilterTermModus: ListFilterTermModusClass;
+    ListFilterTerm: ListFilterTermClass;
+    ListFilterTermTreeNode: ListFilterTermTreeNodeClass;
+    ListFilter: ListFilterClass;
+    /** A static filter with an inactive term on the primary field. */
+    DefaultListFilter: new (
+      user: Pick<CurrentUser, 'id'> | null | undefined,
+      list: Pick<List, 'id'>,
+      listElements: readonly ListElement[],
+    ) => ListFilter;
+    ListFilterService: ListFilterService;
+    FilterDialogService: FilterDialogService;
+    /** A filter in words. */
+    stringifyFilterTree: (parameters: {
+      filterTree: FilterTree | null | undefined;
+      elements: readonly any[];
+      list?: List | null;
+    }) => angular.IPromise<string>;
+  }
+}

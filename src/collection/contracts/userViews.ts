@@ -1,0 +1,65 @@
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { FilterTree, List, ListElement, View, WorkspaceWithLists } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+
+/** The lists from which a view over many lists draws. */
+export interface SourceFilter {
+  /** "denyList": every list except those named. */
+  mode: 'denyList' | 'allowList';
+  listIds: number[];
+  workspaceIds: number[];
+  organizationIds: number[];
+}
+
+export interface UserViewSourceSelectionService {
+  readonly modes: readonly { readonly id: SourceFilter['mode']; readonly translateId: string }[];
+  getDefaultSourceFilter(): SourceFilter;
+  extractListsThatMatchSourceFilter(parameters: { workspaces: readonly WorkspaceWithLists[]; sourceFilter?: SourceFilter | null }): List[];
+  extractListsThatMatchSourceFilterInView(parameters: { workspaces: readonly WorkspaceWithLists[]; view: View | ViewModel }): List[];
+  isSourceFilterEmpty(sourceFilter: SourceFilter | null | undefined): boolean;
+}
+
+/** Stands for a field of each list of a view over many lists. */
+export interface VirtualElement {
+  key: string;
+  name: string;
+  elementcategory: number;
+  isPrimary?: boolean;
+  elementData?: { predefinedCategories?: { key: string; name: string; [more: string]: unknown }[]; [more: string]: unknown };
+}
+
+type OfList = { list: List; listElements: readonly ListElement[] };
+type OfElement = { list: List; listElement: ListElement; virtualElement: VirtualElement };
+
+export interface VirtualElementsService {
+  readonly VIRTUAL_ELEMENT_KEYS: {
+    readonly PRIMARY_ELEMENT: 'primary-element';
+    readonly FIRST_DATE_ELEMENT: 'first-date-element';
+    readonly FIRST_CATEGORIES_ELEMENT: 'first-categories-element';
+    readonly FIRST_PERSONS_ELEMENT: 'first-persons-element';
+    readonly FIRST_NUMBER_ELEMENT: 'first-number-element';
+  };
+  setupVirtualElementsForUserView(parameters: {
+    virtualElements$: ObservableValue<VirtualElement[]>;
+    userView$: ReadOnlyObservableValue<ViewModel | null | undefined>;
+    fallback?: () => VirtualElement[];
+  }): Unsubscribe | null | undefined;
+  concretizeVirtualElement(parameters: OfList & { virtualElement: VirtualElement }): ListElement | null | undefined;
+  concretizeVirtualCategoryKeys(parameters: OfElement & { virtualCategoryKeys: readonly string[] }): (number | null)[] | null;
+  virtualizeConcreteCategoryIds(parameters: OfElement & { categoryIds: readonly number[] }): (string | null)[] | null;
+  /** Fails when the list cannot be filtered so. */
+  concretizeVirtualFilterTree(
+    parameters: OfList & { virtualFilterTree: FilterTree; virtualElements: readonly VirtualElement[] },
+  ): FilterTree;
+  isVirtualElement(element: unknown): element is VirtualElement;
+  isConcreteElement(element: unknown): element is ListElement;
+  offerToOrderByVirtualElement(virtualElement: VirtualElement): boolean;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    UserViewSourceSelectionService: UserViewSourceSelectionService;
+    VirtualElementsService: VirtualElementsService;
+    UserViewFilterLogic: (parameters: { userView: ViewModel; initialFilterTree?: FilterTree | null }) => any;
+  }
+}
