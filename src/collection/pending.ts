@@ -3,21 +3,11 @@ import type { Pending } from '../framework/standIns';
 export default {
   CollectionService: { meanwhile: 'No list page opens.' },
   CollectionServiceSelectedEntries: { meanwhile: 'Entries cannot be selected.' },
-  CollectionServiceFilteredEntries: {
-    meanwhile: 'Nobody is told that the filter hides an entry.',
-    make: () => ({ changedListEntriesDontMatchFilter() {}, addedListEntriesDontMatchFilter() {} }),
-  },
-  TavrinDisplayStringDomInterface: {
-    meanwhile: '',
-    make: () => ({ classes: { displayString: 'tavrin-displaystring', displayStringDefault: 'tavrin-displaystring-default' } }),
-  },
   getTranslatedListViewModes: { meanwhile: 'There is one way of showing a list.' },
-  ListFilterOperators: { meanwhile: 'Lists are not filtered.' },
   ListFilterTermModus: { meanwhile: 'Lists are not filtered.' },
   ListFilterTerm: { meanwhile: 'Lists are not filtered.' },
   ListFilterTermTreeNode: { meanwhile: 'Lists are not filtered.' },
   ListFilter: { meanwhile: 'Lists are not filtered.' },
-  DefaultListFilter: { meanwhile: 'Lists are not filtered.' },
   ListFilterService: { meanwhile: 'Lists are not filtered.' },
   FilterDialogService: { meanwhile: 'Lists are not filtered.' },
   stringifyFilterTree: { meanwhile: 'Filters are not put into words.' },
@@ -35,5 +25,4 @@ export default {
   UserViewDetailsDialog: { meanwhile: 'The views of a user keep their settings.' },
   UserViewSourceSelectionService: { meanwhile: 'There are no views over many lists.' },
   VirtualElementsService: { meanwhile: 'There are no views over many lists.' },
-  UserViewFilterLogic: { meanwhile: 'There are no views over many lists.' },
 } satisfies Pending;

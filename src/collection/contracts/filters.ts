@@ -181,7 +181,7 @@ declare module '../../framework/injectables' {
     ListFilterTermTreeNode: ListFilterTermTreeNodeClass;
     ListFilter: ListFilterClass;
     /** A static filter with an inactive term on the primary field. */
-    DefaultListFilter: new (
+    DefaultListFilter: (
       user: Pick<CurrentUser, 'id'> | null | undefined,
       list: Pick<List, 'id'>,
       listElements: readonly ListElement[],

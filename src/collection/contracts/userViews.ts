@@ -56,10 +56,20 @@ export interface VirtualElementsService {
   offerToOrderByVirtualElement(virtualElement: VirtualElement): boolean;
 }
 
+/** The filter of a view over many lists, as `UserViewFilterLogic` makes it. Changes are kept in the view. */
+export interface UserViewFilter {
+  readonly virtualFilterTree$: ObservableValue<FilterTree>;
+  /** Its observers are called once a burst of changes is over. */
+  readonly debouncedVirtualFilterTree$: ReadOnlyObservableValue<FilterTree>;
+  readonly filterIsEmpty$: ReadOnlyObservableValue<boolean>;
+  clearFilter(): void;
+  destroy(): void;
+}
+
 declare module '../../framework/injectables' {
   interface Injectables {
     UserViewSourceSelectionService: UserViewSourceSelectionService;
     VirtualElementsService: VirtualElementsService;
-    UserViewFilterLogic: (parameters: { userView: ViewModel; initialFilterTree?: FilterTree | null }) => any;
+    UserViewFilterLogic: (parameters: { userView: ViewModel; initialFilterTree?: FilterTree | null }) => UserViewFilter;
   }
 }

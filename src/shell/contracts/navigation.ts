@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { FilterTree, List, ListElement, User, Workspace } from '../../shared/records';
+import type { List, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Tells whether one page is sliding over another on a phone. */
@@ -95,15 +95,6 @@ export interface RecentGlobalSearchQueriesService {
   deleteAllRecentGlobalSearchQueries(): angular.IPromise<unknown>;
 }
 
-/** The filter with which a cross-list view works; changes are kept in the view. */
-export interface UserViewFilterLogic {
-  readonly virtualFilterTree$: ObservableValue<FilterTree>;
-  readonly debouncedVirtualFilterTree$: ReadOnlyObservableValue<FilterTree>;
-  readonly filterIsEmpty$: ReadOnlyObservableValue<boolean>;
-  clearFilter(): void;
-  destroy(): void;
-}
-
 declare module '../../framework/injectables' {
   interface Injectables {
     MobileStateTransitionService: MobileStateTransitionService;
@@ -123,17 +114,5 @@ declare module '../../framework/injectables' {
     TavrinWorkspaceSettingsDialogService: {
       openWorkspaceSettingsDialogModal(params: { workspace: Workspace; initialTab?: { id: string } }): angular.IPromise<unknown>;
     };
-
-    CollectionServiceFilteredEntries: {
-      changedListEntriesDontMatchFilter(params?: any): void;
-      addedListEntriesDontMatchFilter(params?: any): void;
-    };
-    /** A new filter of a list, with no terms. */
-    DefaultListFilter: (user: User | null, list: List, listElements: readonly ListElement[]) => any;
-    UserViewFilterLogic: (params: { userView: any; initialFilterTree?: FilterTree | null }) => UserViewFilterLogic;
-    TavrinDisplayStringDomInterface: {
-      readonly classes: { readonly displayString: string; readonly displayStringDefault: string };
-    };
-    ListFilterOperators: any;
   }
 }

@@ -1,0 +1,88 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
+import type { Duration, ElementCategory, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { DateEditResult } from './values';
+
+export interface DateEditParameters {
+  title: string;
+  date?: any;
+  minDate?: any;
+  endDate?: any;
+  duration?: Duration | null;
+  /** True when it is left out. */
+  hasTime?: boolean | null;
+  reminder?: { offset: Duration } | null;
+  showHasTime?: boolean;
+  showEndDate?: boolean;
+  showDuration?: boolean;
+  showReminder?: boolean;
+  showClearDate?: boolean;
+}
+
+export interface RichTextParameters {
+  title: string;
+  text?: string | null;
+  textType?: TextType;
+  defaultTextType: TextType;
+  allowSwitchingTextType?: boolean;
+  uploadFile?: (parameters: { file: File }) => PromiseLike<any>;
+}
+
+export interface SelectReferenceParameters {
+  childList: List;
+  childListElements?: readonly ListElement[];
+  dialogTitle?: string;
+  allowCreation?: boolean;
+  excludedUUIDs?: readonly Uuid[];
+  hiddenListElementUuids?: readonly Uuid[];
+  filter?: FilterTree | null;
+  createEntry?: (parameters: { listElements: readonly ListElement[]; listEntryPrototype: Partial<ListEntry> }) => PromiseLike<ListEntry>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    // of the lazy module "tavrin.dialogs"
+    DateEditDialog: (parameters: DateEditParameters) => DialogHandle<DateEditResult>;
+    RichTextEditorDialog: (parameters: RichTextParameters) => DialogHandle<{ text: string; textType: TextType; defaultTextType: TextType }>;
+    SelectReferenceDialog: (parameters: SelectReferenceParameters) => DialogHandle<ListEntry>;
+    CreateListElementDialog: (parameters: {
+      list: List;
+      elements: readonly ListElement[];
+      selectableElementcategories?: readonly ElementCategory[];
+      initialElementcategoryName?: string;
+    }) => DialogHandle<ListElement>;
+    ElementDetailsDialog: (parameters: {
+      list: List;
+      elements: readonly ListElement[];
+      element: ListElement;
+      onlyShowMinimalElementSettings?: boolean;
+    }) => DialogHandle;
+    ListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;
+    ListElementHeaderDialog: (parameters: {
+      list: List;
+      view: ViewModel;
+      listElement: ListElement;
+      listElements: readonly ListElement[];
+      filterTree?: FilterTree | null;
+      listEntriesFilteredTotal?: number;
+    }) => DialogHandle;
+    SwitchVisibleElementsDialog: (parameters: { elements: readonly ListElement[]; view: ViewModel }) => DialogHandle;
+    DependencySettingsDialog: (parameters: {
+      list: List;
+      listElement: ListElement;
+      sourceListEntry: ListEntry;
+      targetListEntry: ListEntry;
+    }) => DialogHandle;
+
+    // of the lazy module "tavrin.controls.filter"
+    AddFilterTermDialog: (parameters: {
+      elements: readonly ListElement[];
+      includeTermToFilterAllElements?: boolean;
+    }) => DialogHandle<{ key: string; name: string; element: ListElement }>;
+    SelectFilterModusDialog: (parameters: {
+      filterTerm: ListFilterTerm;
+    }) => DialogHandle<{ key: string; negated: boolean; modus: ListFilterTermModus }>;
+  }
+}

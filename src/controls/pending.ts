@@ -1,0 +1,26 @@
+import type { Pending } from '../framework/standIns';
+
+export default {
+  ControlService: { meanwhile: 'Values are neither shown nor edited.' },
+  DateControlService: { meanwhile: 'Dates are neither shown nor edited.' },
+  getDateFilterOptions: { meanwhile: 'Dates are not filtered.' },
+  TextfieldControlService: { meanwhile: 'Texts stay in their type.' },
+  convertHtmlTableToMarkdown: { meanwhile: 'Tables are not converted.' },
+  MarkdownService: { meanwhile: 'Files are not put into texts.' },
+  TavrinEmbedRenderService: { meanwhile: 'Links in texts stay links.' },
+  MultilineTextService: { meanwhile: 'Pasted lines become one entry.' },
+  TavrinTableEditorService: { meanwhile: 'Tables are edited as text.' },
+  ControlServiceArrowNavigation: { meanwhile: 'The table has no selected cell.' },
+  enterControlEditMode: { meanwhile: 'Values are not edited in place.' },
+  DateEditDialog: { meanwhile: 'Dates are not edited.' },
+  RichTextEditorDialog: { meanwhile: 'Texts are not edited in a window of their own.' },
+  SelectReferenceDialog: { meanwhile: 'No entry can be chosen.' },
+  CreateListElementDialog: { meanwhile: 'No field is created.' },
+  ElementDetailsDialog: { meanwhile: 'Fields keep their settings.' },
+  ListElementsDialog: { meanwhile: 'Fields keep their settings.' },
+  ListElementHeaderDialog: { meanwhile: 'Columns have no menu.' },
+  SwitchVisibleElementsDialog: { meanwhile: 'All fields are shown.' },
+  DependencySettingsDialog: { meanwhile: 'Dependencies keep their settings.' },
+  AddFilterTermDialog: { meanwhile: 'Filters get no terms.' },
+  SelectFilterModusDialog: { meanwhile: 'Filter terms keep their way of comparing.' },
+} satisfies Pending;

@@ -1,0 +1,76 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { Checklist, List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { FilterOrTree, SetValueResult } from '../../workspaces/contracts';
+
+/** A date as the user picks it: date objects, texts or values of the date library. */
+export interface EntryDate {
+  date: any;
+  hasTime: boolean;
+  endDate?: any;
+  /** A number, a blank and a unit. */
+  duration?: string | null;
+}
+
+type MaybePromise<Value> = Value | PromiseLike<Value>;
+
+export interface GlobalAddEntryParameters {
+  selectedList?: List | null;
+  showListSelection?: boolean;
+  recentLists?: readonly List[] | ReadOnlyObservableValue<readonly List[]>;
+  getWorkspacesWithLists?: () => readonly WorkspaceWithLists[];
+  /** Observables are used themselves: the caller sees what the user does. */
+  text$?: string | ObservableValue<string>;
+  date$?: EntryDate | ObservableValue<EntryDate>;
+  files$?: any[] | ObservableValue<any[]>;
+  getListEntryDefaults?: (parameters: { list: List }) => MaybePromise<Partial<ListEntry>>;
+  getDateElementForList?: (list: List) => MaybePromise<ListElement | null | undefined>;
+  getFilterForList?: (parameters: { listId: number }) => MaybePromise<FilterOrTree | null | undefined>;
+  closeOnEscape?: boolean;
+  closeOnClickOutside?: boolean;
+  closeOnStateChange?: boolean;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    // of the lazy module "tavrin.dialogs"
+    EntryDetailsDialog: (parameters: {
+      list: List;
+      listEntry: Partial<ListEntry>;
+      reloadListEntry?: boolean;
+      replyToActivity?: object | null;
+      closeOnStateChange?: boolean;
+      collapsed?: boolean;
+      scrollDownInitially?: boolean;
+    }) => DialogHandle;
+    GlobalAddEntryDialog: (parameters?: GlobalAddEntryParameters) => DialogHandle<ListEntry>;
+    MoveEntriesDialog: (parameters: {
+      list: List;
+      listEntryUuids?: readonly Uuid[];
+      filter?: FilterOrTree | null;
+      shouldMoveAll?: boolean;
+      copyEntries?: boolean;
+    }) => DialogHandle;
+    PrintEntriesDialog: (parameters: { list: List; listEntries: readonly ListEntry[] }) => DialogHandle;
+    SetValueDialog: (parameters: {
+      list?: List;
+      listElements: readonly ListElement[];
+      selectedListElement?: ListElement;
+      numberOfSelectedListEntries: number;
+      filteredItemCount: number;
+    }) => DialogHandle<SetValueResult>;
+    CreateRecurrenceRuleDialog: (parameters: {
+      list: List;
+      elements: readonly ListElement[];
+      entry: ListEntry;
+      dateElement?: ListElement;
+    }) => DialogHandle | undefined;
+    ChecklistOptionsDialog: (parameters: {
+      checklist: Checklist;
+      list: List;
+      listEntry: ListEntry;
+      updateChecklist: (modify: (checklist: Checklist) => Checklist) => unknown;
+      deleteChecklist: () => unknown;
+    }) => DialogHandle;
+  }
+}

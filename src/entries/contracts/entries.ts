@@ -1,0 +1,233 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { FilterTree, List, ListElement, ListEntry, Occurrence, RecurrenceRule, Uuid, Workspace } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+/** The list by one of its first three names. */
+export type CreateEntryDialogParameters = {
+  list$?: Observable<List>;
+  list?: List;
+  listId?: number;
+  listElements$?: Observable<ListElement[]>;
+  listElements?: readonly ListElement[];
+  /** Values that the new entry starts with. */
+  entryPrototype?: Partial<ListEntry>;
+  /** The new entry gets the values that the filter asks for. */
+  filterTree?: FilterTree | null;
+};
+
+export interface EntryService {
+  /** Opens the edition's entry details; settles when they close. */
+  openEntryModal(parameters: {
+    list: List;
+    listEntry: Partial<ListEntry>;
+    reloadListEntry?: boolean;
+    replyToActivity?: object | null;
+  }): angular.IPromise<any>;
+  /** True: take the archived entries out of the references to them. */
+  openDeprecationConfirmationForEntriesContainingReferences(parameters: {
+    list: List;
+    listEntriesTotal?: number;
+    referencesTotal?: number;
+  }): angular.IPromise<boolean>;
+  shouldCloseEntryDetailsOnClickOutsideInInlineMode(parameters: { event: JQuery.TriggeredEvent | Event }): boolean;
+  useDialogForCreationOfEntriesInList(parameters: { list: List }): boolean;
+  getCreateEntryDialogForList(parameters: CreateEntryDialogParameters): angular.IPromise<DialogHandle>;
+  openCreateEntryDialogForList(parameters: CreateEntryDialogParameters): angular.IPromise<any>;
+}
+
+export interface GlobalAddEntryService {
+  /** One dialog at a time. */
+  openDialog(parameters?: {
+    selectedList?: List | null;
+    showListSelection?: boolean;
+    closeOnClickOutside?: boolean;
+    closeOnEscape?: boolean;
+    closeOnStateChange?: boolean;
+    openCreatedEntry?: boolean;
+  }): angular.IPromise<any>;
+  openCreatedEntry(entry: ListEntry): angular.IPromise<any>;
+}
+
+export interface RecentListEntry {
+  listId: number;
+  uuid: Uuid;
+}
+
+export interface TavrinRecentListEntriesService {
+  recentListEntries$: Observable<RecentListEntry[]>;
+  setMostRecentListEntry(parameters: { listEntry: Pick<ListEntry, 'listId' | 'uuid'> }): angular.IPromise<any>;
+  deleteRecentListEntryByUuid(parameters: RecentListEntry): angular.IPromise<any>;
+  clearRecentListEntries(): angular.IPromise<any>;
+}
+
+/** Actions on the selected entries of the list page, as `SelectedEntriesLogic` makes them. */
+export interface SelectedEntries {
+  list$: Observable<List | null>;
+  count$: Observable<number>;
+  selectionModeActive$: Observable<boolean>;
+  moveEntriesDisplayString$: Observable<string>;
+  copyEntriesDisplayString$: Observable<string>;
+  listEntryNameForCount$: Observable<string>;
+  setSelectionModeActive(active: boolean): void;
+  getMoveEntriesDialog(parameters?: { copyEntries?: boolean }): angular.IPromise<DialogHandle>;
+  resetSelectedListEntries(): void;
+  reverseSelectedListEntries(): void;
+  copySelectedListEntries(): angular.IPromise<any>;
+  openBulkActionModalForSelectedEntries(listElement?: ListElement): angular.IPromise<any>;
+  getPrintEntriesDialog(): angular.IPromise<DialogHandle>;
+  getPrintEntriesAsTableDialog(): angular.IPromise<DialogHandle>;
+  deprecateSelectedListEntries(): angular.IPromise<any>;
+  destroy(): void;
+}
+
+type OfRule = { listId: number; ruleId: number };
+
+export interface RecurrenceService {
+  isValidRule(rule: Partial<RecurrenceRule>): boolean;
+  isValidInterval(interval: unknown): boolean;
+  isValidFrequency(frequency: unknown): boolean;
+  isValidDateTimeStart(date: unknown): boolean;
+  getFrequencyForUnit(unit: string): RecurrenceRule['frequency'] | undefined;
+  /** 1 (Monday) to 7. */
+  getISOWeekday(unit: string): number;
+  /** In the order of the user's week. */
+  getWeekdays(): { unit: string; iso: number; short: string; long: string }[];
+  getRecurrenceRule(parameters: OfRule): angular.IPromise<RecurrenceRule>;
+  createRecurrenceRule(parameters: {
+    listId: number;
+    elementId: number;
+    entryId: number;
+    rule: Partial<RecurrenceRule>;
+  }): angular.IPromise<any>;
+  deleteRecurrenceRule(parameters: OfRule & { deprecateEntries?: boolean }): angular.IPromise<any>;
+  createOccurrenceForSequence(parameters: OfRule & { sequence: number }): angular.IPromise<ListEntry>;
+  deleteOccurrence(parameters: OfRule & { occurrenceId: number }): angular.IPromise<any>;
+  /** Spelled so by every caller. */
+  stringifyRecurreceRule(rule: RecurrenceRule): string;
+  getNextOccurrenceMoment(rule: RecurrenceRule, from: any, included: boolean): angular.IPromise<any>;
+  getRecurrenceDialog(parameters: { list: List; rule: RecurrenceRule; entry: ListEntry }): DialogHandle;
+}
+
+/** The recurrence of one entry, as `ListEntryRecurrenceLogic` makes it. */
+export interface ListEntryRecurrence {
+  rule$: Observable<RecurrenceRule | null>;
+  ruleIsLoading$: Observable<boolean>;
+  ruleAsText$: Observable<string | null>;
+  errorMessage$: Observable<string | null>;
+  getCreateRuleDialog(parameters?: { dateElement?: ListElement }): angular.IPromise<DialogHandle | undefined>;
+  getRecurrenceDialog(parameters?: { event?: any; [more: string]: unknown }): DialogHandle | undefined;
+  deleteRecurrenceRule(parameters?: { event?: any; deprecateEntries?: boolean }): angular.IPromise<any>;
+  deleteOccurrence(parameters?: { event?: any; occurrence?: Occurrence }): angular.IPromise<any> | undefined;
+  isOccurrenceDone(occurrence: Occurrence | null | undefined): boolean;
+  destroy(): void;
+}
+
+export interface SubentriesDragAndDropParameters {
+  /** In the order in which they are drawn. */
+  listEntries$: Observable<ListEntry[]>;
+  subentriesElement$: Observable<ListElement | null | undefined>;
+  availableWidth$: Observable<number>;
+  /** The entry whose subentries are shown; none: the whole tree. */
+  parentListEntry$?: Observable<ListEntry | null | undefined>;
+  directionOfWriting$?: Observable<string>;
+  getListEntryForDomElement(element: Element): ListEntry | null | undefined;
+  applyInsetToDomElementClone(parameters: {
+    clone: Element;
+    inset: number;
+    insetPerLevel: number;
+    dndTargetDepth: number;
+    dndMaxTargetDepth: number;
+    dndMinTargetDepth: number;
+  }): void;
+  isListEntryCollapsed(uuid: Uuid): boolean;
+  collapseListEntry(uuid: Uuid): void;
+  openCollapsedListEntry(uuid: Uuid): void;
+  minWidthOfDomElements?: number;
+  insetPerLevel?: number;
+  paddingLeft?: number;
+}
+
+/** Dragging of nested entries, as `SubentriesDragAndDropLogic` makes it. */
+export interface SubentriesDragAndDrop {
+  dndListEntry$: Observable<ListEntry | null>;
+  dndTargetDepth$: Observable<number | null>;
+  dndMinTargetDepth$: Observable<number | null>;
+  dndMaxTargetDepth$: Observable<number | null>;
+  parentListEntry$: Observable<ListEntry | null | undefined>;
+  subentriesElement$: Observable<ListElement | null | undefined>;
+  maxVisualDepth$: Observable<number>;
+  onDragInstanceReady(parameters: { dragInstance: any }): void;
+  dragConfigAccepts(element: Element, target: Element, source: Element, sibling: Element | null): boolean;
+  getInsetForEntry(parameters: {
+    listEntry: ListEntry;
+    listElement: ListElement;
+    parentListEntry?: ListEntry | null;
+    maxVisualDepth: number;
+    dndTargetDepth?: number | null;
+    dndListEntry?: ListEntry | null;
+  }): number;
+  getVisualDepthForListEntry(parameters: { listEntry: ListEntry; listElement: ListElement; parentListEntry?: ListEntry | null }): number;
+  destroy(): void;
+}
+
+/** What a drop of the directive `tavrin-list-entries-dnd` tells. */
+export interface ListEntriesDropEvent {
+  listEntryIdentifier: string | undefined;
+  listEntryElement: Element;
+  previousListEntryIdentifier: string | undefined;
+  previousListEntryElement: Element | null;
+  nextListEntryIdentifier: string | undefined;
+  nextListEntryElement: Element | null;
+  targetElement: Element;
+  sourceElement: Element;
+}
+
+export interface ListEntriesDndConfig {
+  /** None: the element itself. */
+  containerSelector?: string | null;
+  listEntryElementSelector: string;
+  listEntryElementHandleSelector?: string;
+  /** "list-entry-uuid" by default. */
+  listEntryIdentifierAttribute?: string;
+  /** Options of the drag-and-drop kit. */
+  dragConfig?: Record<string, any>;
+  getMinDropzoneHeightDuringDragAndDrop?: () => number;
+  onDragInstanceReady?: (parameters: { dragInstance: any }) => void;
+  drop?: (event: ListEntriesDropEvent) => void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    EntryService: EntryService;
+    GlobalAddEntryService: GlobalAddEntryService;
+    TavrinRecentListEntriesService: TavrinRecentListEntriesService;
+    SelectedEntriesLogic: () => SelectedEntries;
+    RecurrenceService: RecurrenceService;
+    ListEntryRecurrenceLogic: (parameters: {
+      list$: Observable<List>;
+      elements$: Observable<ListElement[]>;
+      entry$: Observable<ListEntry | null | undefined>;
+    }) => ListEntryRecurrence;
+    SubentriesDragAndDropLogic: (parameters: SubentriesDragAndDropParameters) => SubentriesDragAndDrop;
+    /** An entry for the printer. */
+    exportListEntryToHtml: (parameters: {
+      list: List;
+      listEntry: ListEntry;
+      options?: { includeComments?: boolean };
+    }) => angular.IPromise<string>;
+    /** By the name of the category: a value for the printer. */
+    ElementsHTMLTemplates: { readonly [category: string]: ((parameters: any) => string | PromiseLike<string>) | undefined };
+    TavrinScrollableBadgesInterface: { readonly events: { readonly rerender: 'command:tavrin-scrollable-badges-rerender' } };
+    /** The panel with entries of many lists. */
+    GlobalEntriesSidepanel: (parameters: {
+      restrictToListIds$: ObservableValue<number[] | null>;
+      virtualFilter$: ObservableValue<FilterTree | null>;
+      virtualElements$: Observable<any[]>;
+      organizationId$: Observable<number | null | undefined>;
+      workspace$?: Observable<Workspace>;
+      restrictSourcesToWorkspace?: boolean;
+    }) => DialogHandle;
+  }
+}

@@ -1,0 +1,23 @@
+import type { Pending } from '../framework/standIns';
+
+export default {
+  EntryServiceArrowNavigation: { meanwhile: 'Values cannot be edited.' },
+  EntryService: { meanwhile: 'Entries do not open.' },
+  GlobalAddEntryService: { meanwhile: 'Entries are only added on the list page.' },
+  TavrinRecentListEntriesService: { meanwhile: 'Recent entries are not remembered.' },
+  SelectedEntriesLogic: { meanwhile: 'Nothing is done with selected entries.' },
+  RecurrenceService: { meanwhile: 'Entries do not recur.' },
+  ListEntryRecurrenceLogic: { meanwhile: 'Entries do not recur.' },
+  SubentriesDragAndDropLogic: { meanwhile: 'Nested entries are not dragged.' },
+  exportListEntryToHtml: { meanwhile: 'Entries are not printed.' },
+  ElementsHTMLTemplates: { meanwhile: 'Entries are not printed.' },
+  TavrinScrollableBadgesInterface: { meanwhile: '', make: () => ({ events: { rerender: 'command:tavrin-scrollable-badges-rerender' } }) },
+  GlobalEntriesSidepanel: { meanwhile: 'Entries of other lists are not beside the page.' },
+  EntryDetailsDialog: { meanwhile: 'Entries do not open.' },
+  GlobalAddEntryDialog: { meanwhile: 'Entries are only added on the list page.' },
+  MoveEntriesDialog: { meanwhile: 'Entries stay in their list.' },
+  PrintEntriesDialog: { meanwhile: 'Entries are not printed.' },
+  SetValueDialog: { meanwhile: 'Entries are changed one by one.' },
+  CreateRecurrenceRuleDialog: { meanwhile: 'Entries do not recur.' },
+  ChecklistOptionsDialog: { meanwhile: 'Checklists keep their name.' },
+} satisfies Pending;
