@@ -30,14 +30,16 @@ export function ChangeCallbackMixin<Value = void>(options?: ChangeCallbackOption
         console.warn('TavrinChangeCallbackMixin: passed callback was not a function', callback);
         return () => {};
       }
+      // what opens with the first subscriber closes with the last: once each, also for a function that comes or goes twice
+      const wasEmpty = subscribers.size === 0;
       subscribers.add(callback);
-      if (subscribers.size === 1) onFirstSubscription?.();
+      if (wasEmpty) onFirstSubscription?.();
 
       let subscribed: typeof callback | undefined = callback;
       return () => {
-        if (subscribed) subscribers.delete(subscribed);
+        const removed = subscribed !== undefined && subscribers.delete(subscribed);
         subscribed = undefined;
-        if (subscribers.size === 0) onLastSubscriptionRemoved?.();
+        if (removed && subscribers.size === 0) onLastSubscriptionRemoved?.();
       };
     },
 

@@ -1,0 +1,27 @@
+/**
+ * Whether following a link may not run script or open a made-up page. Browsers skip blanks and control characters
+ * in a scheme, so they are skipped here too. Schemes of other programs are fine.
+ */
+export function isSafeLink(address: unknown): boolean {
+  return !/^(?:javascript|vbscript|data):/i.test(
+    String(address ?? '').replace(/[\u0000-\u0020\u007f-\u00a0\u00ad\u200b-\u200f\u2028\u2029\ufeff]/g, ''),
+  );
+}
+
+/** A value as one segment of a path: no slash, question mark or step upwards gets out of it. */
+export function encodePathSegment(value: string | number): string {
+  const text = String(value);
+  // browsers resolve both even when they are encoded
+  if (text === '.' || text === '..') throw new Error(`"${text}" cannot be part of an address.`);
+  return encodeURIComponent(text);
+}
+
+/** Whether an address belongs to the service, so that the access token may go with a request to it. */
+export function mayGetAccessToken(address: string, serverUrl: string): boolean {
+  try {
+    const service = new URL(serverUrl);
+    return new URL(address, service).origin === service.origin && service.origin !== 'null';
+  } catch {
+    return false;
+  }
+}
