@@ -1,0 +1,48 @@
+import { readFileSync } from 'node:fs';
+import { createServer as createHttpServer } from 'node:http';
+import { fileURLToPath } from 'node:url';
+import { install } from './install.mjs';
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+await install();
+const { createServer } = await import('vite');
+
+const server = createHttpServer({ maxHeaderSize: 128 * 1024 });
+const vite = await createServer({ server: { middlewareMode: { server }, hmr: { server } } });
+const { ssr } = vite.environments;
+
+/** The service as it stands in the files now. */
+async function load() {
+  const { makeService } = await ssr.runner.import('/service/service.ts');
+  return makeService({
+    folder: process.env.TAVRIN_DATA ?? '.data',
+    indexHtml: (path) => vite.transformIndexHtml(path, readFileSync('index.html', 'utf8')),
+  });
+}
+
+let service = await load();
+let reloading = Promise.resolve();
+
+async function reload(file) {
+  ssr.moduleGraph.onFileChange(file);
+  ssr.runner.clearCache();
+  try {
+    const next = await load();
+    service.close();
+    service = next;
+  } catch (error) {
+    console.error('The service keeps running as it was:', error);
+  }
+}
+
+vite.watcher.on('all', (event, file) => {
+  const isOfService = /\/(service|src\/shared)\/.*\.ts$/.test(file) && !file.endsWith('.test.ts');
+  if (isOfService && event !== 'addDir') reloading = reloading.then(() => reload(file));
+});
+
+server.on('request', (request, response) => vite.middlewares(request, response, () => service.handle(request, response)));
+server.on('upgrade', (request, socket, head) => {
+  // the other sockets are those with which Vite reloads the page
+  if (!request.headers['sec-websocket-protocol']?.startsWith('vite-')) service.upgrade(request, socket, head);
+});
+server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => console.log(`http://localhost:${server.address().port}`));

@@ -1,0 +1,158 @@
+import { caller } from './caller';
+import { commonPasswords } from './commonPasswords';
+import { now } from './database';
+import { failure, found } from './errors';
+import { sendMail } from './mails';
+import { hashPassword, hashToken, isPassword, isSigned, makeToken, sign } from './secrets';
+import { accesses, emails, organizations, type Session, type StoredUser, sessions, users, userTags } from './tables';
+
+/** Users, their addresses, passwords and sessions: what the routes of sign-in and profile share. */
+
+const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+
+export function normalizeEmail(text: string) {
+  const email = text.trim().toLowerCase();
+  if (!address.test(email) || email.length > 254) throw failure('API_VALIDATION_FAILED', '"email" must be an address.');
+  return email;
+}
+
+export const findEmail = (email: string) => emails.first({ email: email.trim().toLowerCase() });
+
+export function checkPassword(password: string) {
+  if (password.length < 8 || !/\d/.test(password)) throw failure('PASSWORD_CHECK_FAILED');
+  if (commonPasswords.has(password.toLowerCase())) throw failure('PASSWORD_BLACKLISTED');
+}
+
+/** Forms of people with a password that the service made send an empty one. */
+export function demandPassword(user: StoredUser, password: string) {
+  if (user.isPasswordGenerated && password === '') return;
+  if (!isPassword(password, user.passwordHash)) throw failure('PASSWORD_MISMATCH');
+}
+
+/** Starts a session and answers its token, which is stored nowhere. */
+export function openSession(session: Pick<Session, 'userId'> & Partial<Session>) {
+  const token = makeToken();
+  sessions.insert({ accessId: null, ...session, hash: hashToken(token) });
+  return token;
+}
+
+export function endSessions(userId: number) {
+  for (const { id } of sessions.where({ userId })) sessions.remove(id);
+}
+
+export function setPassword(userId: number, password: string) {
+  checkPassword(password);
+  users.update(userId, { passwordHash: hashPassword(password), isPasswordGenerated: false });
+  endSessions(userId);
+}
+
+const initialsOf = (name: string) => {
+  const words = name.split(/\s+/).filter(Boolean);
+  return [words[0], ...(words.length > 1 ? [words.at(-1)!] : [])].map((word) => [...word][0].toUpperCase()).join('');
+};
+
+function freeUsername(email: string) {
+  const wanted = email.split('@')[0].replace(/[^\w.-]/g, '') || 'user';
+  let username = wanted;
+  for (let count = 2; users.first({ username }); count++) username = `${wanted}${count}`;
+  return username;
+}
+
+export interface NewUser {
+  fullname: string;
+  email?: string;
+  /** Absent: invited, not signed up yet. */
+  password?: string;
+  wantsNewsletter?: boolean;
+  isVerified?: boolean;
+}
+
+/** Makes a user with the own organization and the primary tag, which everybody has from the start. */
+export function createUser({ fullname, email, password, wantsNewsletter = false, isVerified = false }: NewUser): StoredUser {
+  if (password !== undefined) checkPassword(password);
+  if (email && findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+  const user = users.insert({
+    fullname,
+    username: freeUsername(email ?? fullname),
+    initials: initialsOf(fullname),
+    description: null,
+    imageLink: null,
+    isImagePreferred: false,
+    coverImageId: null,
+    organizationId: null,
+    registered_at: password ? now() : null,
+    settings: {},
+    appInstances: [],
+    providers: [],
+    passwordHash: password ? hashPassword(password) : null,
+    isPasswordGenerated: !password,
+    apiKeyHash: null,
+    sealedApiKey: null,
+    sealedTokens: {},
+    isSuperAdmin: false,
+    timezone: null,
+    backgroundId: null,
+    terms_accepted_at: null,
+    privacy_policy_accepted_at: null,
+    wantsNewsletter,
+  });
+  if (email) emails.insert({ userId: user.id, email, isPrimary: true, isVerified });
+
+  const organization = organizations.insert({
+    name: fullname,
+    description: null,
+    iconClassNames: null,
+    iconColor: null,
+    iconBackgroundColor: null,
+    imageId: null,
+    coverImageId: null,
+    showAsOrganization: false,
+    allowManualProvisioning: false,
+    canUsersChangeTheirEmails: true,
+    canUsersChangeTheirNames: true,
+    canUsersChangeTheirUsernames: true,
+    canUsersDeleteThemselves: true,
+    settings: {},
+  });
+  accesses.insert({ userId: user.id, organizationId: organization.id, roleId: 'organizationOwner' });
+  userTags.insert({ userId: user.id, name: 'Starred', colorHex: '#f5b301', sortOrder: 1, isPrimary: true });
+  return users.update(user.id, { organizationId: organization.id });
+}
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** Mails the link that proves an address. */
+export function mailVerification(emailId: number) {
+  const { email, shortId } = found(emails.get(emailId));
+  const timestamp = String(Date.now());
+  const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}`;
+  sendMail(email, 'Confirm your address', 'Open the link to confirm that this address is yours.', path);
+}
+
+/** Mails the link with which an invited person signs up. */
+export function mailInvitation(emailId: number) {
+  const { email, shortId } = found(emails.get(emailId));
+  const timestamp = String(Date.now());
+  const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
+  const name = caller().user?.fullname ?? 'Somebody';
+  sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.`, `/register?${link}`);
+}
+
+export function demandVerification(email: string, timestamp: string, hash: string) {
+  if (!isSigned(hash, 'verify', email, timestamp)) throw failure('HASH_INVALID');
+  if (Date.now() - Number(timestamp) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
+}
+
+/** A link that sets a password works once: the password is part of what is signed. */
+export function passwordLinkHash(user: StoredUser, time = Date.now()) {
+  return `${time}.${sign('password', user.id, time, user.passwordHash ?? '')}`;
+}
+
+/** Answers the user of such a link. */
+export function demandPasswordLink(userShortId: string, hash: string): StoredUser {
+  const user = users.first({ shortId: userShortId });
+  const time = Number(hash.split('.')[0]);
+  if (!user || !isSigned(hash.split('.')[1] ?? '', 'password', user.id, time, user.passwordHash ?? '')) throw failure('HASH_INVALID');
+  if (Date.now() - time > DAY) throw failure('TIMESTAMP_INVALID');
+  return user;
+}

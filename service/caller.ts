@@ -1,0 +1,44 @@
+import type { AppType } from '../src/shared/records';
+import type { Push } from './pushes';
+import type { Holder } from './rights';
+import type { Session, StoredUser } from './tables';
+
+/** Who sent the request that is being answered. */
+export interface Caller {
+  user: StoredUser | null;
+  session: Session | null;
+  /** Only the caller knows it; here lies its hash. */
+  token: string | null;
+  holder: Holder;
+  /** The sender's own connection: it gets no push for what it did itself. */
+  sparkId: string | null;
+  appType: AppType;
+  language: string;
+  ip: string;
+  /** The address under which the caller reaches the service, for links in mails. */
+  origin: string;
+}
+
+let current: { caller: Caller; pushes: Push[] } | null = null;
+
+function request() {
+  if (!current) throw new Error('This needs a request that is being answered.');
+  return current;
+}
+
+/** Handlers never wait, so there is one caller at a time and nobody has to pass it on. */
+export const caller = () => request().caller;
+
+/** Sends the push once the transaction is stored. */
+export const queuePush = (push: Push) => void request().pushes.push(push);
+
+/** Runs `work` for the caller and answers its result with the pushes that it caused. */
+export function answering<Result>(caller: Caller, work: () => Result): { result: Result; pushes: Push[] } {
+  const outer = current;
+  current = { caller, pushes: [] };
+  try {
+    return { result: work(), pushes: current.pushes };
+  } finally {
+    current = outer;
+  }
+}

@@ -1,0 +1,238 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import type { DatabaseSyncInstance, StatementSyncInstance } from '@photostructure/sqlite';
+import { v4 as uuid } from 'uuid';
+import type { AllId, Stamp } from '../src/shared/records';
+import { failure } from './errors';
+
+/**
+ * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so a table gains one by
+ * naming it. Handlers never wait for anything, so one transaction runs at a time and nobody has to pass the database on.
+ */
+
+/** The members of a record that the database gives: nobody has to name them when a record is made. */
+type Given = 'uuid' | 'shortId' | 'created_at' | 'updated_at' | 'deprecated_at';
+export type New<Row> = Omit<Row, Given | 'id'> & Partial<Pick<Row, Given & keyof Row>>;
+type Value = string | number | boolean | null | undefined;
+
+export interface Table<Row> {
+  readonly name: string;
+  get(id: number | null | undefined): Row | undefined;
+  /** By id, uuid or short id, as they stand in addresses. */
+  find(allId: AllId): Row | undefined;
+  /** The records with these values in searched columns, by id; a list means any of its values. */
+  where(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row[];
+  first(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row | undefined;
+  /** The records of a condition in SQL over searched columns, `"listId" = ? ORDER BY "updated_at" LIMIT ?`. Values are bound, never written into it. */
+  select(condition: string, ...values: Value[]): Row[];
+  /** One value over such a condition: `value('count(*)', '"listId" = ?', listId)`. */
+  value<Result>(expression: string, condition: string, ...values: Value[]): Result;
+  /** Refuses a uuid that is taken. */
+  insert(record: New<Row>): Row;
+  /** Changes the given keys; the record gets this transaction's stamp. */
+  update(id: number, changes: Partial<Row>): Row;
+  remove(id: number): void;
+  /** Grows with every change: whoever keeps something computed from the table compares it. */
+  version(): number;
+}
+
+interface Options<Row> {
+  /** Columns by which records are searched. With `uuid` and `shortId` among them, every record gets these. */
+  columns: readonly (keyof Row & string)[];
+  /** Columns that are searched or sorted together. */
+  indexes?: readonly (readonly (keyof Row & string)[])[];
+}
+
+const tables = new Map<string, Options<any>>();
+
+export interface Database {
+  /** Everything in `work` happens, or nothing. */
+  transaction<Result>(work: () => Result): Result;
+  close(): void;
+}
+
+interface Open extends Database {
+  statement(sql: string): StatementSyncInstance;
+  versions: Map<string, number>;
+  stamp: Stamp;
+  key: Buffer;
+}
+
+let current: Open | null = null;
+let opened = 0;
+const open = () => {
+  if (!current) throw new Error('Records are read and changed within a transaction.');
+  return current;
+};
+
+/** Bytes are kept apart from the records that describe them. */
+export const contents = {
+  store: (bytes: Uint8Array) => Number(open().statement('INSERT INTO contents (bytes) VALUES (?)').run(bytes).lastInsertRowid),
+  read: (id: number): Uint8Array | undefined => open().statement('SELECT bytes FROM contents WHERE id = ?').get(id)?.bytes,
+  remove: (id: number) => void open().statement('DELETE FROM contents WHERE id = ?').run(id),
+};
+
+/** The service's own key. It lies beside the database, not in it, so that a copy of the database gives no secret away. */
+export const serviceKey = () => open().key;
+
+/** The moment of this transaction: later than that of every one before it, whatever the clock says. All its changes carry it. */
+export const now = (): Stamp => open().stamp;
+
+const letters = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ';
+const characters = `${letters}23456789`;
+/** Ten letters and digits that begin with a letter, so that no short id reads as an id. */
+export const makeShortId = () =>
+  [...randomBytes(10)].map((byte, index) => (index ? characters[byte % characters.length] : letters[byte % letters.length])).join('');
+
+const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (value ?? null));
+
+/** Declares a table; it exists as soon as a database is opened. */
+export function table<Row extends { id: number }>(name: string, options: Options<Row>): Table<Row> {
+  tables.set(name, options);
+  const columns = options.columns as readonly string[];
+  const read = (row: { id: number; data: string } | undefined) => row && ({ id: row.id, ...JSON.parse(row.data) } as Row);
+  const changed = () => open().versions.set(name, open().versions.get(name)! + 1);
+
+  const self: Table<Row> = {
+    name,
+    get: (id) => (id == null ? undefined : read(open().statement(`SELECT id, data FROM "${name}" WHERE id = ?`).get(id))),
+    find(allId) {
+      const text = String(allId);
+      if (/^\d{1,15}$/.test(text)) return self.get(Number(text));
+      for (const column of ['shortId', 'uuid']) {
+        const found = columns.includes(column) && self.select(`"${column}" = ?`, text)[0];
+        if (found) return found;
+      }
+      return undefined;
+    },
+    where(conditions) {
+      const entries = Object.entries(conditions) as [string, Value | readonly Value[]][];
+      const unknown = entries.find(([column]) => column !== 'id' && !columns.includes(column));
+      if (unknown) throw new Error(`The table "${name}" is not searched by "${unknown[0]}": add it to its columns.`);
+      const terms = entries.map(
+        ([column, value]) => `"${column}" ${Array.isArray(value) ? 'IN (SELECT value FROM json_each(?))' : 'IS ?'}`,
+      );
+      const values = entries.map(([, value]) => (Array.isArray(value) ? JSON.stringify(value) : (value as Value)));
+      return self.select(`${terms.join(' AND ') || 'true'} ORDER BY id`, ...values);
+    },
+    first: (conditions) => self.where(conditions)[0],
+    select: (condition, ...values) =>
+      open()
+        .statement(`SELECT id, data FROM "${name}" WHERE ${condition}`)
+        .all(...values.map(bound))
+        .map((row) => read(row)!),
+    value: (expression, condition, ...values) =>
+      open()
+        .statement(`SELECT ${expression} AS value FROM "${name}" WHERE ${condition}`)
+        .get(...values.map(bound)).value,
+    insert(record) {
+      const data: Record<string, any> = { created_at: now(), updated_at: now(), deprecated_at: null, ...record };
+      if (columns.includes('uuid')) {
+        if (data.uuid && self.value<number>('count(*)', '"uuid" = ?', data.uuid)) throw failure('RESOURCE_ALREADY_EXISTS');
+        data.uuid ??= uuid();
+      }
+      if (columns.includes('shortId')) data.shortId ??= makeShortId();
+      const { lastInsertRowid } = open().statement(`INSERT INTO "${name}" (data) VALUES (?)`).run(JSON.stringify(data));
+      changed();
+      return { id: Number(lastInsertRowid), ...data } as Row;
+    },
+    update(id, changes) {
+      const record = self.get(id);
+      if (!record) throw failure('NOT_FOUND');
+      const { id: _, ...data } = { ...record, updated_at: now(), ...changes };
+      open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
+      changed();
+      return { id, ...data } as unknown as Row;
+    },
+    remove(id) {
+      open().statement(`DELETE FROM "${name}" WHERE id = ?`).run(id);
+      changed();
+    },
+    version: () => open().versions.get(name)!,
+  };
+  return self;
+}
+
+/** Newer Node has the database built in; for older ones a package offers the same. */
+function engine(): typeof import('@photostructure/sqlite') {
+  const builtIn = (process as { getBuiltinModule?: (name: string) => any }).getBuiltinModule?.('node:sqlite');
+  return builtIn ?? createRequire(import.meta.url)('@photostructure/sqlite');
+}
+
+function prepare(database: DatabaseSyncInstance) {
+  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
+  database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
+  for (const [name, { columns, indexes = [] }] of tables) {
+    database.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
+    const present = new Set(
+      database
+        .prepare(`PRAGMA table_xinfo("${name}")`)
+        .all()
+        .map((column) => column.name),
+    );
+    for (const column of columns) {
+      if (!present.has(column))
+        database.exec(`ALTER TABLE "${name}" ADD COLUMN "${column}" GENERATED ALWAYS AS (data ->> '${column}') VIRTUAL`);
+    }
+    for (const index of [...columns.map((column) => [column]), ...indexes]) {
+      const list = index.map((column) => `"${String(column)}"`).join(', ');
+      database.exec(`CREATE INDEX IF NOT EXISTS "${name}_${index.join('_')}" ON "${name}" (${list})`);
+    }
+  }
+}
+
+function readKey(file: string) {
+  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
+  return readFileSync(file);
+}
+
+/** Opens the database of that folder with all declared tables. */
+export function openDatabase(folder: string): Database {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const database = new (engine().DatabaseSync)(join(folder, 'tavrin.db'));
+  prepare(database);
+
+  const statements = new Map<string, StatementSyncInstance>();
+  const statement = (sql: string) => {
+    if (!statements.has(sql)) statements.set(sql, database.prepare(sql));
+    return statements.get(sql)!;
+  };
+  let last = Date.parse(statement('SELECT max(stamp) AS stamp FROM clock').get().stamp ?? 0);
+
+  const self: Open = {
+    statement,
+    // two databases never show the same version
+    versions: new Map([...tables.keys()].map((name) => [name, ++opened * 1e9])),
+    stamp: new Date(last).toISOString(),
+    key: readKey(join(folder, 'key')),
+    transaction(work) {
+      if (current === self) return work();
+      const outer = current;
+      const changesBefore = [...self.versions.values()].join();
+      last = Math.max(Date.now(), last + 1);
+      self.stamp = new Date(last).toISOString();
+      current = self;
+      statement('BEGIN IMMEDIATE').run();
+      try {
+        const result = work();
+        if ([...self.versions.values()].join() !== changesBefore) {
+          statement('DELETE FROM clock').run();
+          statement('INSERT INTO clock VALUES (?)').run(self.stamp);
+        }
+        statement('COMMIT').run();
+        return result;
+      } catch (error) {
+        statement('ROLLBACK').run();
+        // what was computed from the changes is as wrong as they are
+        for (const [name, version] of self.versions) self.versions.set(name, version + 1);
+        throw error;
+      } finally {
+        current = outer;
+      }
+    },
+    close: () => database.close(),
+  };
+  return self;
+}

@@ -1,0 +1,35 @@
+import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { readClientFiles } from './clientFiles';
+import { makeService } from './service';
+
+// the built service lies beside the built client
+const client = join(dirname(fileURLToPath(import.meta.url)), '../client');
+
+const service = makeService({
+  folder: process.env.TAVRIN_DATA ?? '.data',
+  clientFile: readClientFiles(client),
+  indexHtml: () => readFileSync(join(client, 'index.html'), 'utf8'),
+  withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
+});
+
+const server = createServer({ maxHeaderSize: 128 * 1024 }, service.handle);
+server.on('upgrade', service.upgrade);
+server.on('error', (error: NodeJS.ErrnoException) => {
+  console.error(error.code === 'EADDRINUSE' ? `Port ${process.env.PORT ?? 4300} is taken: name another one in PORT.` : error.message);
+  process.exit(1);
+});
+// its page of mails holds links that let people in: the service is for this machine alone
+server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => {
+  const address = server.address();
+  console.log(`http://localhost:${typeof address === 'object' && address?.port}`);
+});
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => {
+    service.close();
+    process.exit(0);
+  });
+}

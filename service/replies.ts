@@ -1,0 +1,18 @@
+/** An answer that is no JSON: a page, a file, a redirection, or one with headers of its own. */
+export class Reply {
+  constructor(
+    readonly body: string | Uint8Array | null,
+    readonly headers: Record<string, string> = {},
+    readonly status = 200,
+  ) {}
+}
+
+export const page = (html: string) => new Reply(html, { 'content-type': 'text/html; charset=utf-8' });
+export const redirect = (address: string) => new Reply(null, { location: address }, 302);
+export const withHeaders = (value: unknown, headers: Record<string, string>) =>
+  value === undefined
+    ? new Reply(null, headers, 204)
+    : new Reply(JSON.stringify(value), { 'content-type': 'application/json', ...headers });
+
+/** Text as it may stand in markup. */
+export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

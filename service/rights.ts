@@ -1,0 +1,115 @@
+import type { ElementRestrictions, EntryRestrictions, RoleId } from '../src/shared/records';
+import { type Permission, roles } from '../src/shared/roles';
+import { caller } from './caller';
+import { failure } from './errors';
+import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from './tables';
+
+/** What somebody may do with one list, workspace or organization. */
+export interface Grant {
+  /** Null: a visitor looks at a workspace because of a public list in it. */
+  roleId: RoleId | null;
+  permissions: readonly Permission[];
+  elementRestrictions?: ElementRestrictions | null;
+  entryRestrictions?: EntryRestrictions | null;
+}
+
+/** Who asks: a user, a visitor (null), or whoever holds the token of a password-protected access. */
+export interface Holder {
+  userId: number | null;
+  accessId?: number | null;
+}
+
+type Resource = 'list' | 'workspace' | 'organization';
+
+/** The groups of a user: those that name the user, and all that hold one of these. */
+export function groupIdsOf(userId: number): number[] {
+  const found = groups.select('"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.userIds\') WHERE value = ?)', userId);
+  const ids = new Set(found.map(({ id }) => id));
+  for (const id of ids) {
+    const above = groups.select(
+      '"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.subgroupIds\') WHERE value = ?)',
+      id,
+    );
+    for (const group of above) ids.add(group.id);
+  }
+  return [...ids];
+}
+
+const grant = ({ roleId, elementRestrictions, entryRestrictions }: StoredAccess): Grant => ({
+  roleId,
+  permissions: roles[roleId].permissions,
+  elementRestrictions,
+  entryRestrictions,
+});
+
+function isOpen(access: StoredAccess | undefined) {
+  const end = access?.providerData?.expires_at;
+  return access != null && !(end && Date.parse(end) < Date.now());
+}
+
+/** The own access comes before those of groups; among these the role with the most rights counts. */
+function accessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
+  const column = `${resource}Id` as const;
+  const own = userId && accesses.first({ [column]: id, userId });
+  if (own) return grant(own);
+
+  const opened = accesses.get(accessId);
+  if (opened?.[column] === id && isOpen(opened)) return grant(opened);
+
+  const groupIds = userId ? groupIdsOf(userId) : [];
+  const shared = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }).map(grant) : [];
+  return shared.sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
+}
+
+function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
+  const direct = accessOf(holder, resource, id);
+  if (direct || resource === 'organization') return direct;
+
+  if (resource === 'workspace') {
+    // a single list that somebody can see shows the workspace around it, and nothing else of it
+    const seesAList = lists
+      .where({ workspaceId: id, deprecated_at: null })
+      .some((list) => accessOf(holder, 'list', list.id) ?? list.isPublic);
+    return seesAList ? { roleId: null, permissions: ['getWorkspace'] } : null;
+  }
+
+  const list = lists.get(id);
+  const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
+  if (throughWorkspace) return throughWorkspace;
+  const publicRole = list?.isPublic && list.publicAccess && roles[list.publicAccess.roleId];
+  return publicRole ? { roleId: publicRole.id, permissions: publicRole.permissions } : null;
+}
+
+const known = new Map<string, Grant | null>();
+let knownFor = '';
+
+/** What the holder may do with the resource; null when it is not even there for them. */
+export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
+  const state = [accesses, groups, lists, workspaces].map((table) => table.version()).join();
+  if (state !== knownFor) known.clear();
+  knownFor = state;
+  const key = `${holder.userId}/${holder.accessId}/${resource}/${id}`;
+  const hasEnd = holder.accessId != null;
+  if (hasEnd || !known.has(key)) known.set(key, workOut(holder, resource, id));
+  return known.get(key)!;
+}
+
+export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
+  grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
+
+/** Fails unless the caller holds the right: as if the thing were not there when the caller may not know of it. */
+export function demand(permission: Permission, resource: Resource, id: number): Grant {
+  const found = grantOf(caller().holder, resource, id);
+  if (!found) throw failure('NOT_FOUND');
+  if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);
+  demandAddress(resource, id);
+  return found;
+}
+
+/** An organization may admit only some network addresses to what belongs to it. */
+function demandAddress(resource: Resource, id: number) {
+  const workspaceId = resource === 'list' ? lists.get(id)?.workspaceId : id;
+  const organizationId = resource === 'organization' ? id : workspaces.get(workspaceId)?.organizationId;
+  const allowed = (organizations.get(organizationId)?.settings.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
+  if (resource !== 'organization' && allowed.length && !allowed.includes(caller().ip)) throw failure('FORBIDDEN');
+}

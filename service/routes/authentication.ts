@@ -1,0 +1,222 @@
+import { toOwnAccess } from '../accesses';
+import {
+  createUser,
+  demandPassword,
+  demandPasswordLink,
+  demandVerification,
+  endSessions,
+  findEmail,
+  mailVerification,
+  normalizeEmail,
+  openSession,
+  passwordLinkHash,
+  setPassword,
+} from '../accounts';
+import { caller } from '../caller';
+import { demandCaptcha, makeCaptcha } from '../captcha';
+import { now } from '../database';
+import { failure, found } from '../errors';
+import { limitTries } from '../limits';
+import { sendMail } from '../mails';
+import { boolean, fields, filledText, oneOf, optional, text } from '../parameters';
+import { toCurrentUser } from '../people';
+import { syncMe, syncOrganization } from '../pushes';
+import { redirect, withHeaders } from '../replies';
+import { route } from '../route';
+import { isPassword } from '../secrets';
+import { accesses, emails, organizations, type StoredUser, sessions, users } from '../tables';
+
+const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
+
+/** The client's script reads the cookie, so it cannot be hidden from scripts. */
+const tokenCookie = (token: string, lifetime = COOKIE_LIFETIME) => {
+  const secure = caller().origin.startsWith('https:') ? '; Secure' : '';
+  return { 'set-cookie': `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${lifetime}${secure}` };
+};
+
+const newPassword = { newPassword: text, newPasswordConfirmation: text };
+function demandSame(body: { newPassword: string; newPasswordConfirmation: string }) {
+  if (body.newPassword !== body.newPasswordConfirmation) throw failure('API_VALIDATION_FAILED', 'The two passwords differ.');
+}
+
+const findUser = (emailOrUsername: string): StoredUser | undefined => {
+  const name = emailOrUsername.trim();
+  return users.get(findEmail(name)?.userId) ?? users.first({ username: name });
+};
+
+/** Signs up. Whoever follows an invitation becomes the person whom the others have invited, with all that was shared. */
+function register({ fullname, email, password, marketingConsent, passedUrlParams: link }: Registration) {
+  if (link?.verify) {
+    const invited = emails.first({ shortId: link.verify });
+    if (!invited) throw failure('HASH_INVALID');
+    demandVerification(invited.email, link.timestamp ?? '', link.hash ?? '');
+    if (users.get(invited.userId)?.registered_at) throw failure('RESOURCE_ALREADY_EXISTS', 'The invitation was accepted already.');
+    setPassword(invited.userId, password);
+    emails.update(invited.id, { isVerified: true });
+    users.update(invited.userId, { fullname, registered_at: now(), wantsNewsletter: marketingConsent });
+    return toCurrentUser(invited.userId);
+  }
+  const user = createUser({ fullname, email: normalizeEmail(email ?? ''), password, wantsNewsletter: marketingConsent });
+  mailVerification(found(emails.first({ userId: user.id })).id);
+  return toCurrentUser(user.id);
+}
+
+const registration = fields({
+  fullname: filledText,
+  email: optional(text),
+  password: text,
+  marketingConsent: boolean,
+  passedUrlParams: optional(fields({ language: optional(text), verify: optional(text), hash: optional(text), timestamp: optional(text) })),
+});
+type Registration = ReturnType<typeof registration>;
+
+/** An outside provider knows a visitor already; here everybody who comes through one is the same person of that provider. */
+function signInThrough(provider: 'google' | 'apple' | 'microsoft' | 'facebook' | 'trello', redirectUrl: string) {
+  const target = new URL(redirectUrl, caller().origin);
+  const isOurs = /^https?:$/.test(target.protocol) && /(^|\.)localhost$/.test(target.hostname);
+  if (!isOurs) throw failure('API_VALIDATION_FAILED', '"redirectUrl" must lead to this service.');
+
+  const email = `${provider}@providers.localhost`;
+  const known = findEmail(email);
+  const user = users.get(known?.userId) ?? createUser({ fullname: `Visitor from ${provider}`, email, isVerified: true });
+  if (!known) {
+    users.update(user.id, { registered_at: now(), providers: [{ uuid: user.uuid, provider, created_at: now() }] });
+    target.searchParams.set('didRegister', 'true');
+  }
+  target.searchParams.set('token', openSession({ userId: user.id }));
+  return redirect(target.href);
+}
+
+export default [
+  route('POST /api/v1/auth/register', 'public', { body: registration, handle: ({ body }) => register(body) }),
+
+  route('POST /api/v1/auth/login', 'public', {
+    body: { emailOrUsername: text, password: text },
+    handle({ body: { emailOrUsername, password } }) {
+      const forgetTries = limitTries(`login ${emailOrUsername.trim().toLowerCase()}`, 10, 10);
+      limitTries(`login from ${caller().ip}`, 5000, 10);
+      const user = findUser(emailOrUsername);
+      // the password is checked for unknown names too: the answer takes as long and says as little
+      if (!isPassword(password, user?.passwordHash) || !user) throw failure('PASSWORD_MISMATCH');
+      if (organizations.get(user.organizationId)?.canUsersLoginWithPassword === false) throw failure('SAML_LOGIN_REQUIRED');
+      forgetTries();
+      return { user: toCurrentUser(user.id), token: openSession({ userId: user.id }) };
+    },
+  }),
+
+  route('GET /api/v1/auth/currentuser', 'user', {
+    query: { setCookie: optional(boolean) },
+    handle({ user, query }) {
+      const token = caller().token;
+      return withHeaders(toCurrentUser(user.id), query.setCookie && token ? tokenCookie(token) : {});
+    },
+  }),
+
+  route('POST /api/v1/auth/logout', 'public', {
+    handle() {
+      const { session } = caller();
+      if (session) sessions.remove(session.id);
+      return withHeaders(undefined, tokenCookie('', 0));
+    },
+  }),
+
+  route('POST /api/v1/auth/logout-other-devices', 'user', {
+    handle({ user }) {
+      endSessions(user.id);
+      return { token: openSession({ userId: user.id }) };
+    },
+  }),
+
+  route('GET /api/v1/auth/:provider', 'public', {
+    query: { redirectUrl: optional(text), language: optional(text) },
+    handle: ({ params, query }) =>
+      signInThrough(
+        oneOf('google', 'apple', 'microsoft', 'facebook', 'trello')(params.provider, 'provider'),
+        query.redirectUrl ?? '/login',
+      ),
+  }),
+
+  route('GET /api/v1/auth/saml', 'public', {
+    query: { emailOrUsername: filledText },
+    handle({ query }) {
+      const organization = organizations.get(findUser(query.emailOrUsername)?.organizationId);
+      return organization?.samlIsEnabled && organization.samlLoginUrl ? [{ samlUrl: organization.samlLoginUrl }] : [];
+    },
+  }),
+
+  route('PUT /api/v1/auth/accesses/:accessAllId/password', 'public', {
+    body: { password: text },
+    handle({ params, body }) {
+      const access = found(accesses.find(params.accessAllId));
+      if (access.provider !== 'PASSWORD') throw failure('NOT_FOUND');
+      const forgetTries = limitTries(`access ${access.id} from ${caller().ip}`, 10, 10);
+      if (!isPassword(body.password, access.passwordHash)) throw failure('PASSWORD_MISMATCH');
+      const end = access.providerData?.expires_at;
+      if (end && Date.parse(end) < Date.now()) throw failure('TIMESTAMP_INVALID');
+      forgetTries();
+      return { token: openSession({ userId: caller().user?.id ?? null, accessId: access.id }), access: toOwnAccess(access) };
+    },
+  }),
+
+  route('GET /api/v1/auth/captcha/challenge', 'public', { handle: makeCaptcha }),
+
+  route('POST /api/v1/auth/captcha/solution', 'public', {
+    body: { key: text, solution: text },
+    handle: ({ body }) => demandCaptcha(body.key, body.solution),
+  }),
+
+  route('POST /api/v1/auth/passwordreset/init', 'public', {
+    body: { email: text },
+    handle({ body }) {
+      limitTries(`password reset ${body.email.trim().toLowerCase()}`, 10, 60);
+      limitTries(`password reset from ${caller().ip}`, 100, 60);
+      const email = found(findEmail(body.email));
+      const user = found(users.get(email.userId));
+      const path = `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user)}`;
+      sendMail(email.email, 'Reset your password', 'Open the link to choose a new password. It works once, for one day.', path);
+    },
+  }),
+
+  route('PUT /api/v1/auth/passwordreset/finish', 'public', {
+    body: { userShortId: text, hash: text, ...newPassword },
+    handle({ body }) {
+      const user = demandPasswordLink(body.userShortId, body.hash);
+      demandSame(body);
+      setPassword(user.id, body.newPassword);
+    },
+  }),
+
+  route('POST /api/v1/organization-invites/confirm', 'public', {
+    body: { hash: text, password: text, userShortId: text },
+    handle({ body }) {
+      const user = demandPasswordLink(body.userShortId, body.hash);
+      if (user.registered_at) throw failure('HASH_INVALID');
+      setPassword(user.id, body.password);
+      users.update(user.id, { registered_at: now() });
+      if (user.organizationId) syncOrganization(user.organizationId);
+      const email = emails.first({ userId: user.id });
+      if (email) emails.update(email.id, { isVerified: true });
+      return { email: email?.email };
+    },
+  }),
+
+  route('PUT /api/v1/users/me/changePassword', 'user', {
+    body: { oldPassword: text, ...newPassword },
+    handle({ user, body }) {
+      demandPassword(user, body.oldPassword);
+      demandSame(body);
+      setPassword(user.id, body.newPassword);
+      syncMe(user.id);
+      return { token: openSession({ userId: user.id }) };
+    },
+  }),
+
+  route('POST /api/v1/users/me/verifyPassword', 'user', {
+    body: { password: text },
+    handle({ user, body }) {
+      const forgetTries = limitTries(`password of ${user.id}`, 20, 10);
+      demandPassword(user, body.password);
+      forgetTries();
+    },
+  }),
+];

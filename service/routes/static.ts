@@ -1,0 +1,34 @@
+import { mails } from '../mails';
+import { escapeHtml, page } from '../replies';
+import { route } from '../route';
+
+/** Plain pages beside the client: no script runs in them. */
+const plainPage = (title: string, content: string) =>
+  page(`<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width">
+    <title>${escapeHtml(title)}</title>
+  </head>
+  <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui">
+    <h1>${escapeHtml(title)}</h1>
+    ${content}
+  </body>
+</html>`);
+
+export default [
+  route('GET /mails', 'public', {
+    handle() {
+      const items = mails.select('true ORDER BY id DESC LIMIT 100').map(
+        ({ to, subject, text, link, created_at }) => `<article>
+        <h2>${escapeHtml(subject)}</h2>
+        <p><small>To ${escapeHtml(to)}, ${created_at}</small></p>
+        <p>${escapeHtml(text)}</p>
+        ${link ? `<p><a href="${escapeHtml(link)}">${escapeHtml(link)}</a></p>` : ''}
+      </article>`,
+      );
+      return plainPage('Mails', items.join('<hr>') || '<p>No mail has been sent yet.</p>');
+    },
+  }),
+];

@@ -1,0 +1,128 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { readBody } from './body';
+import { answering, type Caller } from './caller';
+import { indexPage } from './clientFiles';
+import { openDatabase } from './database';
+import { errorBody, Failure, failure } from './errors';
+import { identify } from './identify';
+import { Reply } from './replies';
+import { type Match, makeRouter, type Route, runRoute, type Upload } from './route';
+import { makeSockets } from './sockets';
+import { makeTestSwitches } from './testSwitches';
+
+interface Family {
+  default: readonly Route[];
+  /** Puts in what the service offers from its first start on. Runs at every start. */
+  seed?: () => void;
+}
+
+// what lies in the folder is a family of routes
+const families = Object.values(import.meta.glob('./routes/*.ts', { eager: true }) as Record<string, Family>);
+export const routes = families.flatMap((family) => family.default);
+
+export interface ServiceOptions {
+  /** Where the database lies. */
+  folder: string;
+  /** A file of the client, or null. */
+  clientFile?: (path: string) => Reply | null;
+  /** The client's index page, with `TAVRIN_NONCE` where its nonce belongs. */
+  indexHtml?: (path: string) => string | Promise<string>;
+  /** Lets tests disturb the service: see `testSwitches.ts`. */
+  withTestSwitches?: boolean;
+}
+
+const visitor: Caller = {
+  user: null,
+  session: null,
+  token: null,
+  holder: { userId: null },
+  sparkId: null,
+  appType: 'fendra',
+  language: 'en',
+  ip: '',
+  origin: '',
+};
+
+/** The service without a server: whoever has one hands its requests and upgrades over. */
+export function makeService({ folder, clientFile, indexHtml, withTestSwitches = false }: ServiceOptions) {
+  const database = openDatabase(folder);
+  const sockets = makeSockets((work) => database.transaction(work));
+  const switches = makeTestSwitches(sockets);
+  const findRoute = makeRouter(withTestSwitches ? [...routes, ...switches.routes] : routes);
+  answering(visitor, () =>
+    database.transaction(() => {
+      for (const family of families) family.seed?.();
+    }),
+  );
+
+  /** Everything that the request changes is stored before anybody hears of it. */
+  function run(request: IncomingMessage, match: Match, given: { query: unknown; body: unknown; file?: Upload }) {
+    const { caller, result, pushes } = database.transaction(() => {
+      const caller = identify(request, match.route);
+      return { caller, ...answering(caller, () => runRoute(match, given, findRoute)) };
+    });
+    sockets.deliver(pushes, caller);
+    return result;
+  }
+
+  async function answer(request: IncomingMessage, url: URL): Promise<unknown> {
+    const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
+    const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
+    if (match) return run(request, match, { query: queryOf(url), ...(await readBody(request)) });
+
+    const file = method === 'GET' && clientFile?.(url.pathname);
+    if (file) return file;
+    // whoever asks for a template or a picture must not get a page in its place
+    const wantsPage = method === 'GET' && request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
+    if (wantsPage && indexHtml) return indexPage(await indexHtml(url.pathname), url.pathname);
+    throw failure('NOT_FOUND', 'There is no such address.');
+  }
+
+  return {
+    async handle(request: IncomingMessage, response: ServerResponse) {
+      let outcome: unknown;
+      try {
+        const url = new URL(request.url ?? '/', 'http://localhost');
+        const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
+        outcome = await answer(request, url);
+        await disturbance?.after(request);
+      } catch (error) {
+        if (!(error instanceof Failure)) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
+        const body = errorBody(error);
+        outcome = new Reply(JSON.stringify(body), { 'content-type': 'application/json' }, body.error.statusCode);
+      }
+      send(response, outcome);
+    },
+    upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+      sockets.upgrade(request, socket, head);
+    },
+    close() {
+      sockets.close();
+      database.close();
+    },
+  };
+}
+export type Service = ReturnType<typeof makeService>;
+
+/** Keys that are repeated become lists. */
+function queryOf({ searchParams }: URL) {
+  const keys = [...new Set(searchParams.keys())];
+  return Object.fromEntries(
+    keys.map((key) => {
+      const values = searchParams.getAll(key);
+      return [key, values.length > 1 ? values : values[0]];
+    }),
+  );
+}
+
+function send(response: ServerResponse, outcome: unknown) {
+  if (response.destroyed) return;
+  const isJson = outcome !== undefined && !(outcome instanceof Reply);
+  const reply =
+    outcome instanceof Reply
+      ? outcome
+      : new Reply(isJson ? JSON.stringify(outcome) : null, isJson ? { 'content-type': 'application/json' } : {}, isJson ? 200 : 204);
+  response.writeHead(reply.status, { 'cache-control': 'no-store', ...reply.headers });
+  response.end(reply.body);
+}
