@@ -1,8 +1,8 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import { localization } from './scripts/viteLocalization.ts';
+import { themes } from './scripts/viteThemes.ts';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 
@@ -16,20 +16,13 @@ const oneMoment = (): Plugin => ({
   },
 });
 
-/** Theme sheets keep fixed addresses: /css/<theme>.css. */
-const themes = readdirSync(join(root, 'styles')).includes('themes')
-  ? Object.fromEntries(
-      readdirSync(join(root, 'styles/themes')).map((file) => [`theme-${file.replace('.css', '')}`, join(root, 'styles/themes', file)]),
-    )
-  : {};
-
 export default defineConfig({
   root,
   cacheDir: '.cache/vite',
   // the service answers addresses that are no files, with the index page or an error
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
-  plugins: [oneMoment(), localization(root)],
+  plugins: [oneMoment(), localization(root), themes(root)],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps: { entries: ['index.html', 'src/**/*.ts'] },
   build: {
@@ -38,12 +31,10 @@ export default defineConfig({
     assetsInlineLimit: 0,
     manifest: true,
     rolldownOptions: {
-      input: { index: join(root, 'index.html'), ...themes },
+      input: join(root, 'index.html'),
       output: {
         // the framework takes the element wrapper that it finds when it is evaluated
         strictExecutionOrder: true,
-        assetFileNames: (asset) =>
-          asset.names.some((name) => name.startsWith('theme-')) ? 'css/[name][extname]' : 'assets/[name]-[hash][extname]',
       },
     },
   },

@@ -1,9 +1,9 @@
+import './framework/styleSheets';
 import { angular } from './framework/angular';
 import './framework/promises';
 import './framework/templates';
 import { applyBlocks } from './framework/runBlocks';
 import { type Pending, registerPending } from './framework/standIns';
-import '../styles/index.css';
 
 import.meta.glob('./*/index.ts', { eager: true });
 

@@ -10,8 +10,6 @@ const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/
   import: 'default',
 }) as Record<string, string>;
 
-import.meta.glob(['/templates/**/*.css', '!/templates/lazy-modules/**'], { eager: true });
-
 /** Puts templates into the framework's cache, from where components, dialogs and states take them. */
 export function cacheTemplates($templateCache: angular.ITemplateCacheService, templates: Record<string, string>) {
   for (const [file, text] of Object.entries(templates)) {
