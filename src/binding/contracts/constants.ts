@@ -1,3 +1,4 @@
+import type { SharedConstants } from '../../shared/constants';
 import type { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { produceState } from '../../shared/produceState';
 import type { ElementCategory, ListElement } from '../../shared/records';
@@ -13,7 +14,7 @@ export interface TavrinPerfectScrollbarInterface {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    TavrinControlsShared: any;
+    TavrinControlsShared: SharedConstants;
     TavrinErrorCodes: typeof TavrinErrorCodes;
     produceState: typeof produceState;
     TavrinPerfectScrollbarInterface: TavrinPerfectScrollbarInterface;

@@ -1,0 +1,5 @@
+/** Present without a value, "true", or its own name. */
+export function isAttributeTruthy(attributes: Record<string, any>, name: string): boolean {
+  // the framework gives some attributes of form fields as true
+  return ['', 'true', name].includes(String(attributes[name]));
+}

@@ -1,0 +1,55 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { TavSchedulerController } from './contracts';
+
+const whenIdle = (update: () => void) => {
+  if (window.requestIdleCallback) window.requestIdleCallback(update);
+  else setTimeout(update);
+};
+
+/** All nodes from the first to the last of a rendered block: directives in it may have added some since. */
+export function getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node> {
+  const last = nodes[nodes.length - 1];
+  const found: Node[] = [];
+  for (let node: Node | null = nodes[0] ?? null; node; node = node === last ? null : node.nextSibling) found.push(node);
+  return found.length === nodes.length ? nodes : found;
+}
+
+module('tavgular')
+  .factory(
+    'tavgularUtils',
+    inject([], () => ({
+      apply(scope, update, scheduler) {
+        const run = () => {
+          if (!(scope as any).$$destroyed) update();
+        };
+        switch (scheduler?.scheduleFn) {
+          case 'requestAnimationFrame':
+            requestAnimationFrame(run);
+            break;
+          case 'requestIdleCallback':
+            whenIdle(run);
+            break;
+          case 'applyAsync':
+            scope.$applyAsync(run);
+            break;
+          case 'instant':
+            run();
+            break;
+          default:
+            scope.$evalAsync(run);
+        }
+      },
+      getBlockNodes,
+      createMap: () => Object.create(null),
+    })),
+  )
+  .directive(
+    'tavScheduler',
+    inject([], () => ({
+      restrict: 'A',
+      controller: inject(['$attrs'], function (this: TavSchedulerController, $attrs) {
+        this.scheduleFn = $attrs.tavScheduler;
+      }),
+    })),
+  );
