@@ -10,11 +10,19 @@ const root = fileURLToPath(new URL('.', import.meta.url));
 const oneMoment = (): Plugin => ({
   name: 'tavrin-one-moment',
   enforce: 'pre',
+  // the service loads the package itself
+  applyToEnvironment: (environment) => environment.config.consumer === 'client',
   resolveId(source, importer) {
     if (source.startsWith('moment/locale/')) return this.resolve(source.replace('moment/locale/', 'moment/dist/locale/'), importer);
     return null;
   },
 });
+
+/** The optimizer finds neither these nor a package that is first used late, and then reloads the page in the middle of a test. */
+export const optimizeDeps = {
+  entries: ['index.html', 'src/**/*.ts'],
+  include: ['de', 'es', 'fr', 'it', 'ja', 'ko', 'pt', 'ru', 'zh-cn'].map((locale) => `moment/dist/locale/${locale}.js`),
+};
 
 export default defineConfig({
   root,
@@ -24,7 +32,7 @@ export default defineConfig({
   html: { cspNonce: 'TAVRIN_NONCE' },
   plugins: [oneMoment(), localization(root), themes(root)],
   worker: { format: 'es', plugins: () => [oneMoment()] },
-  optimizeDeps: { entries: ['index.html', 'src/**/*.ts'] },
+  optimizeDeps,
   build: {
     outDir: 'dist/client',
     target: 'es2023',

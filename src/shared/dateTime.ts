@@ -1,0 +1,20 @@
+// the only file that imports the date library
+import moment from 'moment';
+import 'moment-timezone/moment-timezone.js';
+import 'moment/locale/de.js';
+import 'moment/locale/es.js';
+import 'moment/locale/fr.js';
+import 'moment/locale/it.js';
+import 'moment/locale/ja.js';
+import 'moment/locale/ko.js';
+import 'moment/locale/pt.js';
+import 'moment/locale/ru.js';
+import 'moment/locale/zh-cn.js';
+import zones from './zones.json';
+
+moment.tz.load({ countries: [], ...zones });
+// each locale makes itself the current one when it is loaded
+moment.locale('en');
+
+export type { Duration as DateTimeDuration, Moment, MomentInput, unitOfTime } from 'moment';
+export { moment };
