@@ -1,0 +1,22 @@
+import type { Pending } from '../framework/standIns';
+
+export default {
+  NotificationService: {
+    meanwhile: 'There are no notifications.',
+    make: () => ({
+      getNewNotificationsCount: () => 0,
+      markAsRead: () => Promise.resolve() as any,
+      onChange: () => () => {},
+    }),
+  },
+  SubscriptionService: { meanwhile: 'Nothing can be followed.' },
+  ReminderService: { meanwhile: 'There are no reminders.' },
+  ReminderToastService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) },
+  ReminderTemplateService: { meanwhile: 'There are no reminders.' },
+  ListEntryRemindersLogic: { meanwhile: 'There are no reminders.' },
+  TavrinActivityService: { meanwhile: 'Activities are not shown.' },
+  ChatInputLogic: { meanwhile: 'Nobody can comment.' },
+  SharedChatService: { meanwhile: 'Nobody can comment.' },
+  ListActivitiesDialog: { meanwhile: 'Activities are not shown.' },
+  NotificationDialog: { meanwhile: 'There are no notifications.' },
+} satisfies Pending;

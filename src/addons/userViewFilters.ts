@@ -1,0 +1,14 @@
+import { ObservableValue } from '../binding/observableValue';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+
+// one cell each for the whole page: the views, their headers and their filters share them
+module('tavrin.addons.user')
+  .factory(
+    'tavrinUserTagsFilterByTagId$',
+    inject([], () => ObservableValue<number | null>()),
+  )
+  .factory(
+    'tavrinAssignedToUserId$',
+    inject([], () => ObservableValue<number | null>()),
+  );

@@ -1,0 +1,23 @@
+import type { Pending } from '../framework/standIns';
+
+export default {
+  UserFeedbackService: { meanwhile: 'There is no support chat.' },
+  TavrinUserTrackingService: {
+    meanwhile: 'Nothing is reported to advertising networks.',
+    make: () => ({ startStatCounter() {}, trackRegisterConversion() {}, trackEmailVerificationConversion() {} }),
+  },
+  AuthenticatePasswordProtectedAccessDialog: { meanwhile: 'Lists cannot be opened with a password.' },
+  AuthenticationControllerPasswordResetInitDialog: { meanwhile: 'A forgotten password stays forgotten.' },
+  AuthenticationControllerPasswordResetFinishDialog: { meanwhile: 'A forgotten password stays forgotten.' },
+  OAuthClientsDialog: { meanwhile: 'There are no clients of developers.' },
+  OAuthAuthorizationDialog: { meanwhile: 'No other program gets access.' },
+  UserProfileDialog: { meanwhile: 'The profile cannot be changed.' },
+  GuestProfileDialog: { meanwhile: 'Visitors have no settings.' },
+  FendraWelcomeDialog: { meanwhile: 'New users are not shown around.' },
+  FendraHelpDialog: { meanwhile: 'There is no help.' },
+  FendraMatchListDialog: { meanwhile: 'Lists of other editions open as they are.' },
+  FendraGeneralAppSettingsDialog: { meanwhile: 'The edition has no settings.' },
+  FendraAppSettingsOfflineDialog: { meanwhile: 'The edition has no settings.' },
+  FendraPreAppSetupService: { meanwhile: 'New users begin without a list.' },
+  FendraOnboardingFlow: { meanwhile: 'New users are not shown around.' },
+} satisfies Pending;

@@ -1,0 +1,5 @@
+import type { Pending } from '../framework/standIns';
+
+export default {
+  ListAutomationsDialog: { meanwhile: 'There are no automations.' },
+} satisfies Pending;

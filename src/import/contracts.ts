@@ -1,0 +1,22 @@
+/** The door of the importers: what other areas may use. */
+import type { Workspace } from '../shared/records';
+import type { DialogHandle } from '../ui/contracts';
+
+export interface ListImporter {
+  id: string;
+  name: string;
+  iconClassNames: string;
+  sortOrder: number;
+  /** The importer needs no workspace to import into. */
+  skipWorkspaceSelection?: boolean;
+  getDialogFactory(): (parameters: { workspace?: Workspace | null }) => DialogHandle | PromiseLike<DialogHandle>;
+}
+
+declare module '../framework/injectables' {
+  interface Injectables {
+    /** Those that the running edition offers. */
+    TavrinListImporters: ListImporter[];
+    /** Of the lazy module "tavrin.dialogs". */
+    CSVEntriesImportDialog: (parameters: { listId: number }) => DialogHandle;
+  }
+}
