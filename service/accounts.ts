@@ -1,10 +1,24 @@
+import { randomBytes } from 'node:crypto';
 import { caller } from './caller';
 import { commonPasswords } from './commonPasswords';
 import { now } from './database';
 import { failure, found } from './errors';
 import { sendMail } from './mails';
-import { hashPassword, hashToken, isPassword, isSigned, makeToken, sign } from './secrets';
-import { accesses, emails, organizations, type Session, type StoredUser, sessions, users, userTags } from './tables';
+import { pushList, pushWorkspace, syncOrganization } from './pushes';
+import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
+import {
+  accesses,
+  emails,
+  groups,
+  lists,
+  organizations,
+  type Session,
+  type StoredUser,
+  sessions,
+  users,
+  userTags,
+  workspaces,
+} from './tables';
 
 /** Users, their addresses, passwords and sessions: what the routes of sign-in and profile share. */
 
@@ -155,4 +169,55 @@ export function demandPasswordLink(userShortId: string, hash: string): StoredUse
   if (!user || !isSigned(hash.split('.')[1] ?? '', 'password', user.id, time, user.passwordHash ?? '')) throw failure('HASH_INVALID');
   if (Date.now() - time > DAY) throw failure('TIMESTAMP_INVALID');
   return user;
+}
+
+type Permission = 'canUsersChangeTheirEmails' | 'canUsersChangeTheirNames' | 'canUsersChangeTheirUsernames' | 'canUsersDeleteThemselves';
+
+/** The organization that manages a user decides what the user may change. */
+export function demandByOrganization(user: StoredUser, permission: Permission) {
+  if (organizations.get(user.organizationId)?.[permission] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
+}
+
+/** Letters and digits: eight, a hyphen, and 32. */
+export function changeApiKey(userId: number) {
+  const characters = randomBytes(64)
+    .toString('base64')
+    .replace(/[^a-z0-9]/gi, '');
+  const key = `${characters.slice(0, 8)}-${characters.slice(8, 40)}`;
+  users.update(userId, { apiKeyHash: hashToken(key), sealedApiKey: seal(key) });
+}
+
+/** Takes the account away with all that belongs to it. What the person wrote stays, without a name. */
+export function deleteUser(user: StoredUser) {
+  for (const access of accesses.where({ userId: user.id })) {
+    const [list, workspace] = [lists.get(access.listId), workspaces.get(access.workspaceId)];
+    if (access.roleId === 'listOwner' && list && !list.deprecated_at) pushList('update', lists.update(list.id, { deprecated_at: now() }));
+    if (access.roleId === 'workspaceOwner' && workspace && !workspace.deprecated_at) {
+      pushWorkspace('delete', workspaces.update(workspace.id, { deprecated_at: now() }));
+    }
+    const isOwner = access.roleId.endsWith('Owner');
+    if (!isOwner) accesses.remove(access.id);
+    if (access.organizationId) syncOrganization(access.organizationId);
+  }
+  for (const group of groups.select("EXISTS (SELECT 1 FROM json_each(data, '$.userIds') WHERE value = ?)", user.id)) {
+    groups.update(group.id, { userIds: group.userIds.filter((id) => id !== user.id) });
+  }
+  for (const email of emails.where({ userId: user.id })) emails.remove(email.id);
+  endSessions(user.id);
+  users.update(user.id, {
+    fullname: 'Deleted user',
+    username: `deleted-${user.shortId}`,
+    initials: '?',
+    description: null,
+    imageLink: null,
+    coverImageId: null,
+    settings: {},
+    appInstances: [],
+    providers: [],
+    passwordHash: null,
+    apiKeyHash: null,
+    sealedApiKey: null,
+    sealedTokens: {},
+    deprecated_at: now(),
+  });
 }

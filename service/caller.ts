@@ -12,6 +12,8 @@ export interface Caller {
   holder: Holder;
   /** The sender's own connection: it gets no push for what it did itself. */
   sparkId: string | null;
+  /** With what visitors send: they have to solve one. */
+  captcha: { key: string; solution: string };
   appType: AppType;
   language: string;
   ip: string;

@@ -34,6 +34,8 @@ export interface Table<Row> {
   /** Changes the given keys; the record gets this transaction's stamp. */
   update(id: number, changes: Partial<Row>): Row;
   remove(id: number): void;
+  /** The records that this transaction has made or changed so far, as they are now. */
+  touched(): Row[];
   /** Grows with every change: whoever keeps something computed from the table compares it. */
   version(): number;
 }
@@ -58,6 +60,7 @@ interface Open extends Database {
   versions: Map<string, number>;
   stamp: Stamp;
   key: Buffer;
+  touched: Map<string, Set<number>>;
 }
 
 let current: Open | null = null;
@@ -93,7 +96,11 @@ export function table<Row extends { id: number }>(name: string, options: Options
   tables.set(name, options);
   const columns = options.columns as readonly string[];
   const read = (row: { id: number; data: string } | undefined) => row && ({ id: row.id, ...JSON.parse(row.data) } as Row);
-  const changed = () => open().versions.set(name, open().versions.get(name)! + 1);
+  const changed = (id: number) => {
+    const { versions, touched } = open();
+    versions.set(name, versions.get(name)! + 1);
+    touched.set(name, (touched.get(name) ?? new Set()).add(id));
+  };
 
   const self: Table<Row> = {
     name,
@@ -135,24 +142,37 @@ export function table<Row extends { id: number }>(name: string, options: Options
       }
       if (columns.includes('shortId')) data.shortId ??= makeShortId();
       const { lastInsertRowid } = open().statement(`INSERT INTO "${name}" (data) VALUES (?)`).run(JSON.stringify(data));
-      changed();
-      return { id: Number(lastInsertRowid), ...data } as Row;
+      const id = Number(lastInsertRowid);
+      changed(id);
+      return { id, ...data } as Row;
     },
     update(id, changes) {
       const record = self.get(id);
       if (!record) throw failure('NOT_FOUND');
       const { id: _, ...data } = { ...record, updated_at: now(), ...changes };
       open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
-      changed();
+      changed(id);
       return { id, ...data } as unknown as Row;
     },
     remove(id) {
       open().statement(`DELETE FROM "${name}" WHERE id = ?`).run(id);
-      changed();
+      changed(id);
     },
+    touched: () => [...(open().touched.get(name) ?? [])].flatMap((id) => self.get(id) ?? []),
     version: () => open().versions.get(name)!,
   };
   return self;
+}
+
+/** All records that name this value in a column, by table. */
+export function recordsWith(column: string, value: Value) {
+  const found: Record<string, Record<string, unknown>[]> = {};
+  for (const [name, { columns }] of tables) {
+    if (!columns.includes(column)) continue;
+    const rows = open().statement(`SELECT id, data FROM "${name}" WHERE "${column}" = ?`).all(value);
+    found[name] = rows.map(({ id, data }) => ({ id, ...JSON.parse(data) }));
+  }
+  return found;
 }
 
 /** Newer Node has the database built in; for older ones a package offers the same. */
@@ -207,12 +227,14 @@ export function openDatabase(folder: string): Database {
     versions: new Map([...tables.keys()].map((name) => [name, ++opened * 1e9])),
     stamp: new Date(last).toISOString(),
     key: readKey(join(folder, 'key')),
+    touched: new Map(),
     transaction(work) {
       if (current === self) return work();
       const outer = current;
       const changesBefore = [...self.versions.values()].join();
       last = Math.max(Date.now(), last + 1);
       self.stamp = new Date(last).toISOString();
+      self.touched.clear();
       current = self;
       statement('BEGIN IMMEDIATE').run();
       try {

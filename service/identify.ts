@@ -40,6 +40,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     token: session && token,
     holder: { userId: user?.id ?? null, accessId: session?.accessId },
     sparkId: header(request, 'tavrin-spark-id') || null,
+    captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
     ip: (request.socket.remoteAddress ?? '').replace(/^::ffff:/, ''),

@@ -113,3 +113,25 @@ function demandAddress(resource: Resource, id: number) {
   const allowed = (organizations.get(organizationId)?.settings.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
   if (resource !== 'organization' && allowed.length && !allowed.includes(caller().ip)) throw failure('FORBIDDEN');
 }
+
+/** Who is in a group, also through its subgroups. */
+export function memberIdsOf(groupId: number): number[] {
+  const ids = new Set([groupId]);
+  for (const id of ids) for (const subgroupId of groups.get(id)?.subgroupIds ?? []) ids.add(subgroupId);
+  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []);
+}
+
+/** The accesses of a user: own ones, and those of the user's groups. */
+export const accessesOf = (userId: number) => [...accesses.where({ userId }), ...accesses.where({ groupId: groupIdsOf(userId) })];
+
+/** The people who share a list, a workspace or an organization with a user. */
+export function collaboratorIdsOf(userId: number): Set<number> {
+  const ids = new Set<number>();
+  for (const { listId, workspaceId, organizationId } of accessesOf(userId)) {
+    const place = listId ? { listId } : workspaceId ? { workspaceId } : { organizationId };
+    for (const access of accesses.where(place)) {
+      for (const id of access.groupId ? memberIdsOf(access.groupId) : [access.userId]) if (id) ids.add(id);
+    }
+  }
+  return ids;
+}

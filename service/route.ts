@@ -134,7 +134,7 @@ function admit(access: Access, params: Record<string, string>) {
 }
 
 /** Runs a route for the caller: the same way for a request and for a member of a transaction. */
-export function runRoute({ route, params }: Match, given: { query: unknown; body: unknown; file?: Upload }, findRoute: Router): unknown {
+export function runRoute({ route, params }: Match, given: { query?: unknown; body?: unknown; file?: Upload }, findRoute: Router): unknown {
   const admitted = admit(route.access, params);
   return route.handle({
     params,

@@ -38,6 +38,7 @@ const visitor: Caller = {
   token: null,
   holder: { userId: null },
   sparkId: null,
+  captcha: { key: '', solution: '' },
   appType: 'fendra',
   language: 'en',
   ip: '',

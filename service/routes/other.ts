@@ -1,4 +1,89 @@
-import { optional, text } from '../parameters';
+import { isEqual } from 'lodash-es';
+import type { LinkMetadata, TransactionMember } from '../../src/shared/records';
+import { table } from '../database';
+import { failure } from '../errors';
+import { allId, fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
+import { broadcast } from '../pushes';
+import { releaseNotes } from '../releaseNotes';
+import { escapeHtml } from '../replies';
 import { route } from '../route';
+import { runTransaction } from '../transactions';
 
-export default [route('GET /alive', 'public', { query: { nostatus: optional(text) }, handle: () => {} })];
+const member = fields({ action: text, identifiers: record, payload: optional(json) });
+
+/** Pages that can be previewed without the outside world. Nothing is ever fetched, so no address can lead the service anywhere. */
+const knownPages: Record<string, LinkMetadata> = {
+  'https://example.com/': { title: 'Example Domain', description: 'A page for use in examples.' },
+  'https://example.org/': { title: 'Example Organization', description: 'Another page for use in examples.' },
+};
+
+const embeddableHosts = ['video.example.com', 'maps.example.com'];
+
+function addressOf(text: string) {
+  if (!URL.canParse(text)) throw failure('API_VALIDATION_FAILED', '"url" must be a web address.');
+  return new URL(text);
+}
+
+const events = table<{ id: number; userId: number; event: unknown }>('releaseNoteEvents', { columns: ['userId'] });
+
+export function seed() {
+  if (releaseNotes.value<number>('count(*)', 'true')) return;
+  const text = '## Welcome\n\nNew things are told here, so that you can try them at once.';
+  const note = releaseNotes.insert({ text, textType: 'markdown', watermark: null });
+  releaseNotes.update(note.id, { watermark: note.id });
+}
+
+export default [
+  route('GET /alive', 'public', { query: { nostatus: optional(text) }, handle: () => {} }),
+
+  route('POST /api/v1/actions', 'public', {
+    body: { actions: listOf(member) },
+    handle: ({ body, findRoute }) => runTransaction(body.actions as TransactionMember[], findRoute),
+  }),
+
+  route('GET /api/v1/links/metadata', 'user', {
+    query: { url: text },
+    handle: ({ query }) => ({ metadata: knownPages[addressOf(query.url).href] ?? {} }),
+  }),
+
+  route('POST /api/v1/oembed', 'user', {
+    body: { url: text },
+    handle({ body }) {
+      const { href, host } = addressOf(body.url);
+      if (!embeddableHosts.includes(host)) throw failure('NOT_FOUND', 'This page cannot be embedded.');
+      return { html: `<iframe src="${escapeHtml(href)}" width="640" height="360" allowfullscreen></iframe>` };
+    },
+  }),
+
+  route('GET /api/v1/release-notes/latest', 'user', {
+    query: { deviceType: optional(oneOf('desktop', 'tablet', 'mobilePhone')) },
+    handle({ user }) {
+      const [note] = releaseNotes.select('true ORDER BY id DESC LIMIT 1');
+      return note && !isEqual(user.settings.releaseNotesWatermark, note.watermark) ? note : null;
+    },
+  }),
+
+  route('POST /api/v1/release-notes/events', 'user', {
+    body: { event: fields({ id: integer, duration: number }) },
+    handle({ user, body }) {
+      events.insert({ userId: user.id, event: body.event });
+    },
+  }),
+
+  route('PUT /api/v1/lists/:listId/broadcast', 'list: createListActivities', {
+    body: json,
+    handle: ({ list, body }) => broadcast({ listId: list.id }, 'list', { listId: list.id, data: body }),
+  }),
+
+  route('PUT /api/v1/lists/:listId/entries/:entryAllId/broadcast', 'list: createListActivities', {
+    body: json,
+    handle({ list, params, body }) {
+      broadcast({ listId: list.id }, 'entry', { listId: list.id, listEntryUuid: String(allId(params.entryAllId, 'entry')), data: body });
+    },
+  }),
+
+  route('PUT /api/v1/workspaces/:workspaceId/broadcast', 'workspace: createWorkspaceActivities', {
+    body: json,
+    handle: ({ workspace, body }) => broadcast({ workspaceId: workspace.id }, 'workspace', { workspaceId: workspace.id, data: body }),
+  }),
+];

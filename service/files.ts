@@ -1,0 +1,77 @@
+import type { FileRecord } from '../src/shared/records';
+import { caller } from './caller';
+import { contents, table } from './database';
+import { failure } from './errors';
+import { readImageSize } from './imageSize';
+import { Reply } from './replies';
+import { may } from './rights';
+import type { Upload } from './route';
+
+export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayName'> {
+  /** Null: a link. */
+  contentId: number | null;
+  /** Address of a link. */
+  link: string | null;
+  /** Who brought it; null: the service itself. */
+  userId: number | null;
+  /** Who may read a file that belongs to no list or workspace; its owner always may. */
+  audience: 'everybody' | 'users' | 'owner';
+}
+
+export const files = table<StoredFile>('files', { columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'elementId', 'userId'] });
+
+type Place = Partial<Pick<StoredFile, 'listId' | 'workspaceId' | 'elementId' | 'audience' | 'userId'>>;
+
+/** Stores an uploaded file. The name that was sent stays a name: the bytes lie under an id. */
+export function storeFile({ uuid, name, type, bytes }: Upload, place: Place = {}): StoredFile {
+  const size = readImageSize(bytes);
+  return files.insert({
+    listId: null,
+    workspaceId: null,
+    elementId: null,
+    userId: caller().user?.id ?? null,
+    audience: 'owner',
+    ...place,
+    ...(uuid ? { uuid } : {}),
+    fileName: name,
+    mimetype: type || 'application/octet-stream',
+    isImage: size !== null,
+    size: bytes.length,
+    provider: null,
+    link: null,
+    metadata: size ?? {},
+    contentId: contents.store(bytes),
+  });
+}
+
+/** Stores a picture, and refuses what is none. */
+export function storeImage(upload: Upload, place: Place = {}) {
+  if (!readImageSize(upload.bytes)) throw failure('FILETYPE_NOT_SUPPORTED');
+  return storeFile(upload, place);
+}
+
+export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
+
+export function mayReadFile(file: StoredFile) {
+  const { holder, user } = caller();
+  if (file.audience === 'everybody' || (file.userId && file.userId === user?.id)) return true;
+  if (file.listId) return may(holder, 'getListFiles', 'list', file.listId);
+  if (file.workspaceId) return may(holder, 'getWorkspace', 'workspace', file.workspaceId);
+  return file.audience === 'users' && user !== null;
+}
+
+/** The bytes of a file. Whatever it is, nothing in it can run at this address. */
+export function sendFile(file: StoredFile, { asDownload = false } = {}) {
+  const bytes = file.contentId && contents.read(file.contentId);
+  if (!bytes || !mayReadFile(file)) throw failure('NOT_FOUND');
+  return new Reply(bytes, {
+    'content-type': file.mimetype,
+    'content-disposition': `${asDownload ? 'attachment' : 'inline'}; filename*=UTF-8''${encodeName(file.fileName)}`,
+    'x-content-type-options': 'nosniff',
+    'content-security-policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+    'cache-control': 'private, max-age=31536000, immutable',
+  });
+}
+
+const encodeName = (name: string) =>
+  encodeURIComponent(name.replace(/\p{Surrogate}/gu, '')).replace(/['()*]/g, (character) => `%${character.charCodeAt(0).toString(16)}`);

@@ -1,0 +1,107 @@
+import { CODES } from '../../src/shared/records';
+import { backgrounds, catalogue, maySeeBackground, type StoredBackground, seedBackgrounds, toBackground } from '../backgrounds';
+import { caller } from '../caller';
+import { failure, found } from '../errors';
+import { files, mayReadFile } from '../files';
+import { integer, oneOf, optional, orNull, text } from '../parameters';
+import { pushList, syncMe } from '../pushes';
+import { demand } from '../rights';
+import { route } from '../route';
+import { lists, type StoredUser, users } from '../tables';
+
+export const seed = seedBackgrounds;
+
+const look = {
+  style: optional(oneOf(...Object.values(CODES.backgroundStyles))),
+  theme: optional(oneOf(...Object.values(CODES.backgroundThemes))),
+  colorHex: optional(orNull(text)),
+};
+type Look = Partial<Pick<StoredBackground, 'style' | 'theme' | 'colorHex'>>;
+
+/** The background with that id, if it is an own image or one of a list that the caller may change. */
+function ownBackground(id: string) {
+  const background = found(backgrounds.find(id));
+  if (background.listId) demand('updateList', 'list', background.listId);
+  else if (!background.userId) throw failure('MISSING_PERMISSIONS');
+  else if (background.userId !== caller().user?.id) throw failure('NOT_FOUND');
+  return background;
+}
+
+function createBackground(
+  fileId: string,
+  { style = 'cover', theme = 'lightTransparent', colorHex = null }: Look,
+  owner: { userId?: number; listId?: number },
+) {
+  const file = found(files.find(fileId));
+  if (!mayReadFile(file)) throw failure('NOT_FOUND');
+  if (!file.isImage) throw failure('FILETYPE_NOT_SUPPORTED');
+  // whoever sees the list loads the picture
+  if (owner.listId && !file.listId) files.update(file.id, { listId: owner.listId });
+  const type = owner.listId ? 'listImage' : 'userImage';
+  const given = { type, style, theme, colorHex, fileId: file.shortId, previewFileShortId: null } as const;
+  return toBackground(backgrounds.insert({ ...given, resourceTags: [], userId: null, listId: null, ...owner }));
+}
+
+/** Takes a background away from those who show it. */
+function withdraw(background: StoredBackground) {
+  for (const list of background.listId ? [found(lists.get(background.listId))] : []) {
+    if (list.backgroundId === background.id) pushList('update', lists.update(list.id, { backgroundId: null }));
+  }
+  const owner = users.get(background.userId);
+  if (!owner) return;
+  const settings = { ...owner.settings };
+  for (const key of ['desktopBackground', 'tabletBackground', 'mobileBackground'] as const) {
+    if (settings[key]?.backgroundId === background.id) settings[key] = { ...settings[key], backgroundId: null };
+  }
+  const backgroundId = owner.backgroundId === background.id ? null : owner.backgroundId;
+  users.update(owner.id, { settings, backgroundId });
+  syncMe(owner.id);
+}
+
+const withOwn = (own: { userId: number } | { listId: number }) => [...catalogue(), ...backgrounds.where(own)].map(toBackground);
+
+export default [
+  route('GET /api/v1/backgrounds', 'public', { handle: () => catalogue().map(toBackground) }),
+  route('GET /api/v1/backgrounds/users/me', 'user', { handle: ({ user }) => withOwn({ userId: user.id }) }),
+  route('GET /api/v1/backgrounds/lists/:listAllId', 'list: getList', { handle: ({ list }) => withOwn({ listId: list.id }) }),
+
+  route('GET /api/v1/backgrounds/:backgroundId', 'public', {
+    handle({ params }) {
+      const background = found(backgrounds.find(params.backgroundId));
+      if (!maySeeBackground(background)) throw failure('NOT_FOUND');
+      return toBackground(background);
+    },
+  }),
+
+  route('POST /api/v1/backgrounds/users/:userId', 'user', {
+    body: { fileId: text, ...look },
+    handle({ user, params, body: { fileId, ...given } }) {
+      if (!isOneself(params.userId, user)) throw failure('MISSING_PERMISSIONS');
+      return createBackground(fileId, given, { userId: user.id });
+    },
+  }),
+
+  route('POST /api/v1/backgrounds/lists/:listAllId', 'list: updateList', {
+    body: { fileId: text, ...look },
+    handle: ({ list, body: { fileId, ...given } }) => createBackground(fileId, given, { listId: list.id }),
+  }),
+
+  route('PUT /api/v1/backgrounds/:backgroundId', 'user', {
+    body: look,
+    handle({ params, body }) {
+      const background = backgrounds.update(ownBackground(params.backgroundId).id, body);
+      if (background.listId) pushList('update', found(lists.get(background.listId)));
+      return toBackground(background);
+    },
+  }),
+
+  route('DELETE /api/v1/backgrounds/:backgroundId', 'user', {
+    handle({ params }) {
+      const background = ownBackground(params.backgroundId);
+      backgrounds.remove(background.id);
+      withdraw(background);
+    },
+  }),
+];
+
+const isOneself = (id: string, user: StoredUser) => id === 'me' || integer(id, 'userId') === user.id;

@@ -1,0 +1,360 @@
+import { isSafeLink } from '../../src/shared/addresses';
+import { apps } from '../../src/shared/editions';
+import type { AppType, CurrentUser } from '../../src/shared/records';
+import {
+  changeApiKey,
+  deleteUser,
+  demandByOrganization,
+  demandPassword,
+  demandVerification,
+  findEmail,
+  mailInvitation,
+  mailVerification,
+  normalizeEmail,
+} from '../accounts';
+import { caller } from '../caller';
+import { now, recordsWith, table } from '../database';
+import { failure, found } from '../errors';
+import { fileAddress, files, storeImage } from '../files';
+import { sendMail } from '../mails';
+import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../parameters';
+import { toCurrentUser, toUser } from '../people';
+import { syncAccesses, syncMe } from '../pushes';
+import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../rights';
+import { route } from '../route';
+import { seal } from '../secrets';
+import { emails, lists, organizations, type StoredUser, users } from '../tables';
+
+const recentLists = table<{ id: number; userId: number; listId: number }>('recentLists', { columns: ['userId', 'listId'] });
+const devices = table<{ id: number; userId: number; deviceToken: string; operatingSystem: string }>('devices', {
+  columns: ['userId', 'deviceToken'],
+});
+const onboardingEvents = table<{ id: number; userId: number; event: unknown }>('onboardingEvents', { columns: ['userId'] });
+
+const appType = oneOf(...(Object.keys(apps) as AppType[]));
+
+/** Hints that "show again" brings back. */
+const hints = [
+  'textfieldInfoDismissed',
+  'listElementSettingsInfoDismissed',
+  'workspaceOnboardingVideoDismissed',
+  'themeOnboardingDismissed',
+  'addElementExampleInDetailsViewDismissed',
+  'taskAddonInfoDismissed',
+  'userAssignmentsInfoDismissed',
+  'userTagsInfoDismissed',
+];
+
+/** Changes the caller, tells the other devices, and answers the whole user. */
+function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
+  users.update(user.id, changes);
+  syncMe(user.id);
+  return toCurrentUser(user.id);
+}
+
+function demandFreeUsername(username: string, user: StoredUser) {
+  const holder = users.first({ username });
+  if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
+}
+
+function withTokens(user: StoredUser, tokens: Record<string, string | null | undefined>) {
+  const changed = { ...user.sealedTokens };
+  for (const [name, token] of Object.entries(tokens)) {
+    if (token) changed[name] = seal(token);
+    else if (token === null) delete changed[name];
+  }
+  return changed;
+}
+
+const timezone: typeof text = (value, name) => {
+  try {
+    return new Intl.DateTimeFormat('en', { timeZone: text(value, name) }) && (value as string);
+  } catch {
+    throw failure('API_VALIDATION_FAILED', `"${name}" must be a time zone such as Europe/Berlin.`);
+  }
+};
+
+const profile = {
+  fullname: optional(filledText),
+  username: optional(filledText),
+  initials: optional(text),
+  description: optional(orNull(text)),
+  timezone: optional(timezone),
+  imageLink: optional(orNull(text)),
+  isImagePreferred: optional(boolean),
+  trello_token: optional(orNull(text)),
+};
+
+function changeProfile(user: StoredUser, { trello_token, ...changes }: ReturnType<typeof profileOf>) {
+  const isNew = (key: 'fullname' | 'username' | 'initials') => changes[key] !== undefined && changes[key] !== user[key];
+  if (isNew('fullname') || isNew('initials')) demandByOrganization(user, 'canUsersChangeTheirNames');
+  if (isNew('username')) {
+    demandByOrganization(user, 'canUsersChangeTheirUsernames');
+    demandFreeUsername(changes.username!, user);
+  }
+  if (!isSafeLink(changes.imageLink)) throw failure('API_VALIDATION_FAILED', '"imageLink" must be a web address.');
+  return { user: changeMe(user, { ...changes, sealedTokens: withTokens(user, { trello_token }) }) };
+}
+const profileOf = fields(profile);
+
+/** The caller's own address with that id. */
+function ownEmail(emailAllId: string, user: StoredUser) {
+  const email = found(emails.find(emailAllId));
+  if (email.userId !== user.id) throw failure('NOT_FOUND');
+  return email;
+}
+
+/** Somebody without an account whom the caller works with. */
+function unregistered(userId: string, user: StoredUser) {
+  const person = found(users.find(userId));
+  if (!collaboratorIdsOf(user.id).has(person.id)) throw failure('NOT_FOUND');
+  if (person.registered_at) throw failure('NOT_ELIGIBLE', 'This person has signed up already.');
+  return person;
+}
+
+/** People whose name holds the text, among those whom the caller knows; a complete address finds anybody. */
+function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
+  const wanted = query.trim().toLowerCase();
+  const addressed = findEmail(wanted)?.userId;
+  const known = users.where({ id: [...collaboratorIdsOf(user.id)] });
+  const matching = known.filter(({ fullname, username }) => `${fullname}\n${username}`.toLowerCase().includes(wanted));
+  const ids = new Set([...matching.map(({ id }) => id), ...(addressed ? [addressed] : [])]);
+  if (!includeSelf) ids.delete(user.id);
+  return users.where({ id: [...ids] }).map((person) => toUser(person));
+}
+
+const secretKeys = ['passwordHash', 'apiKeyHash', 'sealedApiKey', 'sealedTokens', 'hash', 'contentId'];
+const withoutSecrets = (stored: object) => Object.fromEntries(Object.entries(stored).filter(([key]) => !secretKeys.includes(key)));
+
+function personalData(user: StoredUser) {
+  const { sessions, ...records } = recordsWith('userId', user.id);
+  return {
+    user: withoutSecrets(user),
+    ...Object.fromEntries(Object.entries(records).map(([name, rows]) => [name, rows.map(withoutSecrets)])),
+  };
+}
+
+export default [
+  route('GET /api/v1/users/me', 'user', { handle: ({ user }) => toCurrentUser(user.id) }),
+
+  route('PUT /api/v1/users/me/settings', 'user', {
+    body: record,
+    handle: ({ user, body }) => changeMe(user, { settings: { ...user.settings, ...body } }),
+  }),
+  route('PUT /api/v1/users/me/reset-onboarding', 'user', {
+    handle: ({ user }) => changeMe(user, { settings: { ...user.settings, ...Object.fromEntries(hints.map((hint) => [hint, false])) } }),
+  }),
+  route('PUT /api/v1/users/me/background', 'user', {
+    body: {
+      deviceType: oneOf('desktop', 'tablet', 'mobile'),
+      backgroundId: orNull(integer),
+      dark: optional(boolean),
+      transparent: optional(boolean),
+    },
+    handle({ user, body: { deviceType, ...background } }) {
+      const key = `${deviceType}Background` as const;
+      return changeMe(user, { settings: { ...user.settings, [key]: { ...user.settings[key], ...background } } });
+    },
+  }),
+  route('PUT /api/v1/users/me/changeProfile', 'user', { body: profile, handle: ({ user, body }) => changeProfile(user, body) }),
+  route('PUT /api/v1/users/me/changeTimezone', 'user', { body: { timezone }, handle: ({ user, body }) => changeMe(user, body) }),
+  route('PUT /api/v1/users/me/accept-terms', 'user', {
+    body: { terms_accepted_at: stamp },
+    handle: ({ user, body }) => changeMe(user, body),
+  }),
+  route('PUT /api/v1/users/me/accept-privacy-policy', 'user', {
+    body: { privacy_policy_accepted_at: stamp },
+    handle: ({ user, body }) => changeMe(user, body),
+  }),
+  route('PUT /api/v1/users/me/tokens', 'user', {
+    body: { trello_token: optional(orNull(text)), asana_token: optional(orNull(text)) },
+    handle: ({ user, body }) => changeMe(user, { sealedTokens: withTokens(user, body) }).tokens,
+  }),
+  route('PUT /api/v1/users/me/apikey', 'user', {
+    handle({ user }) {
+      changeApiKey(user.id);
+      return changeMe(user, {});
+    },
+  }),
+
+  route('POST /api/v1/users/me/app-instances', 'user', {
+    body: { appType },
+    handle({ user, body }) {
+      const isInstalled = user.appInstances.some((instance) => instance.appType === body.appType);
+      if (isInstalled) return toCurrentUser(user.id);
+      const { installableApps } = organizations.get(user.organizationId)?.settings ?? {};
+      if (installableApps?.[body.appType] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
+      const instance = { uuid: crypto.randomUUID(), appType: body.appType, created_at: now() };
+      return changeMe(user, { appInstances: [...user.appInstances, instance] });
+    },
+  }),
+  route('DELETE /api/v1/users/me/app-instances', 'user', {
+    body: { password: text, appType },
+    handle({ user, body }) {
+      demandPassword(user, body.password);
+      return changeMe(user, { appInstances: user.appInstances.filter((instance) => instance.appType !== body.appType) });
+    },
+  }),
+
+  route('POST /api/v1/users/me/image', 'user', {
+    handle: ({ user, file }) => changeMe(user, { imageLink: fileAddress(storeImage(file, { audience: 'users' })), isImagePreferred: true }),
+  }),
+  route('POST /api/v1/users/me/cover', 'user', {
+    handle: ({ user, file }) => changeMe(user, { coverImageId: storeImage(file, { audience: 'users' }).id }),
+  }),
+  route('DELETE /api/v1/users/me/cover', 'user', {
+    handle({ user }) {
+      if (user.coverImageId) files.remove(user.coverImageId);
+      return changeMe(user, { coverImageId: null });
+    },
+  }),
+
+  route('POST /api/v1/users/me/emails', 'user', {
+    body: { email: text, password: text },
+    handle({ user, body }) {
+      demandByOrganization(user, 'canUsersChangeTheirEmails');
+      demandPassword(user, body.password);
+      const email = normalizeEmail(body.email);
+      if (findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+      const isPrimary = emails.where({ userId: user.id }).length === 0;
+      mailVerification(emails.insert({ userId: user.id, email, isPrimary, isVerified: false }).id);
+      return changeMe(user, {});
+    },
+  }),
+  route('DELETE /api/v1/emails/:emailAllId', 'user', {
+    handle({ user, params }) {
+      demandByOrganization(user, 'canUsersChangeTheirEmails');
+      const email = ownEmail(params.emailAllId, user);
+      if (email.isPrimary) throw failure('NOT_ELIGIBLE', 'The primary address stays.');
+      emails.remove(email.id);
+      return changeMe(user, {});
+    },
+  }),
+  route('PUT /api/v1/emails/:emailAllId/setToPrimary', 'user', {
+    body: { password: text },
+    handle({ user, params, body }) {
+      demandPassword(user, body.password);
+      const email = ownEmail(params.emailAllId, user);
+      if (!email.isVerified) throw failure('NOT_ELIGIBLE', 'The address is not verified.');
+      for (const { id } of emails.where({ userId: user.id })) emails.update(id, { isPrimary: id === email.id });
+      return { user: changeMe(user, {}), needNewsletterConfirmation: false };
+    },
+  }),
+  route('POST /api/v1/emails/:emailAllId/resendVerificationEmail', 'user', {
+    handle: ({ user, params }) => mailVerification(ownEmail(params.emailAllId, user).id),
+  }),
+  route('PUT /api/v1/emails/:emailAllId/verify', 'public', {
+    body: { timestamp: text, hash: text },
+    handle({ user, params, body }) {
+      const email = found(emails.find(params.emailAllId));
+      demandVerification(email.email, body.timestamp, body.hash);
+      emails.update(email.id, { isVerified: true });
+      syncMe(email.userId);
+      const owner = toCurrentUser(email.userId);
+      return { user: user?.id === owner.id ? owner : { id: owner.id, emails: owner.emails } };
+    },
+  }),
+
+  route('DELETE /api/v1/users/me', 'user', {
+    body: { password: text, reason: optional(orNull(text)) },
+    handle({ user, body }) {
+      demandByOrganization(user, 'canUsersDeleteThemselves');
+      demandPassword(user, body.password);
+      deleteUser(user);
+    },
+  }),
+  route('DELETE /api/v1/users/me/providers/:providerUUID', 'user', {
+    handle({ user, params }) {
+      const providers = user.providers.filter(({ uuid }) => uuid !== params.providerUUID);
+      if (providers.length === user.providers.length) throw failure('NOT_FOUND');
+      if (!providers.length && user.isPasswordGenerated) throw failure('NOT_ELIGIBLE', 'This is the only way to sign in.');
+      return changeMe(user, { providers });
+    },
+  }),
+
+  route('GET /api/v1/users/me/ip', 'user', { handle: () => ({ ip: caller().ip }) }),
+  route('GET /api/v1/users/me/personal-data', 'user', { handle: ({ user }) => personalData(user) }),
+  route('GET /api/v1/users/me/newsletterStatus', 'user', { handle: ({ user }) => user.wantsNewsletter }),
+  route('PUT /api/v1/users/me/newsletterStatus', 'user', {
+    body: { newNewsletterStatus: boolean },
+    handle({ user, body }) {
+      users.update(user.id, { wantsNewsletter: body.newNewsletterStatus });
+    },
+  }),
+  route('POST /api/v1/users/me/devices', 'user', {
+    body: { deviceToken: filledText, operatingSystem: oneOf('iOS', 'Android') },
+    handle({ user, body }) {
+      // a phone belongs to whoever signed in last
+      for (const { id } of devices.where({ deviceToken: body.deviceToken })) devices.remove(id);
+      devices.insert({ userId: user.id, ...body });
+    },
+  }),
+  route('POST /api/v1/users/me/fendra/onboarding/events', 'user', {
+    body: { event: json },
+    handle({ user, body }) {
+      onboardingEvents.insert({ userId: user.id, event: body.event });
+    },
+  }),
+  route('POST /api/v1/users/me/sendListAddress', 'user', {
+    body: { listId: integer, hash: text },
+    handle({ user, body }) {
+      demand('getList', 'list', body.listId);
+      const { name, shortId } = found(lists.get(body.listId));
+      const address = `${shortId}.${body.hash}@${new URL(caller().origin).hostname}`;
+      sendMail(toUser(user).email ?? '', `Address of ${name}`, `Mails to ${address} become entries of "${name}".`);
+    },
+  }),
+  route('GET /api/v1/users/me/matching-accesses/:userAllId', 'user', {
+    handle({ user, params }) {
+      const other = found(users.find(params.userAllId));
+      const shared = (resource: 'list' | 'workspace') => {
+        const ids = accessesOf(other.id).flatMap((access) => access[`${resource}Id`] ?? []);
+        return [...new Set(ids)].filter((id) => grantOf({ userId: user.id }, resource, id));
+      };
+      return { workspaceIds: shared('workspace'), listIds: shared('list') };
+    },
+  }),
+
+  route('GET /api/v1/users', 'user', {
+    query: { query: optional(text), includeSelf: optional(boolean) },
+    handle: ({ user, query }) => ({ users: searchUsers(user, query.query ?? '', query.includeSelf ?? false) }),
+  }),
+  route('GET /api/v1/users/isEmailAvailable', 'user', {
+    query: { query: text },
+    handle: ({ query }) => !findEmail(query.query),
+  }),
+  route('GET /api/v1/users/:userAllId/public', 'user', {
+    handle({ user, params }) {
+      const person = found(users.find(params.userAllId));
+      return toUser(person, { withEmail: collaboratorIdsOf(user.id).has(person.id) });
+    },
+  }),
+  route('POST /api/v1/users/:userAllId/recently-used-lists/:listAllId', 'user', {
+    handle({ user, params }) {
+      if (params.userAllId !== 'me' && users.find(params.userAllId)?.id !== user.id) throw failure('MISSING_PERMISSIONS');
+      const list = found(lists.find(params.listAllId));
+      demand('getList', 'list', list.id);
+      for (const { id } of recentLists.where({ userId: user.id, listId: list.id })) recentLists.remove(id);
+      recentLists.insert({ userId: user.id, listId: list.id });
+    },
+  }),
+  route('POST /api/v1/users/:userId/invite', 'user', {
+    body: { email: text, name: filledText },
+    handle({ user, params, body }) {
+      const person = unregistered(params.userId, user);
+      const email = normalizeEmail(body.email);
+      if (findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+      const isPrimary = emails.where({ userId: person.id }).length === 0;
+      mailInvitation(emails.insert({ userId: person.id, email, isPrimary, isVerified: false }).id);
+      users.update(person.id, { fullname: body.name });
+      syncAccesses(...collaboratorIdsOf(person.id));
+      return toUser(found(users.get(person.id)));
+    },
+  }),
+  route('POST /api/v1/users/:userId/resend-invitation', 'user', {
+    handle({ user, params }) {
+      const person = unregistered(params.userId, user);
+      mailInvitation(found(emails.first({ userId: person.id })).id);
+    },
+  }),
+];

@@ -1,0 +1,166 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
+import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+
+beforeAll(async () => {
+  service = await startService();
+  [ada, eve] = await Promise.all([signUp(service, 'Ada'), signUp(service, 'Eve')]);
+});
+afterAll(() => service.close());
+
+const ask = (method: string, path: string, body?: unknown, headers?: Record<string, string>) =>
+  request(service.url, method, path, body, headers);
+
+describe('sign-in', () => {
+  it('keeps a session over a restart, until it is ended', async () => {
+    const folder = `${service.folder}/other`;
+    const first = await startService({ folder, keep: true });
+    const user = await signUp(first, 'Grace');
+    await first.close();
+    const second = await startService({ folder });
+    const authorization = `Bearer ${user.token}`;
+    const me = await request(second.url, 'GET', '/api/v1/auth/currentuser', undefined, { authorization });
+    expect(me.body).toMatchObject({ fullname: 'Grace', initials: 'G', emails: [{ isPrimary: true, isVerified: false }] });
+    expect((await request(second.url, 'POST', '/api/v1/auth/logout', {}, { authorization })).status).toBe(204);
+    expect((await request(second.url, 'GET', '/api/v1/auth/currentuser', undefined, { authorization })).body.error.code).toBe(
+      'UNAUTHENTICATED',
+    );
+    // an ended token keeps nobody from public routes
+    expect((await request(second.url, 'POST', '/api/v1/auth/logout', {}, { authorization })).status).toBe(204);
+    await second.close();
+  });
+
+  it('answers unknown names and wrong passwords alike, and stops after many tries', async () => {
+    const tryAs = (emailOrUsername: string) => ask('POST', '/api/v1/auth/login', { emailOrUsername, password: 'wrong' });
+    const { emails } = (await ada.request('GET', '/api/v1/auth/currentuser')).body;
+    expect((await tryAs('nobody@example.com')).body).toEqual((await tryAs(emails[0].email)).body);
+    for (let count = 0; count < 9; count++) await tryAs('target@example.com');
+    expect((await tryAs('target@example.com')).body.error.code).toBe('A9');
+    expect((await tryAs('target@example.com')).body.error.code).toBe('D2');
+  });
+
+  it('sets a new password through a mailed link, once', async () => {
+    const user = await signUp(service, 'Mary');
+    const { emails, shortId } = (await user.request('GET', '/api/v1/auth/currentuser')).body;
+    await ask('POST', '/api/v1/auth/passwordreset/init', { email: emails[0].email });
+    const page = (await ask('GET', '/mails')).body as string;
+    const [, hash] = new RegExp(`/passwordreset/finish/${shortId}/([\\w.-]+)`).exec(page)!;
+    const finish = (password: string, link = hash) =>
+      ask('PUT', '/api/v1/auth/passwordreset/finish', {
+        userShortId: shortId,
+        hash: link,
+        newPassword: password,
+        newPasswordConfirmation: password,
+      });
+    expect((await finish('short')).body.error.code).toBe('A3');
+    expect((await finish('password123')).body.error.code).toBe('A8');
+    expect((await finish('difference9', `${hash}x`)).body.error.code).toBe('E2');
+    expect((await finish('difference9')).status).toBe(204);
+    expect((await finish('difference10')).body.error.code).toBe('E2');
+    expect((await user.request('GET', '/api/v1/auth/currentuser')).status).toBe(401);
+    expect((await ask('POST', '/api/v1/auth/login', { emailOrUsername: emails[0].email, password: 'difference9' })).status).toBe(200);
+  });
+});
+
+describe('requests that nobody should send', () => {
+  const long = 'x'.repeat(60_000);
+  it.each([
+    ['GET', '/api/v1/nothing', undefined, 404, 'C2'],
+    ['GET', '/templates/nothing/here.html', undefined, 404, 'C2'],
+    ['GET', '/../../package.json', undefined, 404, 'C2'],
+    ['GET', '/%2e%2e%2f%2e%2e%2fpackage.json', undefined, 404, 'C2'],
+    ['GET', '/api/v1/backgrounds/%', undefined, 400, 'C1'],
+    ['GET', "/api/v1/backgrounds/1'%20OR%20'1'='1", undefined, 404, 'C2'],
+    ['GET', '/api/v1/backgrounds/99999999999999999999999', undefined, 404, 'C2'],
+    ['GET', '/api/v1/backgrounds/__proto__', undefined, 404, 'C2'],
+    ['GET', `/api/v1/backgrounds/${long}`, undefined, 404, 'C2'],
+    ['POST', '/api/v1/auth/login', { emailOrUsername: { $ne: null }, password: 'x' }, 400, 'C21'],
+    ['POST', '/api/v1/auth/login', ['a'], 400, 'C21'],
+    ['POST', '/api/v1/auth/login', { password: 'x' }, 400, 'C5'],
+    ['POST', '/api/v1/auth/login', { emailOrUsername: "' OR 1=1 --", password: "' OR 1=1 --" }, 400, 'A9'],
+    [
+      'POST',
+      '/api/v1/auth/register',
+      { fullname: '<b>', email: 'no address', password: 'engine1843', marketingConsent: false },
+      400,
+      'C21',
+    ],
+    [
+      'POST',
+      '/api/v1/actions',
+      { actions: [{ action: 'UPDATE_USER_SETTINGS', identifiers: {}, payload: { language: 'en' } }] },
+      401,
+      'UNAUTHENTICATED',
+    ],
+    ['POST', '/api/v1/actions', { actions: [{ action: 'SUBMIT_LIST_ENTRY_FORM', identifiers: { listId: 1 }, payload: {} }] }, 400, 'C1'],
+  ])('%s %s %o', async (method, path, body, status, code) => {
+    const answer = await ask(method, path, body);
+    expect(answer.status).toBe(status);
+    expect(answer.body.error).toMatchObject({ code, statusCode: status, description: expect.any(String) });
+  });
+
+  it('takes the cookie for files alone, and keeps them from running', async () => {
+    const cookie = `access_token=${ada.token}`;
+    expect((await ask('GET', '/api/v1/auth/currentuser', undefined, { cookie })).status).toBe(401);
+    const { fileId } = (await ask('GET', '/api/v1/backgrounds')).body.find((background: { fileId: string | null }) => background.fileId);
+    const answer = await fetch(`${service.url}/api/v1/files/${fileId}`);
+    expect(answer.headers.get('content-security-policy')).toContain('sandbox');
+    expect(answer.headers.get('x-content-type-options')).toBe('nosniff');
+  });
+});
+
+describe('the push socket', () => {
+  async function connect(token: string | null, rooms: string[]) {
+    const socket = new WebSocket(`${service.url.replace('http', 'ws')}/?appType=fendra`);
+    const messages: any[] = [];
+    const waiting: (() => void)[] = [];
+    socket.on('message', (data) => {
+      messages.push(JSON.parse(String(data)));
+      for (const go of waiting.splice(0)) go();
+    });
+    const next = async () => {
+      while (!messages.length) await new Promise<void>((resolve) => waiting.push(resolve));
+      return messages.shift();
+    };
+    const { id } = await next();
+    socket.send(JSON.stringify({ messagetype: 'rooms', action: 'join', rooms, accessToken: token }));
+    return { id, messages, next, socket };
+  }
+
+  it('tells the other connections of the user, not the sender and not strangers', async () => {
+    const room = `tavrin_room_user_${ada.id}`;
+    const sender = await connect(ada.token, [room]);
+    const second = await connect(ada.token, [room]);
+    const stranger = await connect(eve.token, [room]);
+    const answer = await ada.request('PUT', '/api/v1/users/me/settings', { language: 'en' }, { 'tavrin-spark-id': sender.id });
+    expect(answer.body.settings).toEqual({ language: 'en' });
+    expect(await second.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });
+
+    // without the header everybody hears it: nothing had come before
+    await ada.request('PUT', '/api/v1/users/me/settings', { language: null });
+    expect(await sender.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });
+    expect(sender.messages).toEqual([]);
+    expect(stranger.messages).toEqual([]);
+    for (const { socket } of [sender, second, stranger]) socket.close();
+  });
+});
+
+describe('switches for tests', () => {
+  it('refuse an answer, or lose it after the work is done', async () => {
+    const disturb = (kind: string) =>
+      ask('PUT', '/test/disturbances', { disturbances: [{ request: 'PUT /api/v1/users/me/settings', kind, times: 1 }] });
+    const change = (value: number) => ada.request('PUT', '/api/v1/users/me/settings', { value });
+    const stored = async () => (await ada.request('GET', '/api/v1/auth/currentuser')).body.settings.value;
+    await disturb('refuse');
+    expect((await change(1)).body.error.code).toBe('S1');
+    expect(await stored()).toBeUndefined();
+    await disturb('cut');
+    await expect(change(2)).rejects.toThrow();
+    expect(await stored()).toBe(2);
+    expect((await change(3)).status).toBe(200);
+  });
+});
