@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  EntryServiceArrowNavigation: { meanwhile: 'Values cannot be edited.' },
   EntryService: { meanwhile: 'Entries do not open.' },
   GlobalAddEntryService: { meanwhile: 'Entries are only added on the list page.' },
   TavrinRecentListEntriesService: { meanwhile: 'Recent entries are not remembered.' },

@@ -16,6 +16,10 @@ export function encodePathSegment(value: string | number): string {
   return encodeURIComponent(text);
 }
 
+/** A path of literal pieces and values: path`lists/${id}/views`. Each value stays one segment. */
+export const path = (pieces: TemplateStringsArray, ...values: (string | number)[]): string =>
+  pieces.map((piece, index) => (index ? encodePathSegment(values[index - 1]) : '') + piece).join('');
+
 /** Whether an address belongs to the service, so that the access token may go with a request to it. */
 export function mayGetAccessToken(address: string, serverUrl: string): boolean {
   try {

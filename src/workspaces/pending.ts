@@ -1,12 +1,7 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  WorkspacesAndListsLiveCache: { meanwhile: 'No workspaces are shown.' },
   ViewModel: { meanwhile: 'Views have no settings.' },
-  ListModelService: { meanwhile: 'Lists are only reached through the data store.' },
-  WorkspaceModelService: { meanwhile: 'Workspaces are only reached through the data store.' },
-  UserModelService: { meanwhile: 'Passwords, tokens and addresses of the account cannot be changed.' },
-  WunderlistService: { meanwhile: 'Nothing is imported from Wunderlist.' },
   SubscriptionModelService: { meanwhile: 'Nothing can be followed.' },
   ReminderModelService: { meanwhile: 'There are no reminders.' },
   ListElementGenerator: { meanwhile: 'No fields are created.' },

@@ -10,24 +10,8 @@ import type {
   User,
   Workspace,
 } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
 import type { DialogHandle } from '../../ui/contracts';
 import type { Invite, ViewModel } from '../../workspaces/contracts';
-
-/**
- * Asks whether the user holds permissions. An organization is decided by the access to it alone; otherwise the access to the
- * list decides, then that to the workspace, then what the list allows everybody.
- */
-export interface PermissionQuery {
-  listId?: number | null;
-  workspaceId?: number | null;
-  organizationId?: number | null;
-  permissions: readonly Permission[];
-  /** "and" by default; any other text: one of the permissions is enough. */
-  operator?: string;
-  /** Inverts the answer. */
-  negated?: boolean;
-}
 
 /** Texts about who has access. */
 export interface AccessService {

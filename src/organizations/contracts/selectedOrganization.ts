@@ -1,9 +1,9 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { List, Organization, WorkspaceWithLists } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import type { PermissionQuery } from '../../shell/contracts';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ById, WorkspaceOrSharedLists } from '../../workspaces/contracts';
-import type { PermissionQuery } from './access';
 import type { OrganizationSettingTab } from './organizations';
 
 /**

@@ -40,7 +40,8 @@ export interface RecaptchaService {
 
 /** Requests to the service that do not go through the data SDK. Paths are relative to the client's root. */
 export interface RestClient {
-  get<Answer = any>(path: string, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  /** With "arraybuffer" the answer is raw bytes: a PDF document, for example. */
+  get<Answer = any>(path: string, query?: Record<string, unknown>, options?: { responseType?: 'arraybuffer' }): angular.IPromise<Answer>;
   post<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
   put<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
   /** Rejects, like the others, with the response; the service's error is its `data.error`. */

@@ -1,0 +1,75 @@
+import { isEqual, omitBy, sortBy, unionBy } from 'lodash-es';
+import type { List, User, Workspace, WorkspaceWithLists } from '../shared/records';
+import type { ById, FindParameters, SharedList, SharedListsWorkspace, WorkspaceOrSharedLists } from './contracts';
+
+// What each event makes of the cached workspaces. Nothing is changed in place: what an event doesn't touch stays the same record.
+
+/** A workspace that comes without lists keeps those that are cached. */
+export function putWorkspace(workspaces: readonly WorkspaceWithLists[], changed: Workspace): WorkspaceWithLists[] {
+  const index = workspaces.findIndex(({ id }) => id === changed.id);
+  const complete = { ...changed, lists: changed.lists ?? workspaces[index]?.lists ?? [] };
+  return index < 0 ? [...workspaces, complete] : workspaces.with(index, complete);
+}
+
+export const removeWorkspace = (workspaces: readonly WorkspaceWithLists[], removed: Pick<Workspace, 'id'>) =>
+  workspaces.filter(({ id }) => id !== removed.id);
+
+/** The list enters its workspace and leaves every other one. */
+export function putList(workspaces: readonly WorkspaceWithLists[], list: List): WorkspaceWithLists[] {
+  return workspaces.map((workspace) => {
+    const { lists } = workspace;
+    const changed =
+      workspace.id === list.workspaceId
+        ? // first, so that it takes the place of the cached record and stands before others of the same order
+          sortBy(unionBy([list], lists, 'uuid'), 'sortOrder')
+        : lists.filter(({ uuid }) => uuid !== list.uuid);
+    return isEqual(changed, lists) ? workspace : { ...workspace, lists: changed };
+  });
+}
+
+export const removeList = (workspaces: readonly WorkspaceWithLists[], list: Pick<List, 'uuid'>): WorkspaceWithLists[] =>
+  workspaces.map((workspace) =>
+    workspace.lists.some(({ uuid }) => uuid === list.uuid)
+      ? { ...workspace, lists: workspace.lists.filter(({ uuid }) => uuid !== list.uuid) }
+      : workspace,
+  );
+
+/** The first record that matches every key given; none when no key has a value. */
+export function findRecord<Item extends FindParameters>(items: readonly Item[], find: FindParameters): Item | undefined {
+  const wanted = Object.entries(omitBy(find, (value) => value == null)) as [keyof FindParameters, unknown][];
+  return wanted.length ? items.find((item) => wanted.every(([key, value]) => item[key] === value)) : undefined;
+}
+
+/**
+ * Lists that reach the user from workspaces in which he has no role stand together in a workspace of their own, where the
+ * user has put it (-1 in his order), else first.
+ */
+export function gatherSharedLists({
+  workspaces,
+  roles,
+  owners,
+  sortedWorkspaceIds,
+  name,
+}: {
+  workspaces: readonly WorkspaceWithLists[];
+  /** The user's roles by workspace; none at all when they are not known. */
+  roles: ById<string>;
+  owners: ById<User>;
+  sortedWorkspaceIds: readonly number[] | null | undefined;
+  name: string;
+}): WorkspaceOrSharedLists[] {
+  if (!Object.keys(roles).length) return [...workspaces];
+
+  const kept: WorkspaceOrSharedLists[] = workspaces.filter(({ id }) => roles[id]);
+  const lists = workspaces
+    .filter(({ id }) => !roles[id])
+    .flatMap((workspace): SharedList[] => {
+      const owner = owners[workspace.id];
+      const workspaceName = owner ? `${workspace.name} - ${owner.fullname}` : workspace.name;
+      return workspace.lists.map((list) => ({ ...list, workspaceName }));
+    });
+  if (!lists.length) return kept;
+
+  const sharedLists: SharedListsWorkspace = { id: -1, isSharedListsWorkspace: true, name, lists };
+  return kept.toSpliced(Math.max(0, sortedWorkspaceIds?.indexOf(-1) ?? 0), 0, sharedLists);
+}

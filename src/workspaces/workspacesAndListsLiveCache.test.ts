@@ -1,0 +1,163 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../binding/observableValue';
+import '../binding/scopeObservables';
+import { testInjector } from '../framework/testing';
+import type { List, WorkspaceWithLists } from '../shared/records';
+import './workspacesAndListsLiveCache';
+
+const list = (id: number, workspaceId: number, sortOrder = id, more = {}) =>
+  ({ id, uuid: `list-${id}`, shortId: `l${id}`, workspaceId, sortOrder, name: `List ${id}`, ...more }) as List;
+const workspace = (id: number, lists: List[] = [], more = {}) =>
+  ({ id, uuid: `workspace-${id}`, shortId: `w${id}`, name: `Workspace ${id}`, created_by: 1, lists, ...more }) as WorkspaceWithLists;
+
+function makeDeferred() {
+  let resolve!: (workspaces: WorkspaceWithLists[]) => void;
+  let reject!: (error: Error) => void;
+  const promise = new Promise<WorkspaceWithLists[]>((...settle) => {
+    [resolve, reject] = settle;
+  });
+  return { promise, resolve, reject };
+}
+
+/** Loads answer only when the test says so. */
+function setUp({ roles = {} as Record<number, string>, settings = {} } = {}) {
+  const loads: ReturnType<typeof makeDeferred>[] = [];
+  const isAuthenticated$ = ObservableValue(false);
+  const currentUser$ = ObservableValue<any>({ id: 1, settings });
+  const dispatch = vi.fn(async () => 'dispatched');
+  const releaseSocketRoom = vi.fn();
+  const getList = vi.fn(async (id) => list(id, 99, 1, { isPublic: true }));
+
+  const injector = testInjector({
+    modules: ['tavgular', 'kelbro.models'],
+    provide: {
+      LocalStorageService: {},
+      $translate: { instant: (id: string) => id },
+      AuthenticationService: { isAuthenticated$, currentUser$ },
+      appConfig: { get: () => () => true, getInContext: (_key: string, { workspaces }: any) => workspaces },
+      ListModelService: { getList },
+      WorkspaceModelService: {},
+      TavrinStore: {
+        getWorkspacesWithListsForMe() {
+          loads.push(makeDeferred());
+          return loads.at(-1)!.promise;
+        },
+        accesses: () => ({
+          load: async () => Object.entries(roles).map(([id, roleId]) => ({ resourceType: 'WORKSPACE', resourceId: Number(id), roleId })),
+          subscribe: () => () => {},
+        }),
+        users: () => ({ load: async () => [{ id: 1, fullname: 'Ada Owner' }] }),
+        list: (identifiers: object) => ({ deprecate: () => ({ action: 'DEPRECATE_LIST', identifiers }) }),
+        dispatch,
+        releaseSocketRoom,
+      },
+    },
+  });
+  const cache = injector.get('WorkspacesAndListsLiveCache');
+  const emit = (name: string, payload: object) => injector.get('$rootScope').$emit(`tavrin-${name}`, payload);
+  /** "1: 11 12, 2:" */
+  const shown = () =>
+    cache.allWorkspaces$
+      .getValue()
+      .map(({ id, lists }) => `${id}: ${lists.map((each) => each.id).join(' ')}`.trim())
+      .join(', ');
+  return { cache, emit, shown, loads, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList };
+}
+
+test('events before the first load vanish; those during it are applied after it, in their order', async () => {
+  const { cache, emit, shown, loads, isAuthenticated$ } = setUp();
+  emit('workspace-added', workspace(9));
+  isAuthenticated$.setValue(true);
+  emit('list-added', { list: list(13, 1) });
+  emit('workspace-changed', workspace(2, [], { name: 'Renamed', lists: undefined }));
+  emit('list-changed', { list: list(13, 2) });
+  expect(cache.isLoading$.getValue()).toBe(true);
+
+  loads[0].resolve([workspace(1, [list(11, 1)]), workspace(2, [list(21, 2)])]);
+  await vi.waitFor(() => expect(shown()).toBe('1: 11, 2: 13 21'));
+  expect(cache.allWorkspacesById$.getValue()[2].name).toBe('Renamed');
+  expect(loads).toHaveLength(1);
+  await vi.waitFor(() => expect(cache.isLoading$.getValue()).toBe(false));
+});
+
+test('a list goes where its workspace is, first among equals; what nothing has changed for tells nobody', async () => {
+  const { cache, emit, shown, loads, isAuthenticated$, releaseSocketRoom } = setUp();
+  isAuthenticated$.setValue(true);
+  loads[0].resolve([workspace(1, [list(11, 1, 1), list(12, 1, 2)]), workspace(2, [list(21, 2, 1)])]);
+  await vi.waitFor(() => expect(shown()).toBe('1: 11 12, 2: 21'));
+  const changed = vi.fn();
+  cache.onChange(changed);
+
+  emit('list-changed', { list: list(12, 1, 2) });
+  emit('list-changed', { list: list(21, 2, 1) });
+  await Promise.resolve();
+  expect(changed).not.toHaveBeenCalled();
+  emit('workspace-changed', workspace(1, undefined, { lists: undefined }));
+  await Promise.resolve();
+  expect(changed).toHaveBeenCalledOnce();
+
+  emit('list-changed', { list: list(12, 2, 1) });
+  await vi.waitFor(() => expect(shown()).toBe('1: 11, 2: 12 21'));
+  emit('list-changed', { list: list(21, 77) });
+  emit('list-removed', { list: list(11, 1) });
+  emit('workspace-added', workspace(3, undefined, { lists: undefined }));
+  await vi.waitFor(() => expect(shown()).toBe('1:, 2: 12, 3:'));
+  expect(releaseSocketRoom).toHaveBeenCalledWith('tavrin_room_list_11');
+  emit('workspace-removed', workspace(2));
+  await vi.waitFor(() => expect(shown()).toBe('1:, 3:'));
+});
+
+test('after another sign-in nothing of the former user comes back', async () => {
+  const { cache, emit, shown, loads, isAuthenticated$ } = setUp();
+  isAuthenticated$.setValue(true);
+  const asked = cache.getWorkspace({ id: 2 });
+  emit('workspace-added', workspace(8));
+  isAuthenticated$.setValue(false);
+  isAuthenticated$.setValue(true);
+  loads[2].resolve([workspace(2)]);
+  await vi.waitFor(() => expect(shown()).toBe('2:'));
+  loads[0].resolve([workspace(1)]);
+  loads[1].reject(new Error('signed out'));
+  // who asked before gets the answer of the user who is here now
+  expect((await asked).id).toBe(2);
+  expect(shown()).toBe('2:');
+  expect(cache.isLoading$.getValue()).toBe(false);
+});
+
+test('lists of workspaces without a role stand together, where the user has put them', async () => {
+  const { cache, loads, isAuthenticated$, currentUser$ } = setUp({ roles: { 5: 'workspaceOwner', 3: 'readOnlyWorkspaceUser' } });
+  isAuthenticated$.setValue(true);
+  loads[0].resolve([workspace(5), workspace(4, [list(41, 4)]), workspace(3), workspace(2), workspace(6, [list(61, 6)], { created_by: 7 })]);
+  const names = () => cache.workspacesWithSharedLists$.getValue().map(({ id }) => id);
+  await vi.waitFor(() => expect(names()).toEqual([-1, 5, 3]));
+  await vi.waitFor(() => {
+    const [shared] = cache.workspacesWithSharedLists$.getValue();
+    expect(shared).toMatchObject({ isSharedListsWorkspace: true, name: 'SHARED_LISTS' });
+    expect(shared.lists.map((each: any) => each.workspaceName)).toEqual(['Workspace 4 - Ada Owner', 'Workspace 6']);
+  });
+  currentUser$.setValue({ id: 1, settings: { sortedWorkspaceIds: [5, -1, 3] } });
+  expect(names()).toEqual([5, -1, 3]);
+  expect(cache.getWorkspacesInWhichWeCanCreateLists().map(({ id }) => id)).toEqual([5]);
+  expect(cache.getWorkspacesWithPermissions({ permissions: ['getWorkspace'] }).map(({ id }) => id)).toEqual([5, 3]);
+});
+
+test('records outside the cache are loaded only when they may be', async () => {
+  const { cache, loads, isAuthenticated$, getList, dispatch } = setUp();
+  isAuthenticated$.setValue(true);
+  loads[0].resolve([workspace(1, [list(11, 1)])]);
+  expect((await cache.getList({ shortId: 'l11' }))?.id).toBe(11);
+  expect(await cache.getList({ id: 50 }, { loadIfNotInCache: false })).toBeUndefined();
+  expect(await cache.getList({ id: undefined })).toBeUndefined();
+  await expect(cache.getWorkspace({ id: 50 }, { loadIfNotInCache: false })).rejects.toMatchObject({ code: 'C2' });
+  expect(getList).not.toHaveBeenCalled();
+
+  await cache.getList({ id: 50 });
+  await cache.getList({ id: 50 });
+  expect(getList).toHaveBeenCalledOnce();
+  expect((await cache.getLists({ includePublicLists: true })).map(({ id }) => id)).toEqual([11, 50]);
+  await cache.getList({ id: 11 }, { forceReload: true });
+  expect(getList).toHaveBeenLastCalledWith(11);
+
+  await cache.deprecateList({ uuid: 'list-11' });
+  expect(dispatch).toHaveBeenCalledWith({ action: 'DEPRECATE_LIST', identifiers: { id: 11 } });
+});

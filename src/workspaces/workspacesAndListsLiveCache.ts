@@ -1,0 +1,276 @@
+import { keyBy, unionBy } from 'lodash-es';
+import { ObservableValue } from '../binding/observableValue';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { TavrinErrorCodes } from '../shared/errorCodes';
+import { CODES, type List, type User, type Workspace, type WorkspaceWithLists } from '../shared/records';
+import { type Role, roles } from '../shared/roles';
+import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import type { ById, FindParameters } from './contracts';
+import { findRecord, gatherSharedLists, putList, putWorkspace, removeList, removeWorkspace } from './liveCacheState';
+
+/** What is cached from one change of the sign-in state to the next. Answers that come after that change find it abandoned. */
+interface Session {
+  workspaces: WorkspaceWithLists[];
+  /** Opened by link, from outside the user's own. */
+  publicWorkspaces: WorkspaceWithLists[];
+  publicLists: List[];
+  firstLoad?: Promise<void>;
+}
+const newSession = (): Session => ({ workspaces: [], publicWorkspaces: [], publicLists: [] });
+
+const keyOf = ({ id, uuid, shortId }: FindParameters) => id ?? uuid ?? shortId;
+
+module('kelbro.models').factory(
+  'WorkspacesAndListsLiveCache',
+  inject(
+    ['$rootScope', '$translate', 'TavrinStore', 'AuthenticationService', 'appConfig', 'ListModelService', 'WorkspaceModelService'],
+    ($rootScope, $translate, TavrinStore, AuthenticationService, appConfig, ListModelService, WorkspaceModelService) => {
+      const { isAuthenticated$, currentUser$ } = AuthenticationService;
+      const { onChange, triggerChange } = ChangeCallbackMixin();
+      let session = newSession();
+
+      const isLoading$ = ObservableValue(false);
+      const workspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
+      const allWorkspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
+      const rolesByWorkspaceId$ = ObservableValue<ById<string>>({});
+
+      const computed = $rootScope.ComputedObservableValue.bind($rootScope);
+      const lists$ = computed([workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
+      const allLists$ = computed([allWorkspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
+      const allWorkspacesById$ = computed([allWorkspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
+      const allListsById$ = computed([allLists$], (lists): ById<List> => keyBy(lists, 'id'));
+      const workspacesById$ = computed([workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
+      const listsById$ = computed([lists$], (lists): ById<List> => keyBy(lists, 'id'));
+
+      const ownersByWorkspaceId$ = $rootScope.AsyncComputedObservableValue(
+        [workspaces$],
+        async (workspaces): Promise<ById<User>> => {
+          if (!workspaces.length) return {};
+          const users = keyBy(await TavrinStore.users().load(), 'id');
+          return Object.fromEntries(workspaces.flatMap(({ id, created_by }) => (users[created_by] ? [[id, users[created_by]]] : [])));
+        },
+        {} as ById<User>,
+      );
+      const workspacesWithSharedLists$ = computed(
+        [workspaces$, rolesByWorkspaceId$, ownersByWorkspaceId$, currentUser$],
+        (workspaces, rolesByWorkspaceId, owners, currentUser) =>
+          gatherSharedLists({
+            workspaces,
+            roles: rolesByWorkspaceId,
+            owners,
+            sortedWorkspaceIds: currentUser?.settings?.sortedWorkspaceIds,
+            name: $translate.instant('SHARED_LISTS'),
+          }),
+      );
+
+      async function loadInto(own: Session) {
+        try {
+          own.workspaces = (await TavrinStore.getWorkspacesWithListsForMe()) ?? [];
+        } catch {
+          // an empty cache until the next sign-in; events still fill it
+          own.workspaces = [];
+        }
+      }
+
+      /** The session with its workspaces loaded. Whoever waits while the user changes gets those of the new one. */
+      async function loaded(): Promise<Session> {
+        const own = session;
+        own.firstLoad ??= loadInto(own);
+        await own.firstLoad;
+        return own === session ? own : loaded();
+      }
+
+      /** Applies an event, after the first load and in the order of arrival. Before anybody has asked for it, events say nothing new. */
+      function onEvent<Payload>(names: readonly string[], apply: (workspaces: WorkspaceWithLists[], payload: Payload) => void) {
+        for (const name of names) {
+          $rootScope.$on(name, (_event, payload: Payload) => {
+            const own = session;
+            own.firstLoad?.then(() => {
+              if (own === session) apply(own.workspaces, payload);
+            });
+          });
+        }
+      }
+
+      onEvent<Workspace | undefined>(['tavrin-workspace-added', 'tavrin-workspace-changed'], (workspaces, workspace) => {
+        if (!workspace) return;
+        session.workspaces = putWorkspace(workspaces, workspace);
+        triggerChange();
+      });
+      onEvent<Workspace | undefined>(['tavrin-workspace-removed'], (workspaces, workspace) => {
+        if (!workspace) return;
+        session.workspaces = removeWorkspace(workspaces, workspace);
+        triggerChange();
+      });
+      onEvent<{ list?: List } | undefined>(['tavrin-list-added', 'tavrin-list-changed'], (workspaces, payload) => {
+        if (!payload?.list) return;
+        const changed = putList(workspaces, payload.list);
+        if (changed.every((workspace, index) => workspace === workspaces[index])) return;
+        session.workspaces = changed;
+        triggerChange();
+      });
+      onEvent<{ list?: List } | undefined>(['tavrin-list-removed'], (workspaces, payload) => {
+        if (!payload?.list) return;
+        session.workspaces = removeList(workspaces, payload.list);
+        TavrinStore.releaseSocketRoom(`tavrin_room_list_${payload.list.id}`);
+        triggerChange();
+      });
+
+      /** Brings the observables up to date. What cannot be loaded stays as it was. */
+      async function refresh() {
+        const own = session;
+        const update = async <Value>(value: PromiseLike<Value>, set: (value: Value) => void) => {
+          try {
+            const loadedValue = await value;
+            if (own === session) set(loadedValue);
+          } catch {
+            // the observable keeps its last value
+          }
+        };
+        await Promise.all([
+          update(getWorkspacesWithLists(), workspaces$.setValue),
+          update(loaded(), ({ workspaces }) => allWorkspaces$.setValue(workspaces)),
+          update(TavrinStore.accesses().load(), (accesses) => {
+            const ofWorkspaces = accesses.filter(({ resourceType }) => resourceType === CODES.accessTypes.WORKSPACE);
+            rolesByWorkspaceId$.setValue(Object.fromEntries(ofWorkspaces.map(({ resourceId, roleId }) => [resourceId, roleId])));
+          }),
+        ]);
+      }
+
+      /** Many events arrive at once, after a synchronization for example: they share one refresh. */
+      let isRefreshRequested = false;
+      function requestRefresh() {
+        if (isRefreshRequested) return;
+        isRefreshRequested = true;
+        queueMicrotask(() => {
+          isRefreshRequested = false;
+          refresh();
+        });
+      }
+
+      async function startSession() {
+        session = newSession();
+        const own = session;
+        isLoading$.setValue(true);
+        await refresh();
+        if (own === session) isLoading$.setValue(false);
+      }
+
+      isAuthenticated$.onChange(startSession);
+      if (isAuthenticated$.getValue()) startSession();
+      ObservableValue.when(isAuthenticated$, () => {
+        onChange(requestRefresh);
+        TavrinStore.accesses().subscribe(requestRefresh);
+        $rootScope
+          .ComputedObservableValue([currentUser$], (user) => user?.settings?.sortedWorkspaceIds, { distinctUntilChanged: true })
+          .onChange(requestRefresh);
+      });
+
+      async function getWorkspacesWithLists() {
+        const { workspaces } = await loaded();
+        return (await appConfig.getInContext('transformWorkspacesWithLists', { workspaces })) ?? workspaces;
+      }
+
+      const publicListsOf = ({ publicWorkspaces, publicLists }: Session) =>
+        unionBy(
+          publicWorkspaces.flatMap(({ lists }) => lists),
+          publicLists,
+          'uuid',
+        );
+
+      async function loadList(key: number | string) {
+        const own = session;
+        const list = await ListModelService.getList(key);
+        if (list.isPublic) own.publicLists = unionBy(own.publicLists, [list], 'uuid');
+        return list;
+      }
+
+      async function loadWorkspace(key: number | string): Promise<WorkspaceWithLists> {
+        const own = session;
+        const [workspace, lists] = await Promise.all([
+          WorkspaceModelService.getWorkspace(key),
+          WorkspaceModelService.getListsForWorkspace(key),
+        ]);
+        const withLists = { ...workspace, lists };
+        if (lists.some(({ isPublic }) => isPublic)) own.publicWorkspaces = unionBy(own.publicWorkspaces, [withLists], 'uuid');
+        return withLists;
+      }
+
+      async function getList(find: FindParameters, { loadIfNotInCache = true, forceReload = false } = {}) {
+        const key = keyOf(find);
+        if (forceReload && key != null) return loadList(key);
+
+        const own = await loaded();
+        const cached = findRecord(
+          own.workspaces.flatMap(({ lists }) => lists),
+          find,
+        );
+        if (cached || !loadIfNotInCache || key == null) return cached;
+
+        const cachedPublic = findRecord(publicListsOf(own), find);
+        if (cachedPublic) return cachedPublic;
+        console.info('Collection is not cached. Loading it...', key);
+        return loadList(key);
+      }
+
+      function getWorkspacesWithPermissions({ permissions = [] }: { permissions?: Role['permissions'] } = {}) {
+        const rolesByWorkspaceId = rolesByWorkspaceId$.getValue();
+        const workspaces = workspaces$.getValue();
+        if (!Object.keys(rolesByWorkspaceId).length) return workspaces;
+        return workspaces.filter(({ id }) => {
+          const role = (roles as Record<string, Role | undefined>)[rolesByWorkspaceId[id]];
+          return role && permissions.every((permission) => role.permissions.includes(permission));
+        });
+      }
+
+      return {
+        onChange,
+        getWorkspacesWithLists,
+
+        async getWorkspace(find, { loadIfNotInCache = true } = {}) {
+          const own = await loaded();
+          const cached = findRecord(own.workspaces, find) ?? findRecord(own.publicWorkspaces, find);
+          if (cached) return cached;
+
+          const key = keyOf(find);
+          if (!loadIfNotInCache || key == null) throw TavrinErrorCodes.NOT_FOUND;
+          console.info('Team is not cached, loading it...', key);
+          return loadWorkspace(key);
+        },
+
+        async getLists({ includePublicLists = false } = {}) {
+          const lists = (await getWorkspacesWithLists()).flatMap((workspace) => workspace.lists);
+          return includePublicLists ? unionBy(lists, publicListsOf(session), 'uuid') : lists;
+        },
+
+        getList,
+
+        getOrganizationIdForList({ listId }) {
+          const list = listsById$.getValue()[listId];
+          return list && workspacesById$.getValue()[list.workspaceId]?.organizationId;
+        },
+
+        async deprecateList(find) {
+          const list = await getList(find);
+          if (!list) throw TavrinErrorCodes.NOT_FOUND;
+          return TavrinStore.dispatch(TavrinStore.list({ id: list.id }).deprecate());
+        },
+
+        workspaces$: workspaces$.readOnly(),
+        isLoading$: isLoading$.readOnly(),
+        allWorkspaces$: allWorkspaces$.readOnly(),
+        lists$,
+        allLists$,
+        allWorkspacesById$,
+        allListsById$,
+        workspacesById$,
+        listsById$,
+        workspacesWithSharedLists$,
+        getWorkspacesWithPermissions,
+        getWorkspacesInWhichWeCanCreateLists: () =>
+          getWorkspacesWithPermissions({ permissions: ['createListsInWorkspace'] }).filter(appConfig.get('isWorkspaceFolder')),
+      };
+    },
+  ),
+);
