@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -14,7 +14,9 @@ const wanted = () =>
   createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-const isInstalled = () => existsSync(mark) && readFileSync(mark, 'utf8') === wanted();
+/** Packages behind a link belong to another folder: installing would empty them for everybody who uses them. */
+const isBorrowed = () => lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+const isInstalled = () => isBorrowed() || (existsSync(mark) && readFileSync(mark, 'utf8') === wanted());
 
 /** Whether this process may install; another start may be at it already. */
 function takeLock() {
