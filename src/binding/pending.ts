@@ -8,7 +8,6 @@ export default {
   TavrinErrorCodes: { meanwhile: nothing },
   produceState: { meanwhile: nothing },
 
-  attachTavModel: { meanwhile: nothing },
   TavPortalService: { meanwhile: nothing },
   utils: { meanwhile: nothing },
   TavrinGlobalEventService: { meanwhile: nothing },

@@ -19,12 +19,12 @@ function readPersisted(storage: Pick<KeyValueStorage, 'getItem'>, key: string, d
   }
 }
 
-function makeScopeObservables(services: () => Services): ScopeObservables {
+function makeScopeObservables(services: Services): ScopeObservables {
   const endWith = (scope: angular.IScope, end: Unsubscribe) => scope.$on('$destroy', end);
 
   return {
     ComputedObservableValue(this: angular.IScope, dependencies: any, compute: (...values: any[]) => any, options?: any) {
-      const { ObservableValue } = services();
+      const { ObservableValue } = services;
       const computed$ = ObservableValue.withOptions<any>(undefined, options);
       endWith(
         this,
@@ -40,7 +40,7 @@ function makeScopeObservables(services: () => Services): ScopeObservables {
       defaultValue?: any,
       options?: any,
     ) {
-      const { ObservableValue, $q } = services();
+      const { ObservableValue, $q } = services;
       const computed$ = ObservableValue.withOptions<any>(defaultValue, options);
       let started = 0;
       let applied = 0;
@@ -64,7 +64,7 @@ function makeScopeObservables(services: () => Services): ScopeObservables {
     },
 
     setupObservableValue(this: angular.IScope, setup: any) {
-      const observable$ = services().ObservableValue<any>();
+      const observable$ = services.ObservableValue<any>();
       const ends: Unsubscribe[] = [setup(observable$)].flat().filter(Boolean);
       endWith(this, () => {
         for (const end of ends) end();
@@ -72,8 +72,8 @@ function makeScopeObservables(services: () => Services): ScopeObservables {
       return observable$.readOnly();
     },
 
-    PersistedObservableValue(this: angular.IScope, { key, value, storage = services().LocalStorageService }: any) {
-      const persisted$ = services().ObservableValue.withOptions(readPersisted(storage, key, value), { distinctUntilChanged: true });
+    PersistedObservableValue(this: angular.IScope, { key, value, storage = services.LocalStorageService }: any) {
+      const persisted$ = services.ObservableValue.withOptions(readPersisted(storage, key, value), { distinctUntilChanged: true });
       endWith(
         this,
         persisted$.onChange((changed) => storage.setItem(key, JSON.stringify({ value: changed }))),
@@ -87,16 +87,19 @@ function makeScopeObservables(services: () => Services): ScopeObservables {
 module('tavgular').decorator(
   '$rootScope',
   inject(['$delegate' as '$rootScope', '$injector'], ($rootScope, $injector) => {
-    let services: Services | undefined;
-    const getServices = () => {
-      services ??= {
-        ObservableValue: $injector.get('ObservableValue'),
-        $q: $injector.get('$q'),
-        LocalStorageService: $injector.get('LocalStorageService'),
-      };
-      return services;
+    // asked for when they are needed: some of these services need the root scope
+    const services: Services = {
+      get ObservableValue() {
+        return $injector.get('ObservableValue');
+      },
+      get $q() {
+        return $injector.get('$q');
+      },
+      get LocalStorageService() {
+        return $injector.get('LocalStorageService');
+      },
     };
-    Object.assign(Object.getPrototypeOf($rootScope), makeScopeObservables(getServices));
+    Object.assign(Object.getPrototypeOf($rootScope), makeScopeObservables(services));
     return $rootScope;
   }),
 );

@@ -1,0 +1,80 @@
+import { angular } from '../src/framework/angular';
+import type { Injector } from '../src/framework/injectables';
+import '../src/binding';
+import { ObservableValue } from '../src/binding/observableValue';
+
+const count = 5000;
+const rounds = 21;
+
+interface Row {
+  id: number;
+  title: string;
+  isDone: boolean;
+}
+
+const makeRows = (): Row[] => Array.from({ length: count }, (_, id) => ({ id, title: `Entry ${id}`, isDone: false }));
+
+/** Milliseconds: the first drawing, and the median of a change of one row. */
+function measure(injector: Injector, markup: string, start: (scope: any, rows: Row[]) => (rows: Row[]) => void) {
+  const $rootScope = injector.get('$rootScope');
+  const scope = $rootScope.$new() as any;
+  let rows = makeRows();
+  const setRows = start(scope, rows);
+
+  let started = performance.now();
+  const element = injector.get('$compile')(markup)(scope);
+  document.body.append(element[0]);
+  $rootScope.$digest();
+  const drawn = performance.now() - started;
+
+  const times = Array.from({ length: rounds }, (_, round) => {
+    const changed = (round * 997) % count;
+    rows = rows.map((row) => (row.id === changed ? { ...row, title: `Changed ${round}` } : row));
+    started = performance.now();
+    setRows(rows);
+    $rootScope.$digest();
+    const time = performance.now() - started;
+    if (!element[0].children[changed].textContent!.includes(`Changed ${round}`)) throw new Error('The change is not on the page.');
+    return time;
+  });
+
+  scope.$destroy();
+  element.remove();
+  return { drawn, changed: times.sort((a, b) => a - b)[rounds >> 1] };
+}
+
+/** Changes one row of 5,000, beside the framework's own repeat. */
+export default () => {
+  const injector = angular.injector(['ng', 'tavgular'], true) as unknown as Injector;
+  const own = () =>
+    measure(
+      injector,
+      `<ul><li tav-repeat="row$ in rows$ track by row$.id" tav-class="row$.isDone ? 'done' : 'open'"><b tav-bind="row$.title"></b> <i tav-bind="row$.id"></i></li></ul>`,
+      (scope, rows) => {
+        scope.rows$ = ObservableValue(rows);
+        return scope.rows$.setValue;
+      },
+    );
+  const framework = () =>
+    measure(
+      injector,
+      `<ul><li ng-repeat="row in rows track by row.id" ng-class="row.isDone ? 'done' : 'open'"><b ng-bind="row.title"></b> <i ng-bind="row.id"></i></li></ul>`,
+      (scope, rows) => {
+        scope.rows = rows;
+        return (changed) => {
+          scope.rows = changed;
+        };
+      },
+    );
+
+  own();
+  framework();
+  const ours = own();
+  const theirs = framework();
+  return {
+    'change one row of 5,000, ms': ours.changed,
+    "beside the framework's own repeat": ours.changed / theirs.changed,
+    'draw 5,000 rows, ms': ours.drawn,
+    "beside the framework's own repeat, drawing": ours.drawn / theirs.drawn,
+  };
+};

@@ -1,0 +1,134 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { appendEndMarker, blockOf, type Clone } from './blocks';
+
+type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
+const whenDone = (leaving: Leaving, callback: (wasNotCancelled: boolean) => void) => (leaving as any).done(callback);
+
+/** The whole element becomes a template for copies. */
+const elementTemplate = { restrict: 'A', transclude: 'element', multiElement: true } as const;
+
+interface SwitchCase {
+  transclude: angular.ITranscludeFunction;
+  anchor: JQLite;
+}
+
+interface SwitchController {
+  /** "!" and the value, or "?" for the default, to what is shown then. */
+  cases: Map<string, SwitchCase[]>;
+}
+
+function addCase({ cases }: SwitchController, key: string, entry: SwitchCase) {
+  const entries = cases.get(key);
+  if (entries) entries.push(entry);
+  else cases.set(key, [entry]);
+}
+
+module('tavgular')
+  .directive(
+    'tavIf',
+    inject(['$animate', '$compile', 'tavgularFollow'], ($animate, $compile, follow) => ({
+      ...elementTemplate,
+      priority: 600,
+      terminal: true,
+      $$tlb: true,
+      require: '?^tavScheduler',
+      link(scope, anchor, attributes, scheduler, transclude) {
+        let shown: { clone: Clone; scope: angular.IScope } | undefined;
+        let leaving: JQLite | undefined;
+
+        function show() {
+          transclude!((clone, childScope) => {
+            appendEndMarker($compile, clone!, 'tavIf', attributes.tavIf);
+            shown = { clone: clone!, scope: childScope! };
+            $animate.enter(clone!, anchor.parent(), anchor);
+          });
+        }
+
+        function hide({ clone, scope: childScope }: { clone: Clone; scope: angular.IScope }) {
+          shown = undefined;
+          leaving?.remove();
+          const block = blockOf(clone);
+          leaving = block;
+          childScope.$destroy();
+          whenDone($animate.leave(block), (wasNotCancelled) => {
+            if (wasNotCancelled && leaving === block) leaving = undefined;
+          });
+        }
+
+        follow({
+          scope,
+          expression: attributes.tavIf,
+          scheduler: scheduler as any,
+          update(value) {
+            if (value && !shown) show();
+            else if (!value && shown) hide(shown);
+          },
+        });
+      },
+    })),
+  )
+  .directive(
+    'tavSwitch',
+    inject(['$animate', '$compile', 'tavgularFollow'], ($animate, $compile, follow) => ({
+      restrict: 'A',
+      require: ['tavSwitch', '?^tavScheduler'],
+      controller: inject([], function (this: SwitchController) {
+        this.cases = new Map();
+      }),
+      link(scope, _element, attributes, controllers) {
+        const [{ cases }, scheduler] = controllers as unknown as [SwitchController, any];
+        const leaving = new Set<Leaving>();
+        let shown: { clone: Clone; scope: angular.IScope }[] = [];
+
+        follow({
+          scope,
+          expression: attributes.tavSwitch || attributes.on,
+          scheduler,
+          update(value) {
+            for (const removal of leaving) $animate.cancel(removal as any);
+            leaving.clear();
+            for (const block of shown) {
+              block.scope.$destroy();
+              const removal = $animate.leave(blockOf(block.clone));
+              leaving.add(removal);
+              whenDone(removal, () => leaving.delete(removal));
+            }
+            shown = [];
+
+            for (const { transclude, anchor } of cases.get(`!${value}`) ?? cases.get('?') ?? []) {
+              transclude((clone, childScope) => {
+                appendEndMarker($compile, clone!, 'tavSwitchWhen');
+                shown.push({ clone: clone!, scope: childScope! });
+                $animate.enter(clone!, anchor.parent(), anchor);
+              });
+            }
+          },
+        });
+      },
+    })),
+  )
+  .directive(
+    'tavSwitchWhen',
+    inject([], () => ({
+      ...elementTemplate,
+      priority: 1200,
+      require: '^tavSwitch',
+      link(_scope, anchor, attributes, controller, transclude) {
+        const { tavSwitchWhen, tavSwitchWhenSeparator } = attributes;
+        const values: string[] = tavSwitchWhenSeparator ? tavSwitchWhen.split(tavSwitchWhenSeparator) : [tavSwitchWhen];
+        for (const value of new Set(values)) addCase(controller as any, `!${value}`, { transclude: transclude!, anchor });
+      },
+    })),
+  )
+  .directive(
+    'tavSwitchDefault',
+    inject([], () => ({
+      ...elementTemplate,
+      priority: 1200,
+      require: '^tavSwitch',
+      link(_scope, anchor, _attributes, controller, transclude) {
+        addCase(controller as any, '?', { transclude: transclude!, anchor });
+      },
+    })),
+  );

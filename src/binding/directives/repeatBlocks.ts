@@ -1,0 +1,145 @@
+import type { ObservableValueFactory } from '../contracts';
+import { appendEndMarker, blockOf, type Clone } from './blocks';
+import type { RepeatExpression, TrackedItem } from './repeatExpression';
+
+interface Block {
+  scope: angular.IScope & Record<string, any>;
+  clone: Clone;
+  /** In the order of the last render. */
+  position: number;
+}
+
+/**
+ * Which blocks may stay where they are, so that as few as possible move: the longest run of growing old positions.
+ * -1 is a new block. The one at `fixed` always stays: moving it would take the focus from it.
+ */
+export function findStaying(oldPositions: number[], fixed = -1): Set<number> {
+  const fixedPosition = oldPositions[fixed];
+  const fits = (position: number, index: number) =>
+    position !== -1 && (fixedPosition === undefined || index === fixed || index < fixed === position < fixedPosition);
+
+  // ends[n] is the index that ends the best run of n + 1 positions; before[i] is the one ahead of i in its run
+  const ends: number[] = [];
+  const before: number[] = [];
+  oldPositions.forEach((position, index) => {
+    if (!fits(position, index)) return;
+    let low = 0;
+    let high = ends.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (oldPositions[ends[middle]] < position) low = middle + 1;
+      else high = middle;
+    }
+    before[index] = low > 0 ? ends[low - 1] : -1;
+    ends[low] = index;
+  });
+
+  const staying = new Set<number>();
+  for (let index = ends.at(-1) ?? -1; index !== -1; index = before[index]) staying.add(index);
+  return staying;
+}
+
+/** Nothing has to move. */
+function isGrowing(oldPositions: number[]): boolean {
+  let last = -1;
+  for (const position of oldPositions) {
+    if (position === -1) continue;
+    if (position < last) return false;
+    last = position;
+  }
+  return true;
+}
+
+interface Services {
+  $animate: angular.animate.IAnimateService;
+  $compile: angular.ICompileService;
+  ObservableValue: ObservableValueFactory;
+}
+
+interface Options {
+  directive: string;
+  expression: string;
+  names: RepeatExpression;
+  anchor: JQLite;
+  transclude: angular.ITranscludeFunction;
+  /** Blocks of rows that are gone serve new rows, with their scopes. */
+  recycles?: boolean;
+}
+
+/** Keeps one block for each item on the page: elements and scopes of rows that stay are kept, and only what moved is moved. */
+export function makeRepeatBlocks({ $animate, $compile, ObservableValue }: Services, options: Options) {
+  const { directive, expression, names, anchor, transclude, recycles } = options;
+  let blocks = new Map<string, Block>();
+
+  function updateScope(scope: Block['scope'], { key, value }: TrackedItem, index: number, count: number) {
+    const set = (name: string, next: unknown) => {
+      const observable = scope[name];
+      if (!Object.hasOwn(scope, name)) scope[name] = ObservableValue(next);
+      // an element that is an observable stands on the scope itself
+      else if (observable !== next) observable.setValue(next);
+    };
+    set(names.item, value);
+    if (names.key) set(names.key, key);
+    set('index$', index);
+    set('first$', index === 0);
+    set('last$', index === count - 1);
+    set('middle$', index !== 0 && index !== count - 1);
+  }
+
+  function remove({ clone, scope }: Block) {
+    // portal hosts in the block let go of what they show before its elements are cleaned up
+    scope.$destroy();
+    $animate.leave(blockOf(clone));
+  }
+
+  function findFocused(next: (Block | undefined)[]): number {
+    const parent = anchor[0].parentNode;
+    let focused = document.activeElement;
+    if (!parent || focused === parent || !parent.contains(focused)) return -1;
+    while (focused && focused.parentNode !== parent) focused = focused.parentElement;
+    return next.findIndex((block) => block && blockOf(block.clone).index(focused!) !== -1);
+  }
+
+  return {
+    elementOf(id: string): HTMLElement | undefined {
+      return blocks
+        .get(id)
+        ?.clone.get()
+        .find((node: Node) => node.nodeType === Node.ELEMENT_NODE);
+    },
+
+    render(items: TrackedItem[]) {
+      const kept = items.map(({ id }) => blocks.get(id));
+      const ids = new Set(items.map(({ id }) => id));
+      const gone = [...blocks].filter(([id]) => !ids.has(id)).map(([, block]) => block);
+      if (recycles) {
+        for (let index = 0; index < kept.length && gone.length > 0; index += 1) kept[index] ??= gone.pop();
+      }
+      for (const block of gone) remove(block);
+
+      const oldPositions = kept.map((block) => block?.position ?? -1);
+      const staying = isGrowing(oldPositions) ? undefined : findStaying(oldPositions, findFocused(kept));
+
+      let cursor: any = anchor;
+      const next = new Map<string, Block>();
+      items.forEach((item, index) => {
+        let block = kept[index];
+        if (block) {
+          if (staying && !staying.has(index)) $animate.move(blockOf(block.clone), null as any, cursor);
+          block.position = index;
+          updateScope(block.scope, item, index, items.length);
+        } else {
+          transclude((clone, scope) => {
+            appendEndMarker($compile, clone!, directive, expression);
+            updateScope(scope!, item, index, items.length);
+            block = { scope: scope!, clone: clone!, position: index };
+            $animate.enter(clone!, null as any, cursor);
+          });
+        }
+        next.set(item.id, block!);
+        cursor = block!.clone[block!.clone.length - 1];
+      });
+      blocks = next;
+    },
+  };
+}

@@ -1,0 +1,92 @@
+import { isArrayLike, isPlainObject } from 'lodash-es';
+import { uniqueId } from '../uniqueId';
+
+/** The terms of `_item_ in _collection_ as _alias_ track by _expression_`. */
+export interface RepeatExpression {
+  item: string;
+  key?: string;
+  collection: string;
+  alias?: string;
+  trackBy?: string;
+}
+
+const repeatPattern = /^\s*([\s\S]+?)\s+in\s+([\s\S]+?)(?:\s+as\s+([\s\S]+?))?(?:\s+track\s+by\s+([\s\S]+?))?\s*$/;
+const itemPattern = /^(?:([\w$]+)|\(\s*([\w$]+)\s*,\s*([\w$]+)\s*\))$/;
+const identifier = /^[$a-z_][$\w]*$/i;
+const reservedNames = new Set('null undefined this true false $locals index$ first$ middle$ last$ even$ odd$ parent$ root$ id$'.split(' '));
+
+function refuse(message: string, text: string): never {
+  console.error(message, text);
+  throw new Error('tavRepeat Error');
+}
+
+export function parseRepeatExpression(text: string): RepeatExpression {
+  const [isRepeat, itemTerm, collection, alias, trackBy] = repeatPattern.exec(text) ?? [];
+  if (!isRepeat) refuse("Expected expression in form of '_item_ in _collection_[ track by _id_]' but got '{0}'.", text);
+
+  const [isItem, plainItem, key, keyedItem] = itemPattern.exec(itemTerm) ?? [];
+  if (!isItem) {
+    refuse("'_item_' in '_item_ in _collection_' should be an identifier or '(_key_, _value_)' expression, but got '{0}'.", itemTerm);
+  }
+  if (alias && (!identifier.test(alias) || reservedNames.has(alias))) {
+    refuse("alias '{0}' is invalid --- must be a valid identifier which is not a reserved name.", alias);
+  }
+  return { item: plainItem ?? keyedItem, key, collection, alias, trackBy };
+}
+
+/** An element of the collection with what identifies it from one render to the next. */
+export interface TrackedItem {
+  id: string;
+  key: string | number;
+  value: any;
+}
+
+const identities = new WeakMap<object, string>();
+
+/** Records carry their identity with them, so that a changed copy is still the same row. */
+function identityOf(value: any): string {
+  const kind = typeof value;
+  if (value === null || (kind !== 'object' && kind !== 'function')) return `${kind}:${value}`;
+  const known = value.$$hashKey ?? identities.get(value);
+  if (known) return known;
+  const identity = uniqueId(`${kind}:`);
+  if (Object.isExtensible(value)) value.$$hashKey = identity;
+  else identities.set(value, identity);
+  return identity;
+}
+
+const isList = (collection: unknown): collection is ArrayLike<any> =>
+  Array.isArray(collection) || (isArrayLike(collection) && !isPlainObject(collection));
+
+/** Returns the function that lists a collection's elements with their identities. */
+export function makeTracking(
+  { item, key: keyName, trackBy }: RepeatExpression,
+  $parse: angular.IParseService,
+  { skipsDollarKeys }: { skipsDollarKeys: boolean },
+) {
+  const readId = trackBy ? $parse(trackBy) : undefined;
+  const locals: Record<string, any> = { $id: identityOf };
+
+  return function track(scope: angular.IScope, collection: any): TrackedItem[] {
+    const isRecord = !isList(collection);
+
+    const trackOne = (key: string | number, value: any, index: number): TrackedItem => {
+      if (!readId) return { id: isRecord ? String(key) : identityOf(value), key, value };
+      locals[item] = value;
+      if (keyName) locals[keyName] = key;
+      locals.index$ = index;
+      return { id: String(readId(scope, locals)), key, value };
+    };
+
+    if (!isRecord) return Array.from(collection, (value, index) => trackOne(index, value, index));
+    return Object.keys(collection ?? {})
+      .filter((key) => !(skipsDollarKeys && key.startsWith('$')))
+      .map((key, index) => trackOne(key, collection[key], index));
+  };
+}
+
+/** The first item whose identity another one has already. */
+export function findDuplicate(items: TrackedItem[]): TrackedItem | undefined {
+  const seen = new Set<string>();
+  return items.find(({ id }) => seen.size === seen.add(id).size);
+}

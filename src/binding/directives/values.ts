@@ -1,0 +1,173 @@
+import { kebabCase, memoize } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { isSafeLink } from '../../shared/addresses';
+import { followingDirective } from './follow';
+
+const textOf = (value: unknown) => (value == null ? '' : String(value));
+
+/** Tells the framework's debugging aids that the element shows a value. */
+function markBinding($compile: angular.ICompileService, element: JQuery, expression: string) {
+  ($compile as any).$$addBindingClass(element);
+  ($compile as any).$$addBindingInfo(element, expression);
+}
+
+/** Texts as they are, lists of any of these, and of a record the keys whose values are truthy. */
+export function classTextOf(value: any): string {
+  if (!value) return '';
+  if (Array.isArray(value)) return value.map(classTextOf).join(' ');
+  if (typeof value !== 'object') return String(value);
+  return Object.keys(value)
+    .filter((name) => value[name])
+    .join(' ');
+}
+
+const without = (names: Set<string>, others: Set<string>) => [...names].filter((name) => name && !others.has(name)).join(' ');
+
+/** `listId` is written `list-id`; names with digits are taken as they are. */
+const attributeNameOf = memoize((key: string) => (/\d/.test(key) ? key : kebabCase(key)));
+const linkAttributes = new Set(['href', 'action', 'formaction']);
+
+/** Keys whose value has gone since the last record. */
+const keysGone = (previous: any, next: any) =>
+  previous && previous !== next ? Object.keys(previous).filter((key) => next?.[key] == null) : [];
+
+/** Adds or removes the framework's hiding class. */
+const visibilityDirective = (
+  name: string,
+  follow: Parameters<typeof followingDirective>[1],
+  $animate: angular.animate.IAnimateService,
+  isShown: (value: unknown) => boolean,
+) => ({
+  ...followingDirective(name, follow, (element) => (value) => {
+    $animate[isShown(value) ? 'removeClass' : 'addClass'](element, 'ng-hide', { tempClasses: 'ng-hide-animate' } as any);
+  }),
+  multiElement: true,
+});
+
+module('tavgular')
+  .directive(
+    'tavClass',
+    inject(['tavgularFollow'], (follow) =>
+      followingDirective('tavClass', follow, (_element, attributes) => {
+        let previous = new Set<string>();
+        return (value) => {
+          const next = new Set(classTextOf(value).split(' '));
+          const added = without(next, previous);
+          const removed = without(previous, next);
+          previous = next;
+          if (added) attributes.$addClass(added);
+          if (removed) attributes.$removeClass(removed);
+        };
+      }),
+    ),
+  )
+  .directive(
+    'tavShow',
+    inject(['$animate', 'tavgularFollow'], ($animate, follow) => visibilityDirective('tavShow', follow, $animate, Boolean)),
+  )
+  .directive(
+    'tavHide',
+    inject(['$animate', 'tavgularFollow'], ($animate, follow) => visibilityDirective('tavHide', follow, $animate, (value) => !value)),
+  )
+  .directive(
+    'tavBind',
+    inject(['$compile', 'tavgularFollow'], ($compile, follow) =>
+      followingDirective('tavBind', follow, (element, attributes) => {
+        markBinding($compile, element, attributes.tavBind);
+        return (value) => {
+          element[0].textContent = textOf(value);
+        };
+      }),
+    ),
+  )
+  .directive(
+    'tavBindHtml',
+    inject(['$compile', '$sce', 'tavgularFollow'], ($compile, $sce, follow) =>
+      followingDirective('tavBindHtml', follow, (element, attributes) => {
+        markBinding($compile, element, attributes.tavBindHtml);
+        return (value) => {
+          element.empty();
+          element[0].innerHTML = $sce.getTrustedHtml(value) ?? '';
+        };
+      }),
+    ),
+  )
+  .directive(
+    'tavBindAsync',
+    inject(
+      ['$compile', '$q', 'ObservableValueFromTavgularExpression', 'tavgularUtils'],
+      ($compile, $q, ObservableValueFromTavgularExpression, { apply }) => ({
+        restrict: 'A',
+        require: '?^tavScheduler',
+        link(scope, element, attributes, scheduler) {
+          markBinding($compile, element, attributes.tavBindAsync);
+          const value$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavBindAsync });
+          const follow = (value: any, last: any) => {
+            if (value == null && last == null) return;
+            $q.when(value).then(
+              (result) => {
+                const show = () => {
+                  // a result that comes after the expression has moved on is not its value any more
+                  if (value$.getValue() === value) element[0].textContent = textOf(result);
+                };
+                apply(scope, show, scheduler as any);
+              },
+              () => {
+                // the text stays as it was
+              },
+            );
+          };
+          scope.$on('$destroy', value$.stream(follow));
+        },
+      }),
+    ),
+  )
+  .directive(
+    'tavStyle',
+    inject(['tavgularFollow'], (follow) =>
+      followingDirective('tavStyle', follow, (element) => {
+        let previous: any = {};
+        return (styles) => {
+          for (const name of keysGone(previous, styles)) element.css(name, '');
+          if (styles) element.css(styles);
+          previous = styles;
+        };
+      }),
+    ),
+  )
+  .directive(
+    'tavAttr',
+    inject(['tavgularFollow'], (follow) =>
+      followingDirective('tavAttr', follow, ([element]) => {
+        let previous: any = {};
+        return (values) => {
+          for (const key of keysGone(previous, values)) element.removeAttribute(attributeNameOf(key));
+          for (const [key, value] of Object.entries(values ?? {})) {
+            const name = attributeNameOf(key);
+            // addresses come from users too
+            const isRefused = linkAttributes.has(name) && !isSafeLink(value);
+            if (value === null || isRefused) element.removeAttribute(name);
+            else if (value !== undefined) element.setAttribute(name, String(value));
+          }
+          previous = values;
+        };
+      }),
+    ),
+  )
+  .directive(
+    'tavValue',
+    inject(['tavgularFollow'], (follow) => ({
+      ...followingDirective('tavValue', follow, (element) => (value) => element.val(value ?? '')),
+      priority: 100,
+    })),
+  )
+  .directive(
+    'tavDisabled',
+    inject(['tavgularFollow'], (follow) =>
+      followingDirective('tavDisabled', follow, ([element]) => (value) => {
+        if (value) element.setAttribute('disabled', 'disabled');
+        else element.removeAttribute('disabled');
+      }),
+    ),
+  );
