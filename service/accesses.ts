@@ -1,5 +1,7 @@
 import type { Access, AccessType, OwnAccess } from '../src/shared/records';
-import type { StoredAccess } from './tables';
+import { roles } from '../src/shared/roles';
+import { accessesOf, type Holder } from './rights';
+import { accesses, type StoredAccess } from './tables';
 
 /** An access as it travels: the hash of its password stays here. */
 export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
@@ -16,4 +18,18 @@ export function toOwnAccess(access: StoredAccess): OwnAccess {
     ] satisfies [AccessType, number | null | undefined][]
   ).find(([, id]) => id)!;
   return { ...toAccess(access), resourceType, resourceId: resourceId! };
+}
+
+/** What somebody holds, one access for each resource: the own one, else that of the group whose role has the most rights. */
+export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
+  const opened = accesses.get(accessId);
+  const held = [...(opened ? [opened] : []), ...(userId ? accessesOf(userId) : [])].map(toOwnAccess);
+  const weight = (access: OwnAccess) => (access.userId ? Number.POSITIVE_INFINITY : roles[access.roleId].permissions.length);
+  const best = new Map<string, OwnAccess>();
+  for (const access of held) {
+    const key = `${access.resourceType} ${access.resourceId}`;
+    const known = best.get(key);
+    if (!known || weight(access) > weight(known)) best.set(key, access);
+  }
+  return [...best.values()];
 }

@@ -66,6 +66,29 @@ describe('sign-in', () => {
   });
 });
 
+it('answers a new user what a client asks at its start', async () => {
+  const get = async (path: string) => (await eve.request('GET', `/api/v1/${path}`)).body;
+  expect(await get('users/me/organizations')).toMatchObject({
+    organizations: [{ name: 'Eve', showAsOrganization: false, volumeDetails: { userIds: [eve.id] } }],
+  });
+  expect(await get('users/me/sync-accesses')).toMatchObject([{ resourceType: 'ORGANIZATION', roleId: 'organizationOwner' }]);
+  expect(await get('users/me/tags-and-assignments')).toMatchObject({ tags: [{ isPrimary: true, sortOrder: 1 }], tagAssignments: [] });
+  for (const path of ['workspacesWithLists', 'views', 'new-notifications-in-minimal-format', 'reminders']) {
+    expect(await get(`users/me/${path}`)).toEqual([]);
+  }
+  expect(await get('backgrounds')).toHaveLength(9);
+  expect(await get('elementcategories')).toHaveLength(19);
+  const stamps = await get('users/me/resources-updated-at');
+  expect(stamps).toMatchObject({ accesses: expect.any(String), workspaces: null });
+  expect(await get('users/me/resources-updated-at')).toEqual(stamps);
+
+  const note = await get('release-notes/latest?deviceType=desktop');
+  await eve.request('POST', '/api/v1/actions', {
+    actions: [{ action: 'UPDATE_USER_SETTINGS', identifiers: {}, payload: { releaseNotesWatermark: note.watermark } }],
+  });
+  expect(await get('release-notes/latest')).toBeNull();
+});
+
 describe('requests that nobody should send', () => {
   const long = 'x'.repeat(60_000);
   it.each([

@@ -65,7 +65,7 @@ export const users = table<StoredUser>('users', { columns: ['uuid', 'shortId', '
 export const emails = table<StoredEmail & { uuid: string; shortId: string }>('emails', { columns: ['uuid', 'shortId', 'email', 'userId'] });
 export const sessions = table<Session>('sessions', { columns: ['hash', 'userId', 'accessId'] });
 export const organizations = table<StoredOrganization>('organizations', { columns: ['uuid', 'shortId'] });
-export const groups = table<StoredGroup>('groups', { columns: ['uuid', 'organizationId'] });
+export const groups = table<StoredGroup>('groups', { columns: ['uuid', 'organizationId', 'deprecated_at'] });
 export const accesses = table<StoredAccess>('accesses', {
   columns: ['uuid', 'userId', 'groupId', 'listId', 'workspaceId', 'organizationId', 'provider'],
 });

@@ -1,0 +1,21 @@
+import type { WorkspaceWithLists } from '../src/shared/records';
+import { effectiveAccesses } from './accesses';
+import { grantOf, type Holder } from './rights';
+import { lists, workspaces } from './tables';
+
+/** The lists of a workspace that the holder can see, in their order; removed ones are left out. */
+export const visibleLists = (holder: Holder, workspaceId: number) =>
+  lists
+    .where({ workspaceId, deprecated_at: null })
+    .filter((list) => grantOf(holder, 'list', list.id))
+    .sort((one, other) => one.sortOrder - other.sortOrder || one.id - other.id);
+
+/** All that the holder can see. The workspace around a single shared list holds that list alone. */
+export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
+  const held = effectiveAccesses(holder);
+  const ids = held.flatMap(({ workspaceId, listId }) => workspaceId ?? lists.get(listId)?.workspaceId ?? []);
+  return workspaces
+    .where({ id: [...new Set(ids)], deprecated_at: null })
+    .filter(({ id }) => grantOf(holder, 'workspace', id))
+    .map((workspace) => ({ ...workspace, lists: visibleLists(holder, workspace.id) }));
+}
