@@ -4,7 +4,7 @@ import { moment } from './dateTime';
 
 test('zones and the locales of all languages are there, and English is the current one', () => {
   expect(moment.locale()).toBe('en');
-  for (const { momentKey } of Object.values(languages)) expect(moment.localeData(momentKey), momentKey).not.toBeNull();
+  for (const { momentKey } of Object.values(languages)) expect(moment().locale(momentKey).locale()).toBe(momentKey);
   expect(moment('2024-05-01').locale('de').format('dddd')).toBe('Mittwoch');
 
   expect(moment.tz.names().length).toBeGreaterThan(590);

@@ -1,0 +1,67 @@
+/** Moves an element within the list itself. */
+export function moveInArray<Element>(list: Element[], from: number, to: number): Element[] {
+  if (from !== to) list.splice(to, 0, ...list.splice(from, 1));
+  return list;
+}
+
+export const pureReverse = <Element>(list: readonly Element[]): Element[] => list.toReversed();
+
+export interface ArrayDifference<Element> {
+  addedArrayElements: Element[];
+  removedArrayElements: Element[];
+  /** By identifier; also elements that only made room for others. */
+  changedPositionMap: Record<string, { fromIndex: number; toIndex: number }>;
+}
+
+/** What was added, removed and moved from the old list to the new one. Elements without an identifier do not count. */
+export function diffArrayWithObjects<Element extends object>(
+  newList: readonly Element[],
+  oldList: readonly Element[],
+  identifier: (keyof Element & string) | ((element: Element) => unknown) = 'id' as keyof Element & string,
+): ArrayDifference<Element> {
+  const identify = (element: Element) => (typeof identifier === 'function' ? identifier(element) : element[identifier]);
+  const indexById = (list: readonly Element[]) => {
+    const positions = new Map<unknown, number>();
+    list.forEach((element, index) => {
+      const id = element && identify(element);
+      if (id && !positions.has(id)) positions.set(id, index);
+    });
+    return positions;
+  };
+  const [newPositions, oldPositions] = [indexById(newList), indexById(oldList)];
+  const missingIn = (list: readonly Element[], positions: Map<unknown, number>) =>
+    list.filter((element) => {
+      const id = element && identify(element);
+      return id && !positions.has(id);
+    });
+
+  const changedPositionMap: ArrayDifference<Element>['changedPositionMap'] = {};
+  oldList.forEach((element, fromIndex) => {
+    const id = element && identify(element);
+    const toIndex = newPositions.get(id);
+    if (toIndex !== undefined && toIndex !== fromIndex) changedPositionMap[String(id)] = { fromIndex, toIndex };
+  });
+
+  return {
+    addedArrayElements: missingIn(newList, oldPositions),
+    removedArrayElements: missingIn(oldList, newPositions),
+    changedPositionMap,
+  };
+}
+
+/**
+ * Moves an element of the list directly behind the anchor; to the start when the anchor is -1 or missing.
+ * Nothing happens when the element itself is missing.
+ */
+export function moveObjectInArrayInFrontOfAnchor<Element extends object>(
+  list: Element[],
+  idToMove: unknown,
+  anchorId: unknown,
+  key: keyof Element & string = 'id' as keyof Element & string,
+): void {
+  const from = list.findIndex((element) => element[key] === idToMove);
+  if (from < 0) return;
+  const [moved] = list.splice(from, 1);
+  const anchor = anchorId === -1 ? -1 : list.findIndex((element) => element[key] === anchorId);
+  list.splice(anchor + 1, 0, moved);
+}

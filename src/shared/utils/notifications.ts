@@ -1,0 +1,22 @@
+import { activityTypes, notificationTriggers, notificationTypes } from '../constants/activities';
+import type { Notification } from '../records';
+
+export type NotificationTriggerId = (typeof notificationTriggers)[keyof typeof notificationTriggers]['id'];
+
+/** The group of notification settings that a notification belongs to. */
+export function getNotificationTriggerTypeId({
+  notificationType,
+  activityType,
+}: Partial<Pick<Notification, 'notificationType' | 'activityType'>>): NotificationTriggerId {
+  const { GENERAL, ACTIVITIES, COMMENTS, MENTIONS, REMINDERS } = notificationTriggers;
+  switch (notificationType) {
+    case notificationTypes.REMINDER:
+      return REMINDERS.id;
+    case notificationTypes.MENTION:
+      return MENTIONS.id;
+    case notificationTypes.SUBSCRIPTION:
+      return activityType === activityTypes.TYPE.COMMENT ? COMMENTS.id : ACTIVITIES.id;
+    default:
+      return GENERAL.id;
+  }
+}

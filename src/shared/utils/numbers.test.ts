@@ -1,0 +1,80 @@
+import { expect, test, vi } from 'vitest';
+import { decimalFormats } from '../constants/formats';
+import {
+  getBytesForFileSizeWithUnit,
+  getDecimalPattern,
+  getFormattedNumberText,
+  getReadableFileSize,
+  parseNumberFromInput,
+} from './numbers';
+
+const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
+const element = (name?: string) => ({ elementData: name ? { format: { name }, currencyFormat: { symbol: '€' } } : {} });
+
+test('numbers are shown in the format of the user and the field', () => {
+  const cases: [any, number, string | undefined, string][] = [
+    [1234.5, DECIMAL_COMMA, undefined, '1.234,50'],
+    [-1234.567, DECIMAL_POINT, 'decimal', '-1,234.57'],
+    [1234, DECIMAL_POINT, 'integer', '1,234'],
+    [3.456, DECIMAL_POINT, 'integer', '3.46'],
+    [1234.5, DECIMAL_COMMA, 'currency', '€ 1.234,50'],
+    ['12 apples', DECIMAL_POINT, 'integer', '12'],
+    [0, DECIMAL_POINT, undefined, '0.00'],
+    ['apples', DECIMAL_POINT, undefined, ''],
+    [Number.NaN, DECIMAL_POINT, undefined, ''],
+    [null, DECIMAL_POINT, undefined, ''],
+  ];
+  for (const [number, decimalFormat, format, text] of cases) {
+    expect([number, getFormattedNumberText({ number, decimalFormat, listElement: element(format) })]).toEqual([number, text]);
+  }
+});
+
+test('typed numbers are read in the format of the user, else in the other one', () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const cases: [string | number, number, string | undefined, number | null][] = [
+    ['1.234,5', DECIMAL_COMMA, undefined, 1234.5],
+    ['1.234', DECIMAL_COMMA, undefined, 1234],
+    ['1.5', DECIMAL_COMMA, undefined, 1.5],
+    ['1,234.5', DECIMAL_COMMA, undefined, 1234.5],
+    ['1,234.5', DECIMAL_POINT, undefined, 1234.5],
+    ['1,5', DECIMAL_POINT, undefined, 1.5],
+    ['-0,5', DECIMAL_COMMA, undefined, -0.5],
+    ['12,9', DECIMAL_COMMA, 'integer', 12],
+    ['€ 1.234,50', DECIMAL_COMMA, 'currency', 1234.5],
+    ['7 €', DECIMAL_POINT, 'currency', 7],
+    // a number is no text in anybody's format
+    [1.234, DECIMAL_COMMA, undefined, 1.234],
+    [-3.7, DECIMAL_POINT, 'integer', -3],
+    ['', DECIMAL_POINT, undefined, null],
+    ['1.2.3', DECIMAL_POINT, undefined, null],
+    ['seven', DECIMAL_POINT, undefined, null],
+  ];
+  for (const [numberInput, decimalFormat, format, number] of cases) {
+    expect([numberInput, parseNumberFromInput({ numberInput, decimalFormat, listElement: element(format) })]).toEqual([
+      numberInput,
+      number,
+    ]);
+  }
+  expect(error).toHaveBeenCalledTimes(3);
+  expect([getDecimalPattern().test('1,5'), getDecimalPattern().test('1.5'), getDecimalPattern().test('five')]).toEqual([true, true, false]);
+});
+
+test('sizes of files', () => {
+  const cases: [any, any, string][] = [
+    [1000, undefined, '1000 B'],
+    [1024, undefined, '1 kB'],
+    [1536, undefined, '1.5 kB'],
+    [1536, 0, '2 kB'],
+    [1024 ** 2 - 1, undefined, '1024 kB'],
+    [5 * 1024 ** 3, 'x', '5 GB'],
+    [0.5, undefined, '0 B'],
+    ['letters', undefined, '-'],
+  ];
+  for (const [bytes, precision, text] of cases) expect([bytes, getReadableFileSize(bytes, precision)]).toEqual([bytes, text]);
+
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  expect([getBytesForFileSizeWithUnit(2, 'MB'), getBytesForFileSizeWithUnit(2, 'mb'), getBytesForFileSizeWithUnit(2, 'MiB')]).toEqual([
+    2097152, 2097152, 2,
+  ]);
+  expect(warn).toHaveBeenCalledOnce();
+});

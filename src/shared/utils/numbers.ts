@@ -1,0 +1,115 @@
+import { decimalFormats, decimalPatterns } from '../constants/formats';
+import type { ListElement } from '../records';
+import { validateParameters } from './validateParameters';
+
+type NumberElement = Pick<ListElement, 'elementData'> | { elementData?: Partial<ListElement['elementData']> | null };
+
+export const getLocaleForDecimalFormat = (decimalFormat: unknown): 'de-DE' | 'en-GB' =>
+  decimalFormat === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-GB';
+
+// making a formatter costs a hundred times as much as using one
+const formatters = new Map<string, Intl.NumberFormat>();
+function getFormatter(locale: string, minimumFractionDigits: number): Intl.NumberFormat {
+  const key = `${locale}${minimumFractionDigits}`;
+  let formatter = formatters.get(key);
+  if (!formatter) formatters.set(key, (formatter = new Intl.NumberFormat(locale, { minimumFractionDigits, maximumFractionDigits: 2 })));
+  return formatter;
+}
+
+const textParameters = {
+  decimalFormat: { type: 'number' },
+  number: { type: ['number', 'string', 'null', 'NaN'], default: null },
+  listElement: { type: 'object' },
+} as const;
+
+/** A number as the user reads it; empty for no number. */
+export function getFormattedNumberText(parameters: {
+  decimalFormat: number;
+  number?: number | string | null;
+  listElement: NumberElement;
+}): string {
+  let valid: ReturnType<typeof validateParameters<typeof textParameters>>;
+  try {
+    valid = validateParameters(parameters, textParameters);
+  } catch (error) {
+    console.error(error);
+    return '';
+  }
+  const number = typeof valid.number === 'string' ? Number.parseFloat(valid.number) : valid.number;
+  if (number === null || Number.isNaN(number)) return '';
+
+  const { format, currencyFormat } = (valid.listElement as NumberElement).elementData ?? {};
+  const text = getFormatter(getLocaleForDecimalFormat(valid.decimalFormat), format?.name === 'integer' ? 0 : 2).format(number);
+  return format?.name === 'currency' && currencyFormat?.symbol ? `${currencyFormat.symbol} ${text}` : text;
+}
+
+const inputParameters = {
+  decimalFormat: { type: 'number' },
+  numberInput: { type: ['number', 'string'] },
+  listElement: { type: 'object' },
+} as const;
+
+/** What a user typed, in the user's decimal format or else the other one; null when it is no number. */
+export function parseNumberFromInput(parameters: {
+  decimalFormat: number;
+  numberInput: number | string;
+  listElement: NumberElement;
+}): number | null {
+  let valid: ReturnType<typeof validateParameters<typeof inputParameters>>;
+  try {
+    valid = validateParameters(parameters, inputParameters);
+  } catch (error) {
+    console.error(error);
+    return null;
+  }
+  const { format, currencyFormat } = (valid.listElement as NumberElement).elementData ?? {};
+  const isInteger = format?.name === 'integer';
+  const { numberInput } = valid;
+  // a number has no format: read as text, 1.234 would be a thousand times as much for users of the decimal comma
+  if (typeof numberInput === 'number') return isInteger ? Math.trunc(numberInput) : numberInput;
+
+  const text = format?.name === 'currency' ? numberInput.replace(currencyFormat?.symbol ?? '', () => '').trim() : numberInput;
+  const plain = toPlainNumber(text, valid.decimalFormat);
+  if (plain === null) {
+    console.error(`Input ${text} did not match any decimal format`);
+    return null;
+  }
+  const number = isInteger ? Number.parseInt(plain, 10) : Number.parseFloat(plain);
+  return Number.isNaN(number) ? null : number;
+}
+
+function toPlainNumber(text: string, decimalFormat: number): string | null {
+  const point = () => (decimalPatterns.POINT.test(text) ? text.replaceAll(',', '') : null);
+  const comma = () => (decimalPatterns.COMMA.test(text) ? text.replaceAll('.', '').replace(',', '.') : null);
+  return decimalFormat === decimalFormats.DECIMAL_COMMA ? (comma() ?? point()) : (point() ?? comma());
+}
+
+/** What input in that format must match; without a format, either will do. */
+export function getDecimalPattern(decimalFormat?: unknown): RegExp {
+  const { COMMA, POINT } = decimalPatterns;
+  if (decimalFormat === decimalFormats.DECIMAL_COMMA) return COMMA;
+  if (decimalFormat === decimalFormats.DECIMAL_POINT) return POINT;
+  return new RegExp(`(?:${COMMA.source}|${POINT.source})`, 'i');
+}
+
+const units = ['B', 'kB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
+
+/** 1536 is "1.5 kB". */
+export function getReadableFileSize(bytes: number | string | null | undefined, precision: unknown = 1): string {
+  const count = Number.parseFloat(String(bytes));
+  if (!Number.isFinite(count)) return '-';
+  if (count < 1) return '0 B';
+  const power = Math.min(Math.floor(Math.log2(count) / 10), units.length - 1);
+  const digits = typeof precision === 'number' && !Number.isNaN(precision) ? precision : 1;
+  return `${Number((count / 1024 ** power).toFixed(digits))} ${units[power]}`;
+}
+
+/** 2 "MB" are 2097152 bytes. */
+export function getBytesForFileSizeWithUnit(size: number, unit: string): number {
+  const power = units.findIndex((known) => known.toLowerCase() === String(unit).toLowerCase());
+  if (power < 0) {
+    console.warn('getBytesForFileSizeWithUnit: Unknown unit', unit);
+    return size;
+  }
+  return size * 1024 ** power;
+}

@@ -1,0 +1,73 @@
+import { get, isPlainObject, set } from 'lodash-es';
+import { produceState } from '../produceState';
+
+type Path = (string | number)[];
+type Condition = (value: any) => boolean;
+
+/** Where the values are that meet the condition, from the top down. What lies inside a match is not searched. */
+function findPathsToMatches(value: any, condition: Condition, path: Path = [], paths: Path[] = []): Path[] {
+  const answer = condition(value);
+  if (typeof answer !== 'boolean') console.warn('findPathsToMatches: Expected condition to return a boolean. Got', answer);
+
+  if (answer) {
+    paths.push(path);
+  } else if (Array.isArray(value) || isPlainObject(value)) {
+    const keys = Array.isArray(value) ? value.keys() : Object.keys(value);
+    for (const key of keys) findPathsToMatches(value[key], condition, [...path, key], paths);
+  }
+  return paths;
+}
+
+const valueAt = (input: any, path: Path) => (path.length ? get(input, path) : input);
+
+function putAt<Input>(input: Input, paths: Path[], values: any[]): Input {
+  // the input itself matched, so there is no other match
+  if (paths[0]?.length === 0) return values[0];
+  return produceState(input, (draft: any) => {
+    paths.forEach((path, index) => {
+      set(draft, path, values[index]);
+    });
+  });
+}
+
+/** A copy with other values in place of those that match. Branches without a match are shared with the input. */
+export function replaceValuesThatMatchRecursively<Input>({
+  input,
+  condition,
+  replace,
+}: {
+  input: Input;
+  condition: Condition;
+  replace: (value: any) => any;
+}): Input {
+  const paths = findPathsToMatches(input, condition);
+  if (!paths.length) return input;
+  return putAt(
+    input,
+    paths,
+    paths.map((path) => replace(valueAt(input, path))),
+  );
+}
+
+/** What the caller's kind of promise must offer. */
+interface PromiseFacility {
+  resolve(value?: any): any;
+  all(values: any[]): any;
+}
+
+/** The same with values that arrive later; all are asked for at once. */
+export function asyncReplaceValuesThatMatchRecursively<Input>({
+  Promise: facility = Promise,
+  input,
+  condition,
+  replace,
+}: {
+  Promise?: PromiseFacility;
+  input: Input;
+  condition: Condition;
+  replace: (value: any) => PromiseLike<any>;
+}): Promise<Input> {
+  const paths = findPathsToMatches(input, condition);
+  if (!paths.length) return facility.resolve(input);
+  return facility.all(paths.map((path) => replace(valueAt(input, path)))).then((values: any[]) => putAt(input, paths, values));
+}

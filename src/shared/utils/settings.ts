@@ -1,0 +1,264 @@
+import { isPlainObject } from 'lodash-es';
+import { activityTypes } from '../constants/activities';
+import { userAddons } from '../constants/addons';
+import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../constants/formats';
+import { languages } from '../constants/languages';
+import { userViewModi } from '../constants/views';
+import { moment } from '../dateTime';
+import type { ActivityFilter, NotificationSettings, Stamp, UserSettings } from '../records';
+
+export interface ChatSettings {
+  muted_at: Stamp | null;
+  pinned_at: Stamp | null;
+  hidden_at: Stamp | null;
+  marked_as_unread_at: Stamp | null;
+  task_feature_hidden_at: Stamp | null;
+  chatNotifications: string;
+  topicNotifications: string;
+  includeTopicMessages: boolean;
+  includeActivities: boolean;
+  [key: string]: unknown;
+}
+
+export type SmartListVisibility = 'visible' | 'hidden' | 'auto';
+
+/** Settings of the user that belong to the running edition. */
+export interface AppSettings {
+  soundEnabled: boolean;
+  createEntrySubscriptionWhenAssigned: boolean;
+  navigationBarListsMenuWorkspaceVisibilityMap: Record<string, boolean>;
+  recentListShortIds: string[];
+  defaultSortOrderForNewEntries: 'highest' | 'lowest';
+  recentListEntries: any[];
+  recentGlobalSearchQueries: any[];
+  workspaceActivityFilter: ActivityFilter;
+  listActivityFilter: ActivityFilter;
+  userActivityFilter: ActivityFilter;
+  listEntryActivityFilter: ActivityFilter;
+  notificationSettings: NotificationSettings;
+  textfieldInfoDismissed: boolean;
+  listElementSettingsInfoDismissed: boolean;
+  workspaceOnboardingVideoDismissed: boolean;
+  themeOnboardingDismissed: boolean;
+  addElementExampleInDetailsViewDismissed: boolean;
+  taskAddonInfoDismissed: boolean;
+  userAssignmentsInfoDismissed: boolean;
+  userTagsInfoDismissed: boolean;
+  recentListsSettings: { navigationBarListsMenu: boolean; homeScreen: boolean } | null;
+  userCalendarSettings: any;
+  userTagsSettings: any;
+  assignmentsViewSettings: any;
+  userFilesSettings: any;
+  /** By type of the view over many lists. */
+  smartListsVisibility?: Record<number, SmartListVisibility>;
+  notificationSettingsPerList?: Record<string, any>;
+  chats?: ChatSettings[];
+  quilloryLibraryWorkspaceIds?: number[];
+  quilloryNewBlockOnEnter?: boolean;
+  formsResultStorageInfoDismissed?: boolean;
+  [key: string]: unknown;
+}
+
+/** Takes the default for what is absent, also inside nested records. What is present, null included, stays. */
+function fillIn(record: Record<string, any>, defaults: Record<string, any>): void {
+  for (const [key, value] of Object.entries(defaults)) {
+    if (record[key] === undefined) record[key] = value;
+    else if (isPlainObject(record[key]) && isPlainObject(value)) fillIn(record[key], value);
+  }
+}
+
+/* ----------------------------------------------- language, dates and numbers */
+
+const withDecimalComma = new Set(['de', 'es', 'fr', 'it', 'pt', 'ru']);
+const valueIn = <Value extends string>(formats: Record<string, Value>, format: string) =>
+  Object.values(formats).find((value) => value === format);
+
+/** What a language suggests; what it says nothing about is absent. */
+export function getLocalizedUserSettings(language: string): UserSettings {
+  const locale = moment.localeData(languages[language]?.momentKey ?? language);
+  const isoWeekday = Math.abs(locale.firstDayOfWeek()) % 7 || 7;
+
+  const settings: UserSettings = {
+    language,
+    dateFormat: valueIn(dateFormats, locale.longDateFormat('L')),
+    timeFormat: valueIn(timeFormats, locale.longDateFormat('LT')),
+    startOfTheWeek: Object.values(startOfTheWeekValues).find((day) => day.isoWeekday === isoWeekday)?.id,
+    decimalFormat: withDecimalComma.has(language) ? decimalFormats.DECIMAL_COMMA : undefined,
+  };
+  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined));
+}
+
+type SettingsWithDefaults = UserSettings & { dateFormat: string; timeFormat: string; startOfTheWeek: string; decimalFormat: number };
+
+/** Completes the record itself. */
+export function getUserSettingsWithDefaults({ userSettings = {} }: { userSettings?: UserSettings } = {}): SettingsWithDefaults {
+  // by the format that the user chose, not by its default
+  const timeFormat = userSettings.dateFormat === dateFormats.DMY_DOT ? timeFormats.CLOCK_24 : timeFormats.CLOCK_12;
+  fillIn(userSettings, {
+    timeFormat,
+    dateFormat: dateFormats.MDY_SLASH,
+    decimalFormat: decimalFormats.DECIMAL_POINT,
+    startOfTheWeek: startOfTheWeekValues.MONDAY.id,
+  });
+  return userSettings as SettingsWithDefaults;
+}
+
+/* ------------------------------------------------- settings of the edition */
+
+const { NONE, COMMENTS } = activityTypes.FILTER;
+
+const channels = (email: boolean, toast: boolean, notification: boolean, desktopNotification: boolean, pushNotification: boolean) => ({
+  email,
+  toast,
+  notification,
+  desktopNotification,
+  pushNotification,
+});
+
+const makeNotificationSettings = () => ({
+  general: channels(true, false, true, false, true),
+  activities: channels(false, false, true, false, false),
+  comments: channels(false, false, true, true, true),
+  mentions: channels(true, true, true, true, true),
+  reminders: channels(true, true, false, true, true),
+});
+
+const makeCommonDefaults = (): AppSettings => ({
+  soundEnabled: true,
+  createEntrySubscriptionWhenAssigned: true,
+  navigationBarListsMenuWorkspaceVisibilityMap: { 'recent-lists': true },
+  recentListShortIds: [],
+  defaultSortOrderForNewEntries: 'lowest',
+  recentListEntries: [],
+  recentGlobalSearchQueries: [],
+  workspaceActivityFilter: NONE,
+  listActivityFilter: NONE,
+  userActivityFilter: NONE,
+  listEntryActivityFilter: NONE,
+  notificationSettings: makeNotificationSettings(),
+  textfieldInfoDismissed: false,
+  ...infos(false),
+  recentListsSettings: { navigationBarListsMenu: true, homeScreen: false },
+  userCalendarSettings: null,
+  userTagsSettings: null,
+  assignmentsViewSettings: null,
+  userFilesSettings: {},
+});
+
+/** Explanations that the general edition shows once. */
+const infos = (dismissed: boolean) => ({
+  listElementSettingsInfoDismissed: dismissed,
+  workspaceOnboardingVideoDismissed: dismissed,
+  themeOnboardingDismissed: dismissed,
+  addElementExampleInDetailsViewDismissed: dismissed,
+  taskAddonInfoDismissed: dismissed,
+  userAssignmentsInfoDismissed: dismissed,
+  userTagsInfoDismissed: dismissed,
+});
+
+const makeTaskEditionDefaults = (): Partial<AppSettings> => ({
+  navigationBarListsMenuWorkspaceVisibilityMap: {},
+  ...infos(true),
+  smartListsVisibility: {
+    [userViewModi.USER_ASSIGNMENTS]: 'auto',
+    [userViewModi.USER_CALENDAR]: 'auto',
+    [userViewModi.USER_TAGS]: 'visible',
+    [userViewModi.USER_TODAY]: 'visible',
+    [userViewModi.USER_AGENDA]: 'visible',
+    [userViewModi.USER_ALL]: 'hidden',
+    [userViewModi.USER_DONE]: 'hidden',
+    [userViewModi.USER_FILES]: 'auto',
+  },
+  listEntryActivityFilter: COMMENTS,
+});
+
+const commentsInFeeds = { workspaceActivityFilter: COMMENTS, listActivityFilter: COMMENTS, userActivityFilter: COMMENTS };
+
+/** `defaults` differ from the common ones; `always` is set whatever the record holds. */
+interface EditionSettings {
+  defaults?: () => Partial<AppSettings>;
+  always?: (settings: AppSettings) => Partial<AppSettings>;
+}
+
+const editionSettings: Partial<Record<string, EditionSettings>> = {
+  pemmo: {
+    defaults: makeTaskEditionDefaults,
+    always: () => ({ [userAddons.USER_TAGS.key]: {}, ...commentsInFeeds }),
+  },
+  corvano: {
+    defaults: () => ({ ...makeTaskEditionDefaults(), notificationSettingsPerList: {}, ...commentsInFeeds }),
+  },
+  murmo: {
+    defaults: () => ({
+      workspaceActivityFilter: COMMENTS,
+      listActivityFilter: COMMENTS,
+      listEntryActivityFilter: COMMENTS,
+      notificationSettings: mapTriggers(makeNotificationSettings(), { email: false, pushNotification: true, desktopNotification: true }),
+    }),
+    always: ({ notificationSettings, chats }) => ({
+      notificationSettings: mapTriggers(notificationSettings, { toast: false, notification: true }),
+      chats: (chats ?? []).map((chat) => {
+        fillIn(chat, getDefaultChatSettings());
+        return chat;
+      }),
+      createEntrySubscriptionWhenAssigned: false,
+    }),
+  },
+  quillory: {
+    defaults: () => ({ quilloryLibraryWorkspaceIds: [], quilloryNewBlockOnEnter: false }),
+    always: () => ({ [userAddons.USER_TAGS.key]: {} }),
+  },
+  quessa: {
+    defaults: () => ({ notificationSettingsPerList: {}, formsResultStorageInfoDismissed: false }),
+  },
+  selvaro: {
+    defaults: () => ({ ...infos(true), recentListsSettings: { navigationBarListsMenu: false, homeScreen: false } }),
+  },
+};
+
+const mapTriggers = (settings: NotificationSettings | null, fixed: Record<string, boolean>): NotificationSettings =>
+  Object.fromEntries(Object.entries(settings ?? {}).map(([trigger, values]) => [trigger, { ...values, ...fixed }]));
+
+/** Completes the record itself. */
+export function getAppSettingsWithDefaults({
+  appSettings = {},
+  appType,
+}: {
+  appSettings?: Partial<AppSettings>;
+  appType: string;
+}): AppSettings {
+  const edition = editionSettings[appType];
+  fillIn(appSettings, { ...makeCommonDefaults(), ...edition?.defaults?.() });
+  const complete = appSettings as AppSettings;
+  return Object.assign(complete, edition?.always?.(complete));
+}
+
+/** All settings in a new record. What is stored wins key by key, whole records included. */
+export function getUserSettingsForAppWithDefaults({
+  userSettings,
+  appSettings,
+  appType,
+}: {
+  userSettings?: UserSettings;
+  appSettings?: Partial<AppSettings>;
+  appType: string;
+}): SettingsWithDefaults & AppSettings {
+  const ofEdition = getAppSettingsWithDefaults({ appSettings, appType });
+  const all: Record<string, unknown> = { ...getUserSettingsWithDefaults({ userSettings }) };
+  for (const [key, value] of Object.entries(ofEdition)) {
+    if (all[key] === undefined) all[key] = value;
+  }
+  return all as SettingsWithDefaults & AppSettings;
+}
+
+export const getDefaultChatSettings = (): ChatSettings => ({
+  muted_at: null,
+  pinned_at: null,
+  hidden_at: null,
+  marked_as_unread_at: null,
+  task_feature_hidden_at: null,
+  chatNotifications: 'all',
+  topicNotifications: 'all',
+  includeTopicMessages: true,
+  includeActivities: false,
+});

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest';
+import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
+import { getColorBetween, getDarkerColor, getLighterColor, getTransparentColor } from './colors';
+import { splitCellsForMarkdownRow } from './markdownRows';
+import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
+import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
+import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
+
+test('elements move within their list', () => {
+  expect(moveInArray([1, 2, 3, 4], 0, 2)).toEqual([2, 3, 1, 4]);
+  expect(moveInArray([1, 2, 3, 4], 3, 1)).toEqual([1, 4, 2, 3]);
+
+  const move = (id: number, anchor: number) => {
+    const list = [1, 2, 3, 4].map((uuid) => ({ uuid }));
+    moveObjectInArrayInFrontOfAnchor(list, id, anchor, 'uuid');
+    return list.map(({ uuid }) => uuid);
+  };
+  expect([move(1, 3), move(4, 1), move(3, -1), move(3, 99), move(99, 1)]).toEqual([
+    [2, 3, 1, 4],
+    [1, 4, 2, 3],
+    [3, 1, 2, 4],
+    [3, 1, 2, 4],
+    [1, 2, 3, 4],
+  ]);
+});
+
+test('the difference of two lists', () => {
+  const [a, b, c, d, none] = [{ id: 'a' }, { id: 'b' }, { id: 'c' }, { id: 'd' }, { id: '' }];
+  expect(diffArrayWithObjects([c, a, d, none], [a, b, c])).toEqual({
+    addedArrayElements: [d],
+    removedArrayElements: [b],
+    changedPositionMap: { a: { fromIndex: 0, toIndex: 1 }, c: { fromIndex: 2, toIndex: 0 } },
+  });
+});
+
+test('members stand in the order of their roles', () => {
+  const users = [
+    { id: 5, fullname: 'No role' },
+    { id: 4, fullname: 'Émile', access: { roleId: 'listUser' as const } },
+    { id: 3, fullname: 'zoe', roleId: 'listUser' as const },
+    { id: 2, fullname: 'Zoe', access: { roleId: 'listUser' as const } },
+    // an access without a role hides the user's own role
+    { id: 1, fullname: 'Lost', access: {}, roleId: 'listOwner' as const },
+    { id: 6, access: { roleId: 'listOwner' as const } },
+  ];
+  expect(sortUsersByRole(users).map(({ id }) => id)).toEqual([6, 2, 3, 4, 1, 5]);
+  const groups = [
+    { id: 1, name: 'Owners', access: { roleId: 'listOwner' as const } },
+    { id: 2, name: 'Everybody', isAllUsers: true },
+    { id: 3, name: 'Others' },
+  ];
+  expect(sortGroupsByRole(groups).map(({ id }) => id)).toEqual([2, 1, 3]);
+});
+
+test('shades of a colour keep its form', () => {
+  expect([
+    getDarkerColor('#3366cc', 0.1),
+    getLighterColor('#3366cc', 0.1),
+    getDarkerColor(' #fff ', 0.2),
+    getDarkerColor('#000', 0.7),
+    getLighterColor('rgb(100, 100, 100)', 0.1),
+    getLighterColor('RGBA(10,20,250,.5)', 0.1),
+    getTransparentColor('#abc', 0.5),
+    getTransparentColor('#abc', 0),
+    getTransparentColor('#aabbcc'),
+    getTransparentColor('rgb(1, 2, 3)', 2),
+    getTransparentColor('red', 0.5),
+    getColorBetween({ from: 'rgb(90, 120, 240)', to: 'rgb( 252,171,182 )', percentage: 0.5 }),
+  ]).toEqual([
+    '#194cb2',
+    '#4d80e6',
+    '#cccccc',
+    '#000000',
+    'rgb(126, 126, 126)',
+    'rgba(36, 46, 255, .5)',
+    '#aabbcc80',
+    '#aabbcc00',
+    '#aabbccff',
+    'rgba(1, 2, 3, 1)',
+    'rgba(0, 0, 0, 0.5)',
+    'rgb(171, 146, 211)',
+  ]);
+  expect(() => getColorBetween({ from: 'red', to: 'rgb(1, 2, 3)', percentage: 0 })).toThrow('red');
+});
+
+test('matching values are replaced in a copy that shares the rest', async () => {
+  class File {
+    constructor(readonly name: string) {}
+  }
+  const input = { files: [new File('a'), { nested: new File('b') }], date: new Date(0), untouched: { x: 1 } };
+  const condition = (value: unknown) => value instanceof File;
+  const expected = { files: ['a!', { nested: 'b!' }], date: new Date(0), untouched: { x: 1 } };
+
+  const copy: any = replaceValuesThatMatchRecursively({ input, condition, replace: ({ name }) => `${name}!` });
+  expect(copy).toEqual(expected);
+  expect(copy.untouched).toBe(input.untouched);
+  expect(Object.isFrozen(copy) || Object.isFrozen(copy.untouched)).toBe(false);
+  expect(input.files[0]).toBeInstanceOf(File);
+  expect(replaceValuesThatMatchRecursively({ input, condition: () => false, replace: () => 1 })).toBe(input);
+
+  // the first answer arrives last
+  const replace = ({ name }: File) => new Promise((resolve) => setTimeout(() => resolve(`${name}!`), name === 'a' ? 5 : 0));
+  await expect(asyncReplaceValuesThatMatchRecursively({ Promise, input, condition, replace })).resolves.toEqual(expected);
+  await expect(
+    asyncReplaceValuesThatMatchRecursively({ input, condition, replace: () => Promise.reject(new Error('no')) }),
+  ).rejects.toThrow('no');
+});
+
+test('a row of a markdown table splits into its cells', () => {
+  const cases: [string, number | undefined, string[]][] = [
+    ['| a | b |', undefined, ['a', 'b']],
+    ['a|b', 3, ['a', 'b', '']],
+    ['| a | b | c |', 2, ['a', 'b']],
+    ['| a \\| b |', undefined, ['a | b']],
+    ['| a \\\\| b |', undefined, ['a \\\\', 'b']],
+    ['|a||c|', undefined, ['a', '', 'c']],
+    ['', 2, ['', '']],
+  ];
+  for (const [row, count, cells] of cases) expect([row, splitCellsForMarkdownRow(row, count)]).toEqual([row, cells]);
+});
+
+test('the size of data', () => {
+  expect([sizeOfObjectInBytes({ ab: true }), sizeOfObjectInBytes([1, 2]), sizeOfObjectInBytes({ a: null, b: new Date(), c: 'é' })]).toEqual(
+    [8, 20, 8],
+  );
+  let deep: any = {};
+  for (let level = 0; level < 100_000; level++) deep = { deep };
+  expect(sizeOfObjectInBytes({ deep, text: 'ab' })).toBeGreaterThan(0);
+});

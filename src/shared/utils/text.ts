@@ -1,0 +1,55 @@
+import { textEllipsis } from '../constants/texts';
+import type { List } from '../records';
+import { getAsciiTable, getLowerCaseLetters } from './characterTables';
+import { type ParametersFor, validateParameters } from './validateParameters';
+
+/** At most `maximum` characters, or 50, the ellipsis among them. */
+export function shorten(text: string | null | undefined, maximum?: number): string {
+  const limit = maximum || 50;
+  const whole = text ?? '';
+  return whole.length > limit ? whole.slice(0, Math.max(0, limit - 3)) + textEllipsis : whole;
+}
+
+export const stringContainsOnlyNumbers = (text: string): boolean => /^[0-9]+$/.test(text);
+
+/** "Ærøskøbing" becomes "AEroskobing"; characters without plain letters stay. */
+export function replaceDiacriticsWithAsciiCharacters(text: string | null | undefined): string {
+  const table = getAsciiTable();
+  return (text ?? '').replace(/[^\0-\x7f]/g, (character) => table.get(character) ?? character);
+}
+
+/** The readable part of a link: small letters, digits and hyphens. */
+export function normalizeStringForLink(text: string | null | undefined): string {
+  const letters = getLowerCaseLetters();
+  return (text ?? '')
+    .toLowerCase()
+    .replace(/[^\s0-9]/g, (character) => (letters.has(character) ? character : ''))
+    .trim()
+    .replace(/\s+/g, '-')
+    .slice(0, 128);
+}
+
+/** Address scheme of an edition's phone app, made of its host: "team-1.board.io" is "teamboard". */
+export const getAppProtocolFromHostname = (hostname: string): string =>
+  hostname
+    .toLowerCase()
+    .replace(/\.[^.]+$/, '')
+    .replace(/[^a-z]/g, '');
+
+const entryNameParameters = {
+  list: { type: ['object', 'null'], default: null },
+  amount: { type: 'number', default: 1 },
+  plural: { type: 'boolean', default: false },
+  defaultName: { type: 'string', default: 'Item' },
+  defaultNamePlural: { type: 'string', default: 'Items' },
+} as const;
+
+/** What a list calls its entries. */
+export function getListEntryNameForList(
+  parameters?: Omit<ParametersFor<typeof entryNameParameters>, 'list'> & {
+    list?: Partial<Pick<List, 'itemName' | 'itemNamePlural'>> | null;
+  },
+): string {
+  const { list, amount, plural, defaultName, defaultNamePlural } = validateParameters(parameters, entryNameParameters);
+  return plural || amount > 1 ? list?.itemNamePlural || defaultNamePlural : list?.itemName || defaultName;
+}
