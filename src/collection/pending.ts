@@ -4,6 +4,8 @@ export default {
   CollectionService: { meanwhile: 'No list page opens.' },
   CollectionServiceSelectedEntries: { meanwhile: 'Entries cannot be selected.' },
   getTranslatedListViewModes: { meanwhile: 'There is one way of showing a list.' },
+  listUserConfigFilter: { meanwhile: 'Views show no fields.' },
+  listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },
   ListFilterTermModus: { meanwhile: 'Lists are not filtered.' },
   ListFilterTerm: { meanwhile: 'Lists are not filtered.' },
   ListFilterTermTreeNode: { meanwhile: 'Lists are not filtered.' },

@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  TavrinOrganizationService: { meanwhile: 'The user has no organizations.' },
   SelectedOrganizationService: { meanwhile: 'The workspaces of all organizations are shown.' },
   OrganizationSelectionDialog: { meanwhile: 'The organization cannot be switched.' },
   OrganizationInviteDialog: { meanwhile: 'Invitations into an organization cannot be accepted.' },
@@ -10,7 +9,6 @@ export default {
   CreateOrganizationGroupDialog: { meanwhile: 'Groups are not created.' },
   OrganizationSettingsDialog: { meanwhile: 'Organizations cannot be managed.' },
   OrganizationGroupDialog: { meanwhile: 'Groups are not shown.' },
-  AccessService: { meanwhile: 'Nobody is told how many people have access.' },
   ShareDialogService: { meanwhile: 'No members are added.' },
   TransferOwnershipService: { meanwhile: 'Lists and workspaces keep their owner.' },
   ListAccessService: { meanwhile: 'Accesses are not restricted.' },

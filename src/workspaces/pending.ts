@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  ViewModel: { meanwhile: 'Views have no settings.' },
   SubscriptionModelService: { meanwhile: 'Nothing can be followed.' },
   ReminderModelService: { meanwhile: 'There are no reminders.' },
   ListElementGenerator: { meanwhile: 'No fields are created.' },
@@ -25,6 +24,16 @@ export default {
       listElements: { id: 'listElements' },
       apps: { id: 'apps' },
       automations: { id: 'automations' },
+    }),
+  },
+  TavrinWorkspaceDialogTabs: {
+    meanwhile: '',
+    make: () => ({
+      settings: { id: 'settings' },
+      members: { id: 'members' },
+      activities: { id: 'activities' },
+      lists: { id: 'lists' },
+      apps: { id: 'apps' },
     }),
   },
   CreateWorkspaceDialog: { meanwhile: 'No workspace is created.' },

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../binding/scheduler';
+import { draw, testInjector } from '../framework/testing';
+import './requiredPermissions';
+
+interface Question {
+  query: any;
+  answer(isPermitted: boolean): void;
+}
+let questions: Question[] = [];
+let open = 0;
+const hasPermissionsStream = (query: any) => ({
+  subscribe(answer: Question['answer']) {
+    questions.push({ query, answer });
+    open += 1;
+    return () => {
+      open -= 1;
+    };
+  },
+});
+
+const injector = testInjector({
+  modules: ['tavgular', 'kelbro.access.management'],
+  provide: { TavrinStore: { currentUser: () => ({ hasPermissionsStream }) }, AuthenticationService: { currentUser: { id: 7 } } },
+});
+let page: ReturnType<typeof draw>;
+const put = (markup: string, values: object = {}) => {
+  page = draw(injector, `<div>${markup}</div>`, values);
+};
+const text = () => page.element.text().trim();
+const answer = (isPermitted: boolean) => {
+  for (const question of questions) question.answer(isPermitted);
+  page.digest();
+};
+
+beforeEach(() => {
+  questions = [];
+});
+afterEach(() => {
+  page.release();
+  expect(open).toBe(0);
+});
+
+test('an element is there only while the user may, each time with a fresh scope', () => {
+  put('<p tavrin-required-permissions="updateList, deleteList" list-id="list.id" ng-init="count = count + 1">{{ count }}</p>', {
+    list: { id: 3 },
+    count: 0,
+  });
+  expect(page.element.children()).toHaveLength(0);
+  expect(questions[0].query).toMatchObject({ listId: 3, permissions: ['updateList', 'deleteList'], operator: 'and', negated: false });
+
+  answer(true);
+  expect(text()).toBe('1');
+  const scope = (page.element.children().scope as any)();
+  answer(true);
+  expect((page.element.children().scope as any)()).toBe(scope);
+
+  answer(false);
+  expect(page.element.children()).toHaveLength(0);
+  expect(scope.$$destroyed).toBe(true);
+  answer(true);
+  expect(text()).toBe('1');
+});
+
+test.each([
+  ['', false],
+  ['negated', true],
+  ['negated="true"', true],
+  ['negated="false"', false],
+])('the question of %j is inverted: %s', (attribute, negated) => {
+  put(`<p tavrin-required-permissions="getWorkspace" workspace-id="5" operator="or" ${attribute}></p>`);
+  expect(questions[0].query).toMatchObject({ workspaceId: 5, operator: 'or', negated });
+});
+
+test('the user himself needs no permission; without any resource nothing shows', () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  put(`<p tavrin-required-permissions="updateList" ignore-permissions-for="7" list-id="1">me</p>
+    <p tavrin-required-permissions="updateList" ignore-permissions-for="8" list-id="1">other</p>
+    <p tavrin-required-permissions="updateList">nowhere</p>`);
+  expect(text()).toBe('me');
+  expect(questions).toHaveLength(1);
+  expect(logged).toHaveBeenCalledOnce();
+  logged.mockRestore();
+});
+
+test('classes follow one permission each', () => {
+  put(`<p tavrin-class-required-permissions="{ updateList: 'editable', deleteList: 'deletable' }" list-id="1"></p>`);
+  questions[1].answer(true);
+  expect(page.element.children().attr('class')).toContain('deletable');
+  questions[1].answer(false);
+  questions[0].answer(true);
+  expect(page.element.children().is('.editable:not(.deletable)')).toBe(true);
+});

@@ -1,0 +1,91 @@
+import { inject } from '../framework/injectables';
+import { jQuery } from '../framework/jquery';
+import { module } from '../framework/modules';
+import type { Permission } from '../shared/roles';
+import type { PermissionQuery } from '../shell/contracts';
+
+/** The question of an element: read once, when it is linked. */
+function readQuery(scope: angular.IScope, attributes: angular.IAttributes): Omit<PermissionQuery, 'permissions'> {
+  return {
+    listId: scope.$eval(attributes.listId),
+    workspaceId: scope.$eval(attributes.workspaceId),
+    organizationId: scope.$eval(attributes.organizationId),
+    operator: attributes.operator ?? 'and',
+    negated: attributes.negated === '' || attributes.negated === 'true',
+  };
+}
+
+module('kelbro.access.management')
+  .directive(
+    'tavrinRequiredPermissions',
+    inject(
+      ['$animate', 'TavrinStore', 'AuthenticationService', 'tavgularUtils'],
+      ($animate, TavrinStore, AuthenticationService, utils) => ({
+        restrict: 'A',
+        transclude: 'element',
+        // right after `tav-if` on the same element: what that leaves out is never asked for
+        priority: 599,
+        terminal: true,
+        multiElement: true,
+        // may share its element with `tav-if` and the repeats
+        $$tlb: true,
+
+        link(scope, anchor, attributes, _controller, transclude) {
+          let shown: { scope: angular.IScope; clone: JQuery<any> } | undefined;
+
+          const show = () =>
+            transclude!((clone, childScope) => {
+              shown = { scope: childScope!, clone: clone as any };
+              $animate.enter(clone!, anchor.parent(), anchor);
+            });
+
+          function hide({ scope: childScope, clone }: { scope: angular.IScope; clone: JQuery<any> }) {
+            shown = undefined;
+            childScope.$destroy();
+            $animate.leave(jQuery(utils.getBlockNodes(clone.get()) as any) as any);
+          }
+
+          const { ignorePermissionsFor } = attributes;
+          const currentUserId = AuthenticationService.currentUser?.id;
+          if (ignorePermissionsFor && currentUserId != null && scope.$eval(ignorePermissionsFor) === currentUserId) {
+            show();
+            return;
+          }
+
+          const query = readQuery(scope, attributes);
+          if (query.listId == null && query.workspaceId == null && query.organizationId == null) {
+            console.error('tavrinRequiredPermissions: Either listId, workspaceId or organizationId has to be set.');
+            return;
+          }
+          const permissions = attributes.tavrinRequiredPermissions.split(',').map((name: string) => name.trim()) as Permission[];
+          const unsubscribe = TavrinStore.currentUser()
+            .hasPermissionsStream({ ...query, permissions })
+            .subscribe((isPermitted) =>
+              utils.apply(scope, () => {
+                if (isPermitted && !shown) show();
+                else if (!isPermitted && shown) hide(shown);
+              }),
+            );
+          scope.$on('$destroy', unsubscribe);
+        },
+      }),
+    ),
+  )
+  .directive(
+    'tavrinClassRequiredPermissions',
+    inject(['TavrinStore'], (TavrinStore) => ({
+      restrict: 'A',
+      link(scope, element, attributes) {
+        const query = readQuery(scope, attributes);
+        const classes = (scope.$eval(attributes.tavrinClassRequiredPermissions) ?? {}) as Record<Permission, string>;
+        for (const [permission, className] of Object.entries(classes) as [Permission, string][]) {
+          const unsubscribe = TavrinStore.currentUser()
+            .hasPermissionsStream({ ...query, permissions: [permission] })
+            .subscribe((isPermitted) => {
+              element.toggleClass(className, isPermitted);
+            });
+          scope.$on('$destroy', unsubscribe);
+        }
+      },
+    })),
+  );

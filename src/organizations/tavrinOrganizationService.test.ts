@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../binding/observableValue';
+import '../binding/scopeObservables';
+import { testInjector } from '../framework/testing';
+import type { OrganizationGroup, Organizations } from '../shared/records';
+import './tavrinOrganizationService';
+
+const answerOf = (...ids: number[]) =>
+  ({ myOrganizationId: ids[0], organizations: ids.map((id) => ({ id, name: `No ${id}` })) }) as Organizations;
+
+function setUp() {
+  const loads: { resolve: (answer: Organizations) => void; reject: (error: Error) => void }[] = [];
+  const isAuthenticated$ = ObservableValue(false);
+  const rest = { post: vi.fn(), put: vi.fn(), delete: vi.fn(), get: vi.fn() };
+  const toast = vi.fn();
+  const hasPermissions = vi.fn(async () => false);
+  const makeDialog = vi.fn();
+  const injector = testInjector({
+    modules: ['tavgular', 'tavrin.organizations'],
+    provide: {
+      LocalStorageService: {},
+      $translate: { instant: (id: string, values: object = {}) => `${id} ${JSON.stringify(values)}` },
+      TavrinStore: {
+        getOrganizations: () => new Promise((resolve, reject) => loads.push({ resolve, reject })),
+        currentUser: () => ({ hasPermissions }),
+      },
+      TavrinRest: rest,
+      AuthenticationService: { isAuthenticated$, isAuthenticated: isAuthenticated$.getValue, currentUser: { id: 1 } },
+      WorkspacesAndListsLiveCache: { getWorkspace: async ({ id }: any) => ({ id, organizationId: id * 10 }) },
+      ToastService: { ERROR: 'error', SUCCESS: 'success', create: toast },
+      tavrinLazyLoad: { makeDialog },
+      TavrinMobileService: {},
+      TavrinDesktopService: {},
+    },
+  });
+  const service = injector.get('TavrinOrganizationService');
+  const ids = () => Object.keys(service.organizationsById$.getValue()).map(Number);
+  const changed = () => injector.get('$rootScope').$emit('tavrin-organization-changed');
+  return {
+    service,
+    loads,
+    isAuthenticated$,
+    rest,
+    toast,
+    makeDialog,
+    ids,
+    changed,
+  };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+/** Lets promises settle without any time going by. */
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+test('after another sign-in the organizations of the former user are gone and do not come back', async () => {
+  const { service, loads, isAuthenticated$, ids, changed } = setUp();
+  isAuthenticated$.setValue(true);
+  loads[0].resolve(answerOf(1, 2));
+  await settle();
+  expect([ids(), service.primaryOrganizationId$.getValue(), service.stateIsLoaded]).toEqual([[1, 2], 1, true]);
+
+  changed();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(loads).toHaveLength(2);
+  isAuthenticated$.setValue(false);
+  expect([ids(), service.organizationOfCurrentUser$.getValue()]).toEqual([[], null]);
+
+  isAuthenticated$.setValue(true);
+  const own = service.getOrganizationOfCurrentUser();
+  expect(loads).toHaveLength(3);
+  loads[1].resolve(answerOf(1, 2));
+  await settle();
+  expect(ids()).toEqual([]);
+  loads[2].resolve(answerOf(5));
+  expect((await own)?.id).toBe(5);
+  expect(ids()).toEqual([5]);
+});
+
+test('changes in a row make one load at once and one a second later', async () => {
+  const { loads, isAuthenticated$, changed } = setUp();
+  isAuthenticated$.setValue(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  changed();
+  await vi.advanceTimersByTimeAsync(200);
+  changed();
+  changed();
+  expect(loads).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(799);
+  expect(loads).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(loads).toHaveLength(3);
+});
+
+test('a failed load gives no organization and is not repeated by asking', async () => {
+  const { service, loads, isAuthenticated$ } = setUp();
+  isAuthenticated$.setValue(true);
+  const waiting = service.getOrganizationForWorkspace({ workspaceId: 1 });
+  await settle();
+  loads[0].reject(new Error('offline'));
+  expect(await waiting).toBeNull();
+  expect(await service.getOrganizationOfCurrentUser()).toBeNull();
+  expect([loads.length, service.stateIsLoaded]).toEqual([1, false]);
+});
+
+test('members: failures are shown and passed on; losing own accesses loads the organizations again', async () => {
+  const { service, loads, isAuthenticated$, rest, toast } = setUp();
+  isAuthenticated$.setValue(true);
+  await vi.advanceTimersByTimeAsync(5000);
+
+  const response = { data: { error: { message: 'Already a member.' } } };
+  rest.post.mockRejectedValueOnce(response);
+  await expect(service.addUserToOrganization({ organizationId: 1, userId: 2 })).rejects.toBe(response);
+  expect(rest.post).toHaveBeenCalledWith('organizations/1/members', { userId: 2 });
+  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ type: 'error', message: 'Already a member.' }));
+
+  rest.delete.mockResolvedValue({});
+  await service.removeUserFromResourcesOfAllApps({ organizationId: 1, userId: 2 });
+  expect(loads).toHaveLength(1);
+  await service.removeUserFromResourcesOfApp({ organizationId: 1, userId: 1, appType: 'fendra' });
+  expect(rest.delete).toHaveBeenLastCalledWith('organizations/1/apps/fendra/users/1/accesses');
+  expect(loads).toHaveLength(2);
+
+  expect(() => service.installAppForUser({ organizationId: 1, userId: '2' as any, appType: 'fendra' })).toThrow();
+  rest.get.mockRejectedValueOnce({ status: 500 });
+  await expect(service.getSAMLUrlsForUser({ emailOrUsername: 'ada' })).rejects.toMatchObject({ code: 'S1' });
+});
+
+test('only who may manage an organization sees its settings', async () => {
+  const { service, makeDialog } = setUp();
+  expect(await service.openOrganizationSettingsDialog({ organizationId: 1 })).toBeNull();
+  expect(makeDialog).not.toHaveBeenCalled();
+});
+
+test('an edition may be installed unless the organization says no', () => {
+  const { service } = setUp();
+  const isInstallable = (settings: object | undefined) =>
+    service.isAppInstallableForOrganization({ organization: { settings }, appType: 'fendra' });
+  expect([undefined, {}, { installableApps: { fendra: true } }, { installableApps: { fendra: false } }].map(isInstallable)).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+  expect(service.isAppInstallableForOrganization({ organization: null, appType: 'fendra' })).toBe(false);
+});
+
+test('groups hold users directly and through other groups', () => {
+  const { service } = setUp();
+  const group = (id: number, userIds: number[], subgroupIds: number[]) => ({ id, userIds, subgroupIds }) as OrganizationGroup;
+  const groups = [group(1, [9], [2]), group(2, [], [3]), group(3, [7, 9], [])];
+  expect(service.resolveGroupMembershipsForUser({ userId: 7, groups })).toEqual([3, 2, 1]);
+  expect(service.resolveGroupMembershipsForUser({ userId: 9, groups })).toEqual([1, 3, 2]);
+  expect(service.resolveGroupMembershipsForGroup({ groupId: 3, groups })).toEqual([2, 1]);
+  expect(service.resolveGroupMembershipsForGroup({ groupId: 1, groups })).toEqual([]);
+  expect(service.getGroupMembershipSummary(groups[0])).toBe('USER_AND_SUBGROUP_COUNT {"users":1,"subgroups":1}');
+  expect(service.getGroupMembershipSummary(groups[2])).toBe('USER_COUNT {"users":2}');
+});

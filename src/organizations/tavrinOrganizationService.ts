@@ -1,0 +1,317 @@
+import { keyBy, throttle } from 'lodash-es';
+import { ObservableValue } from '../binding/observableValue';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { isSafeLink, path } from '../shared/addresses';
+import { TavrinErrorCodes } from '../shared/errorCodes';
+import type { Organization, OrganizationGroup, Organizations } from '../shared/records';
+import { validateParameters } from '../shared/utils/validateParameters';
+import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from './groupMemberships';
+
+const appOfUserParameters = {
+  organizationId: { type: 'number' },
+  userId: { type: 'number' },
+  appType: { type: 'string' },
+} as const;
+
+module('tavrin.organizations').factory(
+  'TavrinOrganizationService',
+  inject(
+    [
+      '$rootScope',
+      '$translate',
+      '$window',
+      'TavrinStore',
+      'TavrinRest',
+      'AuthenticationService',
+      'WorkspacesAndListsLiveCache',
+      'ToastService',
+      'tavrinLazyLoad',
+      'TavrinMobileService',
+      'TavrinDesktopService',
+    ],
+    (
+      $rootScope,
+      $translate,
+      $window,
+      TavrinStore,
+      TavrinRest,
+      AuthenticationService,
+      WorkspacesAndListsLiveCache,
+      ToastService,
+      tavrinLazyLoad,
+      TavrinMobileService,
+      TavrinDesktopService,
+    ) => {
+      const organizationsById$ = ObservableValue<Record<number, Organization>>({});
+      const primaryOrganizationId$ = ObservableValue<number | null>();
+      const isLoading$ = ObservableValue(true);
+      const organizationOfCurrentUser$ = $rootScope.ComputedObservableValue(
+        [organizationsById$, primaryOrganizationId$],
+        (organizations, id) => (id == null ? null : (organizations[id] ?? null)),
+      );
+
+      // ---- loading
+
+      /** The load started last. A new object for each sign-in tells the answers of the former one. */
+      let session: { latestLoad?: Promise<void> } = {};
+
+      async function load() {
+        const own = session;
+        const { myOrganizationId, organizations }: Organizations = await TavrinStore.getOrganizations();
+        if (own !== session) return;
+        isLoading$.setValue(false);
+        primaryOrganizationId$.setValue(myOrganizationId);
+        organizationsById$.setValue(keyBy(organizations, 'id'));
+      }
+
+      /** Between two starts lies a second. Who asks meanwhile gets the load started last; one more follows at the end. */
+      const requestLoad = throttle((): Promise<void> => {
+        const own = session;
+        const started = load();
+        own.latestLoad = started;
+        started.catch(() => {
+          if (own.latestLoad === started) own.latestLoad = undefined;
+        });
+        return started;
+      }, 1000);
+
+      AuthenticationService.isAuthenticated$.stream((isAuthenticated) => {
+        if (isAuthenticated) {
+          requestLoad();
+          return;
+        }
+        // the next user must not find, or wait for, anything of this one
+        session = {};
+        requestLoad.cancel();
+        primaryOrganizationId$.setValue(null);
+        organizationsById$.setValue({});
+      });
+      $rootScope.$on('tavrin-organization-changed', () => {
+        requestLoad();
+      });
+
+      /** Waits for the organizations as far as they are on their way. Never fails. */
+      async function ensureLoaded() {
+        const own = session;
+        const load = own.latestLoad ?? (AuthenticationService.isAuthenticated() ? undefined : requestLoad());
+        await load?.catch(() => {});
+        if (own !== session && session.latestLoad) await ensureLoaded();
+      }
+
+      async function getOrganizationOfCurrentUser() {
+        await ensureLoaded();
+        return organizationOfCurrentUser$.getValue();
+      }
+
+      async function getOrganizationForWorkspace({ workspaceId }: { workspaceId: number }) {
+        try {
+          const { organizationId } = await WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId });
+          await ensureLoaded();
+          return (organizationId != null && organizationsById$.getValue()[organizationId]) || null;
+        } catch {
+          // a workspace that the user cannot see has no organization for him
+          return null;
+        }
+      }
+
+      // ---- requests
+
+      type Failure = { data?: { error?: { message?: string } } } | undefined;
+
+      /** The failure is shown until the user has read it. */
+      const withToast = <Answer>(request: angular.IPromise<Answer>, titleId?: string): angular.IPromise<Answer> =>
+        request.catch((response: Failure) => {
+          ToastService.create({
+            type: ToastService.ERROR,
+            title: titleId && $translate.instant(titleId),
+            message: response?.data?.error?.message ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
+            showOkayButton: true,
+          });
+          throw response;
+        });
+
+      /** Rejected with the service's error alone; whoever asks shows it. */
+      const withError = <Answer>(request: angular.IPromise<Answer>): angular.IPromise<Answer> =>
+        request.catch((response: Failure) => {
+          throw response?.data?.error ?? TavrinErrorCodes.UNKNOWN_ERROR;
+        });
+
+      /** Without his accesses the signed-in user may have lost organizations. */
+      const removeAccesses = (userId: number, address: string) =>
+        withToast(TavrinRest.delete(address), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then((answer) => {
+          if (userId === AuthenticationService.currentUser?.id) requestLoad();
+          return answer;
+        });
+
+      const canCurrentUserManageOrganization = ({ organizationId }: { organizationId: number }) =>
+        TavrinStore.currentUser().hasPermissions({ organizationId, permissions: ['getOrganizationDetails'] });
+
+      async function openOrganizationSettingsDialog({ organizationId, initialTab }: { organizationId: number; initialTab?: 'users' }) {
+        if (!(await canCurrentUserManageOrganization({ organizationId }))) return null;
+        const makeDialog = tavrinLazyLoad.makeDialog('tavrin.organization.settings', 'OrganizationSettingsDialog');
+        return (await makeDialog({ organizationId, initialTab })).open();
+      }
+
+      /** A count of zero is left out of the text's parameters. */
+      const countText = (counts: Record<string, number>, textIds: readonly [both: string, first: string, second: string, none: string]) => {
+        const [first, second] = Object.values(counts);
+        const textId = textIds[first ? (second ? 0 : 1) : second ? 2 : 3];
+        return $translate.instant(textId, Object.fromEntries(Object.entries(counts).filter(([, count]) => count)));
+      };
+
+      return {
+        organizationSettingTabs: { users: 'users' },
+        organizationsById$: organizationsById$.readOnly(),
+        primaryOrganizationId$: primaryOrganizationId$.readOnly(),
+        organizationOfCurrentUser$,
+        isLoading$: isLoading$.readOnly(),
+        get stateIsLoaded() {
+          return !isLoading$.getValue();
+        },
+        onChange: organizationsById$.onChange,
+
+        getOrganizationOfCurrentUser,
+
+        async getGroupsForOrganizationOfCurrentUser() {
+          const organization = await getOrganizationOfCurrentUser();
+          if (!organization) throw TavrinErrorCodes.NOT_FOUND;
+          return TavrinStore.organizationGroups({ organizationId: organization.id }).load();
+        },
+
+        getOrganizationForWorkspace,
+
+        async getOrganizationForList({ listId }) {
+          const list = await WorkspacesAndListsLiveCache.getList({ id: listId }).then(undefined, () => undefined);
+          return list ? getOrganizationForWorkspace({ workspaceId: list.workspaceId }) : null;
+        },
+
+        async doesCurrentUserOwnOrganization(organization) {
+          return !!organization && (await getOrganizationOfCurrentUser())?.id === organization.id;
+        },
+
+        canCurrentUserManageOrganization,
+        openOrganizationSettingsDialog,
+
+        async openPrimaryOrganizationSettingsDialog({ initialTab } = {}) {
+          const organization = await getOrganizationOfCurrentUser();
+          return organization && openOrganizationSettingsDialog({ organizationId: organization.id, initialTab });
+        },
+
+        getOrganizationDisplayName: ({ organization }) => organization.name,
+        isUserGuest: (user) => !user?.roleId,
+        isUserImported: (user) => !user || (!user.registered_at && !user.emails?.length),
+        isMultiUserOrganization: (organization) => !!organization?.showAsOrganization,
+        isAppInstallableForOrganization: ({ organization, appType }) =>
+          !!organization && organization.settings?.installableApps?.[appType] !== false,
+
+        // ---- groups
+
+        getGroupName: (group) => (group?.isAllUsers === true ? $translate.instant('ALL_USERS_GROUP') : (group?.name ?? '')),
+
+        getGroupMembershipSummary: ({ userIds, subgroupIds }) =>
+          countText({ users: userIds?.length ?? 0, subgroups: subgroupIds?.length ?? 0 }, [
+            'USER_AND_SUBGROUP_COUNT',
+            'USER_COUNT',
+            'SUBGROUP_COUNT',
+            'NO_USERS_OR_SUBGROUPS',
+          ]),
+
+        getResourceAccessSummary(accesses) {
+          const groups = accesses.filter(({ groupId }) => groupId).length;
+          return countText({ users: accesses.length - groups, groups }, [
+            'USER_AND_GROUP_COUNT',
+            'USER_COUNT',
+            'GROUP_COUNT',
+            'NO_ACCESSES',
+          ]);
+        },
+
+        resolveGroupMembershipsForUser,
+        resolveGroupMembershipsForGroup,
+
+        async getOrganizationGroupDialog({ organizationId, groupId }) {
+          const organization = organizationsById$.getValue()[organizationId];
+          if (!organization) {
+            console.warn('Organization not found', organizationId);
+            return null;
+          }
+          const [{ OrganizationGroupDialog }, resources] = await Promise.all([
+            tavrinLazyLoad.load('tavrin.organization.settings', ['OrganizationGroupDialog']),
+            TavrinStore.organization({ id: organizationId }).loadResources(),
+          ]);
+          const group = resources.groups.find(({ id }: OrganizationGroup) => id === groupId);
+          if (!group) {
+            console.warn('Group not found', organizationId, groupId);
+            return null;
+          }
+          return OrganizationGroupDialog({
+            resources$: ObservableValue(resources),
+            group$: ObservableValue(group),
+            organization$: ObservableValue(organization),
+          });
+        },
+
+        // ---- members
+
+        addUserToOrganization: ({ organizationId, userId }) =>
+          withToast(TavrinRest.post(path`organizations/${organizationId}/members`, { userId })),
+        inviteUserToOrganization: ({ organizationId, email, name }) =>
+          withToast(TavrinRest.post(path`organizations/${organizationId}/members/invites`, { email, name })),
+        removeUserFromOrganization: ({ organizationId, userId }) =>
+          withToast(TavrinRest.delete(path`organizations/${organizationId}/members/${userId}`)),
+
+        acquireUser: ({ organizationId, userId }) =>
+          withToast(TavrinRest.post(path`organizations/${organizationId}/acquisition`, { userId })).then(() => {
+            ToastService.create({
+              type: ToastService.SUCCESS,
+              message: $translate.instant('ORGANIZATION_ACQUISITION_SUCCESS'),
+              showOkayButton: true,
+              timeout: 5000,
+            });
+            return null;
+          }),
+
+        removeUserFromResourcesOfApp: ({ organizationId, userId, appType }) =>
+          removeAccesses(userId, path`organizations/${organizationId}/apps/${appType}/users/${userId}/accesses`),
+        removeUserFromResourcesOfAllApps: ({ organizationId, userId }) =>
+          removeAccesses(userId, path`organizations/${organizationId}/users/${userId}/accesses`),
+
+        installAppForUser(parameters) {
+          const { organizationId, userId, appType } = validateParameters(parameters, appOfUserParameters);
+          return TavrinRest.post(path`organizations/${organizationId}/users/${userId}/app-instances`, { appType });
+        },
+        uninstallAppForUser(parameters) {
+          const { organizationId, userId, appType } = validateParameters(parameters, appOfUserParameters);
+          return TavrinRest.delete(path`organizations/${organizationId}/users/${userId}/app-instances/${appType}`);
+        },
+
+        // ---- settings
+
+        updatePermissions: ({ organizationId, permissions }) =>
+          withError(TavrinRest.put(path`organizations/${organizationId}/permissions`, permissions)),
+        updateSettings: ({ organizationId, settings }) =>
+          withError(TavrinRest.put(path`organizations/${organizationId}/settings`, settings)),
+        updateSAMLConfig: ({ organizationId, config }) => withError(TavrinRest.put(path`organizations/${organizationId}/saml`, config)),
+        updateSCIMConfig: ({ organizationId, config }) => withError(TavrinRest.put(path`organizations/${organizationId}/scim`, config)),
+        generateSCIMSecret: ({ organizationId }) => withError(TavrinRest.put(path`organizations/${organizationId}/scim/secret`, {})),
+        importOrganizationUsers: ({ organizationId, users }) =>
+          withError(TavrinRest.post(path`organizations/${organizationId}/users/import`, { users })),
+        getOrganizationDetails: () => TavrinRest.get('users/me/organization-details'),
+
+        // ---- single sign-on
+
+        getSAMLUrlsForUser: ({ emailOrUsername }) => withError(TavrinRest.get('auth/saml', { emailOrUsername })),
+
+        authenticateWithSAMLUrl({ samlUrl }) {
+          // whoever manages an organization chooses the address
+          if (!isSafeLink(samlUrl)) throw new Error('The address of the identity provider is not safe to open.');
+          if (TavrinMobileService.isMobileApp()) return TavrinMobileService.authenticateThirdParty({ url: samlUrl });
+          if (TavrinDesktopService.oAuthSupported()) return TavrinDesktopService.authenticateThirdParty({ url: samlUrl });
+          $window.location.href = samlUrl;
+          return undefined;
+        },
+      };
+    },
+  ),
+);
