@@ -5,7 +5,8 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 
 /** Given to controllers and getters as locals, or made by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
-const TEXT_ID = /^[A-Z][A-Z0-9_]*(\.[A-Z0-9_]+)+$/;
+/** Not the formats of dates, such as DD.MM.YYYY. */
+const TEXT_ID = /^(?![DMY.]+$)[A-Z][A-Z0-9_]*(\.[A-Z0-9_]+)+$/;
 
 /** All files below a folder with one of the endings. */
 function* filesOf(folder, endings) {
