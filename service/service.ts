@@ -6,6 +6,7 @@ import { indexPage } from './clientFiles';
 import { openDatabase } from './database';
 import { errorBody, Failure, failure } from './errors';
 import { identify } from './identify';
+import { limitRequests } from './limits';
 import { Reply } from './replies';
 import { type Match, makeRouter, type Route, runRoute, type Upload } from './route';
 import { makeSockets } from './sockets';
@@ -58,19 +59,20 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   );
 
   /** Everything that the request changes is stored before anybody hears of it. */
-  function run(request: IncomingMessage, match: Match, given: { query: unknown; body: unknown; file?: Upload }) {
+  function run(request: IncomingMessage, response: ServerResponse, match: Match, given: { query: unknown; body: unknown; file?: Upload }) {
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
+      response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
       return { caller, ...answering(caller, () => runRoute(match, given, findRoute)) };
     });
     sockets.deliver(pushes, caller);
     return result;
   }
 
-  async function answer(request: IncomingMessage, url: URL): Promise<unknown> {
+  async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<unknown> {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
-    if (match) return run(request, match, { query: queryOf(url), ...(await readBody(request)) });
+    if (match) return run(request, response, match, { query: queryOf(url), ...(await readBody(request)) });
 
     const file = method === 'GET' && clientFile?.(url.pathname);
     if (file) return file;
@@ -86,7 +88,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       try {
         const url = new URL(request.url ?? '/', 'http://localhost');
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
-        outcome = await answer(request, url);
+        outcome = await answer(request, response, url);
         await disturbance?.after(request);
       } catch (error) {
         if (!(error instanceof Failure)) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import families from './interface.json';
+import { routes } from './service';
+
+/** What clients call, with the right that it takes; empty: the handler decides. A family that is whole has its name here. */
+const whole = ['authentication', 'backgrounds', 'other', 'users'] as const;
+
+const shapeOf = (address: string) => address.replace(/:\w+/g, ':');
+const built = new Map(routes.map(({ method, path, access }) => [shapeOf(`${method} ${path}`), access]));
+
+it.each(whole)('the family "%s" is whole, and asks for the rights that clients expect', (family) => {
+  const isOffered = ([address, access]: [string, string]) => {
+    const given = built.get(shapeOf(address));
+    return given !== undefined && (access === '' || access === given);
+  };
+  expect(Object.entries(families[family]).filter((wanted) => !isOffered(wanted))).toEqual([]);
+});

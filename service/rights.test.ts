@@ -1,0 +1,107 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, it } from 'vitest';
+import type { RoleId } from '../src/shared/records';
+import { type Database, openDatabase } from './database';
+import { grantOf } from './rights';
+import { accesses, groups, lists, type StoredAccess, workspaces } from './tables';
+
+const folder = mkdtempSync(join(tmpdir(), 'tavrin-rights-'));
+const database: Database = openDatabase(folder);
+afterAll(() => {
+  database.close();
+  rmSync(folder, { recursive: true });
+});
+
+const USER = 7;
+const workspace = () => workspaces.insert({ name: 'Work' } as never).id;
+const list = (workspaceId: number, values: object = {}) =>
+  lists.insert({ workspaceId, visibility: 0, isPublic: false, ...values } as never).id;
+const give = (roleId: RoleId, to: Partial<StoredAccess>) => accesses.insert({ roleId, ...to } as never).id;
+const group = (userIds: number[], subgroupIds: number[] = []) => groups.insert({ userIds, subgroupIds } as never).id;
+const past = '2020-01-01T00:00:00.000Z';
+
+type Prepared = { id: number; accessId?: number; userId?: number | null };
+it.each<[string, RoleId | null, () => Prepared]>([
+  ['nobody sees what was not shared', null, () => ({ id: list(workspace()) })],
+  [
+    'an own access comes before a stronger one of a group',
+    'readOnlyListUser',
+    () => {
+      const id = list(workspace());
+      give('listAdmin', { listId: id, groupId: group([USER]) });
+      give('readOnlyListUser', { listId: id, userId: USER });
+      return { id };
+    },
+  ],
+  [
+    'of several groups the role with the most rights counts, also through a subgroup',
+    'listAdmin',
+    () => {
+      const id = list(workspace());
+      give('listUser', { listId: id, groupId: group([USER]) });
+      give('listAdmin', { listId: id, groupId: group([], [group([], [group([USER])])]) });
+      return { id };
+    },
+  ],
+  [
+    'members of the workspace see a list that is visible to them',
+    'workspaceUser',
+    () => {
+      const workspaceId = workspace();
+      give('workspaceUser', { workspaceId, userId: USER });
+      return { id: list(workspaceId, { visibility: 1 }) };
+    },
+  ],
+  [
+    'but not one that is for its own members',
+    null,
+    () => {
+      const workspaceId = workspace();
+      give('workspaceOwner', { workspaceId, userId: USER });
+      return { id: list(workspaceId) };
+    },
+  ],
+  [
+    'visitors see a public list',
+    'readOnlyListUser',
+    () => ({ id: list(workspace(), { isPublic: true, publicAccess: { provider: 'PUBLIC', roleId: 'readOnlyListUser' } }), userId: null }),
+  ],
+  [
+    'a password opens its own list',
+    'listContributor',
+    () => {
+      const id = list(workspace());
+      return { id, userId: null, accessId: give('listContributor', { listId: id, provider: 'PASSWORD' }) };
+    },
+  ],
+  [
+    'a password that has ended opens nothing',
+    null,
+    () => {
+      const id = list(workspace());
+      const providerData = { name: 'Guests', expires_at: past };
+      return { id, userId: null, accessId: give('listContributor', { listId: id, provider: 'PASSWORD', providerData }) };
+    },
+  ],
+])('%s', (_, roleId, prepare) => {
+  const grant = database.transaction(() => {
+    const { id, userId = USER, accessId } = prepare();
+    return grantOf({ userId, accessId }, 'list', id);
+  });
+  expect(grant?.roleId ?? null).toBe(roleId);
+});
+
+it('forgets rights that a failed change had given', () => {
+  const id = database.transaction(() => list(workspace()));
+  const see = () => grantOf({ userId: USER }, 'list', id);
+  expect(() =>
+    database.transaction(() => {
+      give('listAdmin', { listId: id, userId: USER });
+      expect(see()).not.toBeNull();
+      throw new Error('refused');
+    }),
+  ).toThrow('refused');
+  expect(database.transaction(see)).toBeNull();
+});
