@@ -1,4 +1,5 @@
-import type { List, ListElement, ListEntry, ViewType } from '../../shared/records';
+import type { ListElement, ListEntry, ViewType } from '../../shared/records';
+import type { SharedUtils } from '../../shared/utils';
 import type { AnyEvent } from './globalEvents';
 
 type AnyElement = HTMLElement | JQuery<any>;
@@ -124,108 +125,15 @@ export interface SmallUtils {
 
 type AnyFunction = (...values: any[]) => any;
 
-/** The shared utility library, by name. */
+/** Members of the shared utility library that are still to come. */
 type SharedMember =
-  | 'getUniversalMoment'
-  | 'ChangeCallbackMixin'
-  | 'validateFullname'
-  | 'sanitizeFullname'
-  | 'guessFullnameFromEmail'
-  | 'getFirstName'
-  | 'getLastName'
-  | 'isValidEmail'
-  | 'parseFullname'
-  | 'buildInitialsFromFullname'
-  | 'moveInArray'
-  | 'stringContainsOnlyNumbers'
-  | 'diffArrayWithObjects'
-  | 'shorten'
-  | 'pureReverse'
-  | 'moveObjectInArrayInFrontOfAnchor'
-  | 'getListEntryNameForList'
-  | 'getMentionUsernameRegex'
-  | 'parseMentionUsernames'
-  | 'replaceDiacriticsWithAsciiCharacters'
-  | 'validateParameters'
-  | 'isPositiveInteger'
-  | 'getLocaleForDecimalFormat'
-  | 'getFormattedNumberText'
-  | 'parseNumberFromInput'
-  | 'getDecimalPattern'
-  | 'getReadableFileSize'
-  | 'getBytesForFileSizeWithUnit'
-  | 'isDayDate'
-  | 'toDayString'
-  | 'fromDayString'
-  | 'toDayDate'
-  | 'hasDateChanged'
-  | 'formatDuration'
-  | 'getOffsetBetweenDates'
-  | 'getDateFormat'
-  | 'getDateDisplayString'
-  | 'splitDurationString'
-  | 'normalizeDurationString'
-  | 'getPartOfDurationString'
-  | 'getEndDate'
-  | 'getDurationDiff'
-  | 'getNumberOfSpanningDays'
-  | 'differenceInCalendarDays'
-  | 'isAllDay'
-  | 'getSortByValueEntriesInCalendar'
-  | 'getDefaultDependencyTag'
-  | 'getMinDiffForDependencyType'
-  | 'getTimeSpanInDays'
-  | 'buildDateRange'
-  | 'isDateBetween'
-  | 'createRRule'
-  | 'isTaskList'
-  | 'isTaskListInAnyApp'
-  | 'findByResourceTag'
-  | 'keyByResourceTag'
-  | 'getPossibleTaskElements'
-  | 'getTaskData'
-  | 'getTaskProgress'
-  | 'getTaskStatus'
-  | 'getTaskStatusForEntry'
-  | 'buildListEmailAddress'
-  | 'getLocalizedUserSettings'
-  | 'getDefaultChatSettings'
-  | 'getNotificationTriggerTypeId'
-  | 'getAppSettingsWithDefaults'
-  | 'getUserSettingsWithDefaults'
-  | 'getUserSettingsForAppWithDefaults'
-  | 'unescapeHtml'
-  | 'escapeHtml'
-  | 'escapeHtmlAndAngular'
-  | 'escapeRegExpReplacement'
-  | 'normalizeStringForLink'
-  | 'sizeOfObjectInBytes'
-  | 'makeFilterTreeBuilder'
-  | 'getAllFilterTerms'
-  | 'getFilterOperator'
-  | 'isFilterEmpty'
-  | 'isMultiLevelFilter'
-  | 'combineFilterTrees'
-  | 'getRoleSortOrder'
-  | 'sortUsersByRole'
-  | 'sortGroupsByRole'
   | 'formatSubentryPath'
   | 'subentryPathToDepth'
   | 'getDisplayStringForHierarchyValue'
-  | 'getLighterColor'
-  | 'getDarkerColor'
-  | 'getTransparentColor'
-  | 'getColorBetween'
-  | 'replaceValuesThatMatchRecursively'
-  | 'asyncReplaceValuesThatMatchRecursively'
-  | 'splitCellsForMarkdownRow'
-  | 'getAppProtocolFromHostname'
   | 'matchesInModus'
   | 'matchesSearchQuery'
   | 'filterListEntries'
   | 'tryToMatchEntryForFilter'
-  | 'getDefaultFormConfirmationEmailTemplate'
-  | 'getConfirmationEmailTemplatePlaceholderRegex'
   | 'isQuotaExceededError'
   | 'toISODateString'
   | 'getEntryDefaultsForElement'
@@ -236,9 +144,16 @@ type SharedMember =
   | 'evaluateSubentryPathsForElement'
   | 'extractListsThatMatchSourceFilter';
 
+type WithOwnEdition<Operation extends (options: any) => any> = (
+  options: Omit<Parameters<Operation>[0], 'appType'> & { appType?: string },
+) => ReturnType<Operation>;
+
 /** Shared members that know the running edition here. */
 interface EditionAwareUtils {
-  getListEntryNameForList(options: { list?: List | null; amount?: number; plural?: boolean }): string;
+  getListEntryNameForList: SharedUtils['getListEntryNameForList'];
+  isTaskList: WithOwnEdition<SharedUtils['isTaskList']>;
+  getTaskData: WithOwnEdition<SharedUtils['getTaskData']>;
+  getUserSettingsForAppWithDefaults: WithOwnEdition<SharedUtils['getUserSettingsForAppWithDefaults']>;
 }
 
 export type Utils = CaretUtils &
@@ -246,7 +161,8 @@ export type Utils = CaretUtils &
   RenderUtils &
   SmallUtils &
   EditionAwareUtils &
-  Record<Exclude<SharedMember, keyof EditionAwareUtils>, AnyFunction>;
+  Omit<SharedUtils, keyof EditionAwareUtils> &
+  Record<Exclude<SharedMember, keyof SharedUtils>, AnyFunction>;
 
 declare module '../../framework/injectables' {
   interface Injectables {

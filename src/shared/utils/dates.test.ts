@@ -3,7 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { dateTimeFilterModi } from '../constants/filters';
 import { startOfTheWeekValues } from '../constants/formats';
 import { moment } from '../dateTime';
-import { host } from '../host';
+import { host, runOnServer } from '../host';
 import { buildDateRange } from './dateRanges';
 import {
   differenceInCalendarDays,
@@ -26,7 +26,7 @@ beforeAll(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  Object.assign(host, { weAreOnTheClient: true, weAreOnTheServer: false });
+  host.weAreOnTheClient = true;
 });
 
 test('a duration text splits into a whole number and a unit', () => {
@@ -163,7 +163,7 @@ test('the range of a date filter', () => {
   expect(range(sunday, 'FILLED', { dateFrom: '2024-05-01' })).toEqual([null, null]);
 
   // a service process computes in the user's zone, where it is still Saturday
-  Object.assign(host, { weAreOnTheClient: false, weAreOnTheServer: true });
+  runOnServer();
   expect(range('2024-03-10T03:00:00Z', 'TODAY', { timezone: 'America/New_York' })).toEqual(['2024-03-09 00:00', '2024-03-09 23:59']);
   expect(buildDateRange({ dateFilterType: dateTimeFilterModi.TODAY })?.from?.toISOString()).toBe('2024-03-10T00:00:00.000Z');
 

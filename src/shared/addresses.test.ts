@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { encodePathSegment, isSafeLink, mayGetAccessToken } from './addresses';
+
+test('a link that runs script or carries a page is not followed', () => {
+  const unsafe = ['javascript:alert(1)', 'JavaScript://x/%0aalert(1)', ' java\nscript:alert(1)', '\u0001data:text/html,x', 'vbscript:x'];
+  const safe = ['https://x.io', '/lists/5', 'mailto:a@x.io', 'notes://open?data:x', 'javascripts.io', '', null];
+  expect([unsafe.filter(isSafeLink), safe.filter((link) => !isSafeLink(link))]).toEqual([[], []]);
+});
+
+test('a value stays one segment of a path', () => {
+  expect([encodePathSegment(5), encodePathSegment('1b4e-28ba'), encodePathSegment('../../users/me?x=y#z')]).toEqual([
+    '5',
+    '1b4e-28ba',
+    '..%2F..%2Fusers%2Fme%3Fx%3Dy%23z',
+  ]);
+  for (const step of ['.', '..']) expect(() => encodePathSegment(step)).toThrow('cannot be part');
+});
+
+test('the access token goes to the service alone', () => {
+  const cases: [string, boolean][] = [
+    ['/api/v1/lists', true],
+    ['https://fendra.x.io/api', true],
+    ['https://fendra.x.io.evil.io/api', false],
+    ['https://fendra.x.io@evil.io/api', false],
+    ['http://fendra.x.io/api', false],
+    ['//evil.io/api', false],
+    ['\\\\evil.io/api', false],
+  ];
+  for (const [address, may] of cases) expect([address, mayGetAccessToken(address, 'https://fendra.x.io/')]).toEqual([address, may]);
+  expect(mayGetAccessToken('/api', '')).toBe(false);
+});
