@@ -7,7 +7,12 @@ export class Reply {
   ) {}
 }
 
-export const page = (html: string) => new Reply(html, { 'content-type': 'text/html; charset=utf-8' });
+/** A plain page: nothing in it can run. */
+export const page = (html: string) =>
+  new Reply(html, {
+    'content-type': 'text/html; charset=utf-8',
+    'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; form-action 'none'; frame-ancestors 'none'",
+  });
 export const redirect = (address: string) => new Reply(null, { location: address }, 302);
 export const withHeaders = (value: unknown, headers: Record<string, string>) =>
   value === undefined

@@ -1,3 +1,4 @@
+import { get } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
@@ -125,6 +126,23 @@ describe('requests that nobody should send', () => {
     expect(answer.status).toBe(status);
     expect(answer.body.error).toMatchObject({ code, statusCode: status, description: expect.any(String) });
   });
+
+  it('answers under names of this machine alone, or a foreign page could read it through a name of its own', async () => {
+    const { port } = new URL(service.url);
+    const statusAs = (host: string) =>
+      new Promise((resolve) => get({ port, host: 'localhost', path: '/mails', headers: { host } }, (answer) => resolve(answer.statusCode)));
+    expect(await statusAs(`fendra.localhost:${port}`)).toBe(200);
+    expect(await statusAs(`127.0.0.1:${port}`)).toBe(200);
+    expect(await statusAs('localhost.example.com')).toBe(403);
+  });
+
+  it.each(['https://example.com/', '//example.com', 'javascript:alert(1)', 'http://localhost:1/'])(
+    'sends no token to %s',
+    async (address) => {
+      const answer = await fetch(`${service.url}/api/v1/auth/google?redirectUrl=${encodeURIComponent(address)}`, { redirect: 'manual' });
+      expect(answer.status).toBe(400);
+    },
+  );
 
   it('takes the cookie for files alone, and keeps them from running', async () => {
     const cookie = `access_token=${ada.token}`;

@@ -7,6 +7,7 @@ import { openDatabase } from './database';
 import { errorBody, Failure, failure } from './errors';
 import { identify } from './identify';
 import { limitRequests } from './limits';
+import { isOwnHost } from './ownHost';
 import { Reply } from './replies';
 import { type Match, makeRouter, type Route, runRoute, type Upload } from './route';
 import { makeSockets } from './sockets';
@@ -87,6 +88,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       let outcome: unknown;
       try {
         const url = new URL(request.url ?? '/', 'http://localhost');
+        if (!isOwnHost(request.headers.host ?? '')) throw failure('FORBIDDEN', 'This service answers under names of this machine alone.');
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
         outcome = await answer(request, response, url);
         await disturbance?.after(request);

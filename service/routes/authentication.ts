@@ -18,6 +18,7 @@ import { now } from '../database';
 import { failure, found } from '../errors';
 import { limitTries } from '../limits';
 import { sendMail } from '../mails';
+import { isOwnHost } from '../ownHost';
 import { boolean, fields, filledText, oneOf, optional, text } from '../parameters';
 import { toCurrentUser } from '../people';
 import { syncMe, syncOrganization } from '../pushes';
@@ -72,8 +73,10 @@ type Registration = ReturnType<typeof registration>;
 
 /** An outside provider knows a visitor already; here everybody who comes through one is the same person of that provider. */
 function signInThrough(provider: 'google' | 'apple' | 'microsoft' | 'facebook' | 'trello', redirectUrl: string) {
-  const target = new URL(redirectUrl, caller().origin);
-  const isOurs = /^https?:$/.test(target.protocol) && /(^|\.)localhost$/.test(target.hostname);
+  const { origin } = caller();
+  const target = URL.canParse(redirectUrl, origin) ? new URL(redirectUrl, origin) : null;
+  // the token goes there: to this service alone, under any of its names
+  const isOurs = target && isOwnHost(target.host) && target.port === new URL(origin).port && /^https?:$/.test(target.protocol);
   if (!isOurs) throw failure('API_VALIDATION_FAILED', '"redirectUrl" must lead to this service.');
 
   const email = `${provider}@providers.localhost`;
