@@ -14,6 +14,8 @@ const { ssr } = vite.environments;
 /** The service as it stands in the files now. */
 async function load() {
   const { makeService } = await ssr.runner.import('/service/service.ts');
+  const { runOnServer } = await ssr.runner.import('/src/shared/host.ts');
+  runOnServer();
   return makeService({
     folder: process.env.TAVRIN_DATA ?? '.data',
     indexHtml: (path) => vite.transformIndexHtml(path, readFileSync('index.html', 'utf8')),

@@ -4,12 +4,14 @@ import './framework/promises';
 import './framework/templates';
 import { applyBlocks } from './framework/runBlocks';
 import { type Pending, registerPending } from './framework/standIns';
+import { installGlobals } from './shared/installGlobals';
 
 import.meta.glob('./*/index.ts', { eager: true });
 
 const pending = import.meta.glob('./*/pending.ts', { eager: true, import: 'default' }) as Record<string, Pending>;
 for (const rows of Object.values(pending)) registerPending(rows);
 
+installGlobals(window);
 applyBlocks();
 
 angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true });
