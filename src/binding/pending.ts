@@ -3,11 +3,6 @@ import type { Pending } from '../framework/standIns';
 const nothing = 'What needs it fails with this message.';
 
 export default {
-  globals: { meanwhile: nothing },
-  TavrinControlsShared: { meanwhile: nothing },
-  TavrinErrorCodes: { meanwhile: nothing },
-  produceState: { meanwhile: nothing },
-
   TavPortalService: { meanwhile: nothing },
   utils: { meanwhile: nothing },
   TavrinGlobalEventService: { meanwhile: nothing },

@@ -4,7 +4,7 @@ import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants, WorkerE
 import type { ResourceModels } from './resourceModels';
 
 /** What names one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
-export type Identifiers = Readonly<Record<string, number | string | null | undefined>>;
+export type Identifiers = Readonly<Record<string, any>>;
 
 /** A change as a resource model describes it. It does nothing until it is given to `dispatch`. */
 export interface ActionParams<Payload = any> {

@@ -1,0 +1,18 @@
+import { version } from '../../package.json';
+import type { BuildConstants } from '../sdk/types';
+
+const settings = import.meta.env;
+
+/**
+ * Settings of this build, for the page and for the data SDK in its worker. A build takes them from the environment:
+ * VITE_APP_TYPE, VITE_ENVIRONMENT, VITE_IS_MOBILE_APP and VITE_PRETEND_TO_BE_OFFLINE.
+ */
+export const buildConstants: Omit<BuildConstants, 'workerScript'> = {
+  version,
+  environment: settings.VITE_ENVIRONMENT ?? (settings.DEV ? 'development' : 'staging'),
+  // the service that sent the client answers its requests: no address is built in
+  serverUrl: globalThis.location?.origin ?? '',
+  isMobileApp: settings.VITE_IS_MOBILE_APP === 'true',
+  pretendToBeOffline: settings.VITE_PRETEND_TO_BE_OFFLINE === 'true',
+  appType: settings.VITE_APP_TYPE ?? 'fendra',
+};

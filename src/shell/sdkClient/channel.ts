@@ -1,0 +1,121 @@
+import { isPlainObject } from 'lodash-es';
+import type { SdkEvent, SdkMessage, SdkResponse } from '../../sdk/types';
+import type { RunningSdk } from './threads';
+
+/** A request before it has an id. */
+export type Request = { type: 'loadRequest' | 'commandRequest' | 'dispatchRequest' | 'broadcastRequest' } & Record<string, unknown>;
+
+export interface Channel {
+  postMessageAndAwaitResponse(options: {
+    message: Request;
+    expectedResponseType: SdkResponse['type'];
+    /** In milliseconds; without it the request waits as long as it takes. */
+    timeout?: number;
+  }): angular.IPromise<any>;
+  /** Sends a request that waits for the answer of its kind. */
+  ask(message: Request): angular.IPromise<any>;
+  disconnect(): void;
+}
+
+const patience = 30000;
+const responseTypes = new Set(['loadResponse', 'commandResponse', 'dispatchResponse', 'broadcastResponse']);
+const secrets = /password|token/i;
+
+/** A copy for the console, which leaves out passwords and tokens wherever they stand. */
+export function withoutSecrets(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutSecrets);
+  if (!isPlainObject(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value as object)
+      .filter(([key]) => !secrets.test(key))
+      .map(([key, inner]) => [key, withoutSecrets(inner)]),
+  );
+}
+
+/** The page's end of the conversation with the data SDK. */
+export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular.IQService; onEvent: (event: SdkEvent) => void }): Channel {
+  const { port, isInMainThread } = sdk;
+  const pendingResponses = new Map<string, (response: SdkResponse) => void>();
+  let lastMessageId = 0;
+  // sent once the SDK listens; null: it does
+  let waiting: SdkMessage[] | null = sdk.whenReady ? [] : null;
+
+  sdk.whenReady?.then(
+    () => {
+      const messages = waiting ?? [];
+      waiting = null;
+      for (const message of messages) post(message);
+    },
+    // the loader has reported it; requests keep waiting and say so
+    () => {},
+  );
+
+  function post(message: SdkMessage) {
+    if (port.tavrinPostMessage) port.tavrinPostMessage(message);
+    else if (isInMainThread) port.postMessage(message, '*');
+    else port.postMessage(message);
+  }
+
+  function send(message: SdkMessage) {
+    const marked = { ...message, sentByTavrinSDK: true } as SdkMessage;
+    if (waiting) waiting.push(marked);
+    else post(marked);
+  }
+
+  function receive(message: any) {
+    if (!isPlainObject(message) || message.sentByTavrinSDK !== true) return;
+    if (message.type === 'event') {
+      onEvent(message.event);
+    } else if (responseTypes.has(message.type)) {
+      const key = `${message.type} ${message.messageId}`;
+      const settle = pendingResponses.get(key);
+      if (!settle) {
+        console.warn('No listener for response found');
+        return;
+      }
+      settle(message);
+      pendingResponses.delete(key);
+    }
+  }
+
+  if (port.tavrinOnPostMessage) {
+    port.tavrinOnPostMessage((event) => receive(event.data));
+  } else {
+    port.addEventListener('message', (event) => {
+      // the window also hears frames and other windows
+      if (!isInMainThread || event.source === window) receive(event.data);
+    });
+  }
+
+  const channel: Channel = {
+    postMessageAndAwaitResponse: ({ message, expectedResponseType, timeout }) =>
+      $q((resolve, reject) => {
+        const messageId = String(++lastMessageId);
+        const key = `${expectedResponseType} ${messageId}`;
+
+        const giveUp = () => {
+          pendingResponses.delete(key);
+          console.error('postMessageAndAwaitResponse timeout', withoutSecrets(message), timeout);
+          reject(new Error('postMessageAndAwaitResponse timeout'));
+        };
+        const warn = () => console.error('postMessageAndAwaitResponse: Got no response for more than 30s.', withoutSecrets(message));
+        const timer = Number.isFinite(timeout) ? setTimeout(giveUp, timeout) : setTimeout(warn, patience);
+
+        pendingResponses.set(key, (response) => {
+          clearTimeout(timer);
+          if (response.error) reject(response.error);
+          else resolve(response.result);
+        });
+        send({ ...message, messageId } as unknown as SdkMessage);
+      }),
+
+    ask: (message) =>
+      channel.postMessageAndAwaitResponse({
+        message,
+        expectedResponseType: message.type.replace('Request', 'Response') as SdkResponse['type'],
+      }),
+
+    disconnect: () => send({ type: 'disconnect' }),
+  };
+  return channel;
+}

@@ -1,0 +1,95 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeClient } from './testing/sdkDouble';
+
+const update = { action: 'UPDATE_LIST', identifiers: { id: 1 }, payload: {} } as const;
+afterEach(() => vi.restoreAllMocks());
+
+/** An SDK that reverts exactly the action it is asked for. */
+function makeClientWithUndo() {
+  const client = makeClient();
+  client.sdk.answer('revertAction', ({ params }) => ({
+    removeFromSourceStack: [params.uuid],
+    addToTargetStack: [`${params.uuid} reverted`],
+  }));
+  return client;
+}
+
+test('undo leads back to the screen of the change, redo takes the undo back', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  const goToList = vi.fn();
+  await expect(store.undo()).rejects.toThrow('Nothing to undo.');
+  expect(sdk.sent('revertAction')).toHaveLength(0);
+
+  store.setUndoContext(goToList);
+  await store.dispatch(update);
+  const { uuid } = sdk.sent('UPDATE_LIST')[0].params;
+  store.setUndoContext(() => {});
+
+  const undoing = store.undo();
+  await expect(store.redo()).rejects.toThrow('Undo or redo in progress.');
+  await undoing;
+  expect(goToList).toHaveBeenCalledOnce();
+
+  await store.redo();
+  // the user is already there
+  expect(goToList).toHaveBeenCalledOnce();
+  expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, `${uuid} reverted`]);
+  await expect(store.redo()).rejects.toThrow('Nothing to redo.');
+});
+
+test('a new change ends the way forward; one outside the undo stack changes nothing, nor does a failed one', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await store.dispatch(update);
+  await store.undo();
+
+  await store.dispatch(update, { addToUndoStack: false, failSilently: true });
+  expect(sdk.sent('UPDATE_LIST')[1].params).toMatchObject({ failSilently: true });
+  expect(sdk.sent('UPDATE_LIST')[1].params).not.toHaveProperty('addToUndoStack');
+  sdk.answer('DELETE_LIST', () => Promise.reject({ message: 'no' }));
+  await expect(store.dispatch({ ...update, action: 'DELETE_LIST' })).rejects.toEqual({ message: 'no' });
+  await store.redo();
+
+  await store.undo();
+  await store.dispatch(update);
+  await expect(store.redo()).rejects.toThrow('Nothing to redo.');
+});
+
+test('a store that became unusable is also reported as an error of the worker', async () => {
+  const { sdk, store } = makeClient();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const heard = vi.fn();
+  store.onWorkerError(heard);
+  sdk.answer('UPDATE_LIST', () => Promise.reject({ name: 'InvalidStateError', message: 'closed' }));
+  await expect(store.dispatch(update)).rejects.toMatchObject({ message: 'closed' });
+  expect(heard).toHaveBeenCalledExactlyOnceWith({ name: 'InvalidStateError', message: 'closed', type: 'INDEXED_DB_INVALID_STATE' });
+});
+
+test('uploads take copies of their files along, at any depth', async () => {
+  const { sdk, store } = makeClient();
+  const file = new File(['hello'], 'a.txt', { type: 'text/plain', lastModified: 7 });
+  const payload = { message: 'see', enrichments: [{ file }] };
+  await store.dispatch({ action: 'CREATE_LIST_COMMENT', identifiers: {}, payload });
+  const sent = sdk.sent('CREATE_LIST_COMMENT')[0].params.payload.enrichments[0].file;
+  expect(sent).not.toBe(file);
+  expect([sent.name, sent.type, sent.lastModified, await sent.text()]).toEqual(['a.txt', 'text/plain', 7, 'hello']);
+  expect(payload.enrichments[0].file).toBe(file);
+});
+
+test('a transaction is committed, or taken back when its body fails; joining one does neither', async () => {
+  const { sdk, store } = makeClient();
+  sdk.answer('beginTransaction', () => ({ transactionId: 't' }));
+  const commands = () => sdk.requests.filter(({ type }) => type === 'commandRequest').map((request) => request.function);
+
+  expect(await store.runInTransaction(({ transactionId }) => `in ${transactionId}`)).toBe('in t');
+  expect(commands()).toEqual(['beginTransaction', 'commitTransaction']);
+
+  const broken = () => {
+    throw new Error('body');
+  };
+  await expect(store.useOrCreateTransaction(null, broken)).rejects.toThrow('body');
+  expect(commands().slice(2)).toEqual(['beginTransaction', 'rollbackTransaction']);
+
+  await expect(store.useOrCreateTransaction('other', broken)).rejects.toThrow('body');
+  expect(commands()).toHaveLength(4);
+});

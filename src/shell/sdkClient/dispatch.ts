@@ -1,0 +1,141 @@
+import { isPlainObject } from 'lodash-es';
+import { v4 as createUUID } from 'uuid';
+import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
+import { type Channel, withoutSecrets } from './channel';
+
+interface UndoContext {
+  restore: () => void;
+}
+
+interface UndoStackEntry {
+  uuid: string;
+  /** The screen on which the action was made. */
+  context: UndoContext | null;
+}
+
+/** What the SDK has reverted, and what would revert that again. */
+interface Reverted {
+  removeFromSourceStack: string[];
+  addToTargetStack: string[];
+}
+
+const undoLimit = 1000;
+
+/** A copy with files of its own, at any depth: the SDK may read them long after the page has let go of them. */
+async function withOwnFiles(value: any): Promise<any> {
+  if (value instanceof File) {
+    return new File([await value.arrayBuffer()], value.name, { type: value.type, lastModified: value.lastModified });
+  }
+  if (Array.isArray(value)) return Promise.all(value.map(withOwnFiles));
+  if (!isPlainObject(value)) return value;
+  const entries = Object.entries(value).map(async ([key, inner]) => [key, await withOwnFiles(inner)] as const);
+  return Object.fromEntries(await Promise.all(entries));
+}
+
+interface Options {
+  $q: angular.IQService;
+  ask: Channel['ask'];
+  isMobileApp: boolean;
+  commands: Pick<TavrinStore, 'revertAction' | 'beginTransaction' | 'commitTransaction' | 'rollbackTransaction'>;
+  reportWorkerError: (error: WorkerError) => void;
+}
+
+type DispatchMembers = Pick<
+  TavrinStore,
+  'dispatch' | 'undo' | 'redo' | 'setUndoContext' | 'debugActions' | 'runInTransaction' | 'useOrCreateTransaction'
+>;
+
+/** The road of every change to the SDK, and the way back. */
+export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError }: Options): DispatchMembers {
+  const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
+  let currentContext: UndoContext | null = null;
+  let undoOrRedoInProgress = false;
+
+  const prepare = (action: ActionObject): angular.IPromise<ActionObject> =>
+    isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)
+      ? $q.resolve(action)
+      : $q.resolve(withOwnFiles(action.payload)).then((payload) => ({ ...action, payload }));
+
+  function restore(context: UndoContext | null) {
+    if (!context || context === currentContext) return;
+    context.restore();
+    currentContext = context;
+  }
+
+  function revert(source: 'undo' | 'redo', target: 'undo' | 'redo'): angular.IPromise<null> {
+    if (undoOrRedoInProgress) return $q.reject(new Error('Undo or redo in progress.'));
+    const entry = stacks[source].at(-1);
+    if (!entry) return $q.reject(new Error(`Nothing to ${source}.`));
+
+    undoOrRedoInProgress = true;
+    return commands
+      .revertAction({ uuid: entry.uuid })
+      .then(({ removeFromSourceStack, addToTargetStack }: Reverted) => {
+        stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
+        stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context: entry.context }))];
+        restore(entry.context);
+        return null;
+      })
+      .catch((error) => {
+        console.error(error);
+        return $q.reject(error);
+      })
+      .finally(() => {
+        undoOrRedoInProgress = false;
+      }) as angular.IPromise<null>;
+  }
+
+  const members: DispatchMembers = {
+    dispatch(actionParams, options = {}) {
+      if (!actionParams) {
+        const error = new Error('Dispatch: actionParams is required.');
+        console.error(error);
+        return $q.reject(error);
+      }
+      const { addToUndoStack = true, ...actionOptions } = options ?? {};
+      const { action, identifiers, payload } = actionParams;
+      const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUUID() };
+
+      return prepare(actionObject)
+        .then((params) => ask({ type: 'dispatchRequest', params }))
+        .then(
+          (result) => {
+            if (addToUndoStack) {
+              stacks.undo = [...stacks.undo, { uuid: actionObject.uuid, context: currentContext }].slice(-undoLimit);
+              stacks.redo = [];
+            }
+            return result;
+          },
+          (error) => {
+            console.error('Could not dispatch the following action:', withoutSecrets(actionObject));
+            if (error?.stack) console.error(error.stack);
+            if (error?.name === 'InvalidStateError') {
+              reportWorkerError({ ...error, type: tavrinSDKConstants.workerErrors.INDEXED_DB_INVALID_STATE });
+            }
+            return $q.reject(error);
+          },
+        );
+    },
+
+    undo: () => revert('undo', 'redo'),
+    redo: () => revert('redo', 'undo'),
+    setUndoContext(restoreScreen) {
+      currentContext = { restore: restoreScreen };
+    },
+    debugActions: () => console.log({ undoStack: stacks.undo, redoStack: stacks.redo, undoOrRedoInProgress }),
+
+    runInTransaction: (body) =>
+      commands.beginTransaction().then(({ transactionId }: Transaction) =>
+        $q
+          .resolve()
+          .then(() => body({ transactionId }))
+          .then((result) => commands.commitTransaction({ transactionId }).then(() => result))
+          .catch((error) => commands.rollbackTransaction({ transactionId }).then(() => $q.reject(error))),
+      ) as angular.IPromise<any>,
+
+    useOrCreateTransaction: (transactionId, body) =>
+      transactionId ? ($q.resolve().then(() => body({ transactionId })) as angular.IPromise<any>) : members.runInTransaction(body),
+  };
+  return members;
+}

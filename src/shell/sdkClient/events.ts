@@ -1,0 +1,179 @@
+import { isEqual } from 'lodash-es';
+import type { BuildConstants, SdkEvent } from '../../sdk/types';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type {
+  BroadcastEvent,
+  Connection,
+  LegacyEvent,
+  ListSynchronizationChange,
+  QueuedAction,
+  TavrinStore,
+  WorkerError,
+  WorkspaceSynchronizationChange,
+} from '../contracts';
+
+type Kind = 'added' | 'changed' | 'removed' | 'deleted';
+
+/** How changes of one kind of resource are told on the root scope. */
+interface LegacyRow {
+  name: string;
+  kinds: readonly Kind[];
+  /** Collections tell only what is not empty. */
+  isCollection?: boolean;
+  values: (changed: any, user: any) => unknown[];
+}
+
+const alone = (changed: unknown) => [changed];
+const withUser = (changed: unknown, user: unknown) => [changed, user];
+const basic = ['added', 'changed', 'removed'] as const;
+const activities: LegacyRow = { name: 'tavrin-activities', kinds: basic, isCollection: true, values: alone };
+
+const legacyRows: Record<string, LegacyRow> = {
+  LIST_ENTRIES: { name: 'tavrin-collection-listentries', kinds: [...basic, 'deleted'], isCollection: true, values: withUser },
+  ACTIVITIES: activities,
+  ACTIVITIES_PER_WORKSPACE: activities,
+  LIST_ELEMENTS: { name: 'tavrin-list-elements', kinds: basic, isCollection: true, values: withUser },
+  VIEWS: { name: 'tavrin-list-views', kinds: basic, isCollection: true, values: alone },
+  LIST: { name: 'tavrin-list', kinds: basic, values: (list, user) => [{ list, user }] },
+  WORKSPACE: { name: 'tavrin-workspace', kinds: basic, values: alone },
+  USER: { name: 'tavrin-user', kinds: ['changed'], values: alone },
+};
+
+/** The events by which older screens learn of a change. */
+export function legacyEventsFor({ resource, identifiers, changes }: SdkEvent): LegacyEvent[] {
+  if (resource === 'ORGANIZATION') return identifiers?.id ? [['tavrin-organization-changed', identifiers.id]] : [];
+  const row = legacyRows[resource];
+  if (!row || !changes) return [];
+  return row.kinds
+    .filter((kind) => (row.isCollection ? changes[kind]?.length > 0 : changes[kind] != null))
+    .map((kind) => [`${row.name}-${kind}`, ...row.values(changes[kind], changes.user)]);
+}
+
+const queuedActionQuery = {
+  resource: { type: 'string' },
+  identifiers: { type: 'object' },
+  action: { type: ['string', 'undefined'] },
+} as const;
+
+type EventMembers = Pick<
+  TavrinStore,
+  | 'onSyncStatusChanged'
+  | 'onListSynchronizationChanged'
+  | 'onWorkspaceSynchronizationChanged'
+  | 'onConnectionChanged'
+  | 'isOnline'
+  | 'getConnection'
+  | 'onQueueChange'
+  | 'getQueue'
+  | 'isQueueEmpty'
+  | 'getQueuedActionsFor'
+  | 'isActionQueuedFor'
+  | 'onReconnectSucceeded'
+  | 'onReconnectFailed'
+  | 'onWorkerError'
+  | 'onLegacyEvent'
+  | 'onBroadcastEvent'
+>;
+
+interface Options {
+  $q: angular.IQService;
+  globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline'>;
+  /** Caches fall before subscribers are called: see `resources.ts`. */
+  onResourceChanged: (event: SdkEvent) => void;
+}
+
+/** What the page mirrors of the SDK's state, and everybody who follows it. */
+export function makeEvents({ $q, globals, onResourceChanged }: Options) {
+  const syncStatus = ChangeCallbackMixin<any>();
+  const listSynchronizations = ChangeCallbackMixin<ListSynchronizationChange>();
+  const workspaceSynchronizations = ChangeCallbackMixin<WorkspaceSynchronizationChange>();
+  const connections = ChangeCallbackMixin<Connection>();
+  const queues = ChangeCallbackMixin<readonly QueuedAction[]>();
+  const reconnectSucceeded = ChangeCallbackMixin();
+  const reconnectFailed = ChangeCallbackMixin();
+  const workerErrors = ChangeCallbackMixin<WorkerError>();
+  const legacyEvents = ChangeCallbackMixin<LegacyEvent>();
+  const broadcasts = ChangeCallbackMixin<BroadcastEvent>();
+
+  const startsOnline = !globals.pretendToBeOffline && (globals.environment === 'development' || navigator.onLine);
+  // one record for the life of the page: subscribers keep it
+  const connection: Connection = startsOnline ? { onLine: true, status: 200 } : { onLine: false, status: -1 };
+  let queue: readonly QueuedAction[] = [];
+
+  function reportWorkerError(error: WorkerError) {
+    if (workerErrors.getSubscriptionCount() > 0) workerErrors.triggerChange(error);
+    else console.error('Got worker error: ', error);
+  }
+
+  const handlers: Record<string, (event: SdkEvent) => void> = {
+    resourceChanged(event) {
+      onResourceChanged(event);
+      for (const legacyEvent of legacyEventsFor(event)) legacyEvents.triggerChange(legacyEvent);
+    },
+    syncStatusChanged: (event) => syncStatus.triggerChange(event.syncStatus),
+    listSynchronizationChanged: ({ listId, synchronization }) => listSynchronizations.triggerChange({ listId, synchronization }),
+    workspaceSynchronizationChanged: ({ workspaceId, synchronization }) =>
+      workspaceSynchronizations.triggerChange({ workspaceId, synchronization }),
+    onlineStatusChanged({ onLine, status }) {
+      if (connection.onLine === onLine && connection.status === status) return;
+      Object.assign(connection, { onLine, status });
+      connections.triggerChange(connection);
+    },
+    queueChanged(event) {
+      queue = event.queue;
+      queues.triggerChange(queue);
+    },
+    reconnectSucceeded: () => reconnectSucceeded.triggerChange(),
+    reconnectFailed: () => reconnectFailed.triggerChange(),
+    workerError: (event) => reportWorkerError(event.error),
+    legacyEvent: (event) => legacyEvents.triggerChange(event.args),
+    broadcastMessage: (event) => broadcasts.triggerChange(event as BroadcastEvent),
+  };
+
+  const members: EventMembers = {
+    onSyncStatusChanged: syncStatus.onChange,
+    onListSynchronizationChanged: listSynchronizations.onChange,
+    onWorkspaceSynchronizationChanged: workspaceSynchronizations.onChange,
+    onConnectionChanged: connections.onChange,
+    isOnline: () => connection.onLine,
+    getConnection: () => connection,
+    onQueueChange: queues.onChange,
+    getQueue: () => queue,
+    isQueueEmpty: () => $q.resolve(queue.length === 0),
+    getQueuedActionsFor(query) {
+      const { resource, identifiers, action } = validateParameters(query, queuedActionQuery);
+      return queue.filter(
+        (queued) => queued.resource === resource && isEqual(queued.identifiers, identifiers) && (!action || queued.action === action),
+      );
+    },
+    isActionQueuedFor: (query) => members.getQueuedActionsFor(query).length > 0,
+    onReconnectSucceeded: reconnectSucceeded.onChange,
+    onReconnectFailed: reconnectFailed.onChange,
+    onWorkerError: workerErrors.onChange,
+    onLegacyEvent: legacyEvents.onChange,
+    onBroadcastEvent: broadcasts.onChange,
+  };
+
+  return {
+    members,
+    reportWorkerError,
+    handleEvent(event: SdkEvent) {
+      const handle = handlers[event.name];
+      if (handle) handle(event);
+      else console.warn('Unknown event name', event.name);
+    },
+  };
+}
+
+/** The browser tells when the network comes or goes, but not whether the service can be reached: ask twice. */
+export function checkConnectionWithBrowser(checkConnection: () => angular.IPromise<unknown>) {
+  const check = () => {
+    for (const delay of [100, 1100]) {
+      // a check that fails is reported like every other outcome
+      setTimeout(() => checkConnection().catch(() => {}), delay);
+    }
+  };
+  window.addEventListener('online', check);
+  window.addEventListener('offline', check);
+}

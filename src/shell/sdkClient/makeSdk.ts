@@ -1,0 +1,132 @@
+import { keyBy } from 'lodash-es';
+import type { BuildConstants } from '../../sdk/types';
+import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { EcMap, TavrinStore } from '../contracts';
+import { makeChannel } from './channel';
+import { makeDispatch } from './dispatch';
+import { checkConnectionWithBrowser, makeEvents } from './events';
+import { makeListModels } from './models/lists';
+import { makeModelKit } from './models/modelKit';
+import { makePeopleModels } from './models/people';
+import { makePermissions } from './permissions';
+import { makeResourceTools } from './resources';
+import { defaultThread, offeredThread, type Surroundings, startSdk, type ThreadName, workerScriptUrl } from './threads';
+
+const threadKey = 'tavrin-sdk-thread';
+
+interface Options {
+  $q: angular.IQService;
+  globals: BuildConstants;
+  surroundings: Omit<Surroundings, 'isInDevelopment' | 'isMobileApp'>;
+  isInLegacyBrowser: boolean;
+  storage: { getItem(key: string): string | null; setItem(key: string, value: string): void; removeItem(key: string): void };
+  /** Loads the SDK into the page. */
+  loadIntoPage: () => PromiseLike<unknown>;
+  filterListEntries: (params: any) => any;
+  /** What the browser offers; tests leave workers out. */
+  browser?: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
+}
+
+/** Starts the data SDK and makes the one object through which the page uses it. */
+export function makeSDK({ $q, globals, browser = globalThis, storage, ...options }: Options): TavrinStore {
+  const { actions, resources, workerErrors, commands: commandNames } = tavrinSDKConstants;
+  const store = { actions, resources, workerErrors } as TavrinStore;
+  (window as any).tavrin = store;
+
+  const restartWith = (thread: ThreadName | null) => () => {
+    if (thread) storage.setItem(threadKey, thread);
+    else storage.removeItem(threadKey);
+    location.reload();
+  };
+  const preferred =
+    storage.getItem(threadKey) ||
+    defaultThread({
+      ...options.surroundings,
+      isInDevelopment: globals.environment === 'development',
+      isMobileApp: globals.isMobileApp,
+    });
+
+  const events = makeEvents({ $q, globals, onResourceChanged: (event) => resourceTools.onResourceChanged(event) });
+  const resourceTools = makeResourceTools({
+    $q,
+    ask: (message) => channel.ask(message),
+    onBroadcastEvent: events.members.onBroadcastEvent,
+  });
+
+  const sdk = startSdk({
+    config: offeredThread(preferred, browser),
+    scriptUrl: workerScriptUrl(globals, options.isInLegacyBrowser),
+    browser,
+    loadIntoPage() {
+      // where the SDK looks for them when it runs in the page
+      (window as any).globals = globals;
+      return options.loadIntoPage();
+    },
+  });
+  const channel = makeChannel({ sdk, $q, onEvent: events.handleEvent });
+  const isUsingSharedWorker = !!browser.SharedWorker && sdk.worker instanceof browser.SharedWorker;
+  if (isUsingSharedWorker) {
+    window.addEventListener('pagehide', (event) => {
+      // a page that the browser keeps may come back, and needs its port then
+      if (event.persisted) return;
+      console.info('Disconnecting from shared worker.');
+      channel.disconnect();
+    });
+  }
+
+  Object.assign(store, {
+    useMainThread: restartWith('main thread'),
+    useWebWorker: restartWith('web worker'),
+    useSharedWorker: restartWith('shared worker'),
+    useDefaultThread: restartWith(null),
+    isUsingSharedWorker: () => isUsingSharedWorker,
+    ...events.members,
+  });
+
+  for (const name of commandNames) {
+    (store as any)[name] = (params?: unknown) => channel.ask({ type: 'commandRequest', function: name, params });
+  }
+  checkConnectionWithBrowser(store.checkConnection);
+
+  Object.assign(
+    store,
+    makeDispatch({
+      $q,
+      ask: channel.ask,
+      isMobileApp: globals.isMobileApp,
+      commands: store,
+      reportWorkerError: events.reportWorkerError,
+    }),
+  );
+
+  const { access, checks } = makePermissions({ $q, store });
+  const kit = makeModelKit(resourceTools.tools);
+  Object.assign(
+    store,
+    { access },
+    // the access token is the first thing that the page asks for
+    makePeopleModels({ ...kit, store, permissionChecks: checks }),
+    makeListModels({ ...kit, filterListEntries: options.filterListEntries }),
+  );
+
+  let ecMap: EcMap | undefined;
+  const whenEcMapReady = store
+    .elementcategories()
+    .load()
+    .then((categories) => {
+      ecMap = keyBy(categories, 'id');
+      return ecMap;
+    });
+  // whoever waits for the map sees the failure
+  whenEcMapReady.catch(() => {});
+
+  return Object.assign(store, {
+    activateListSyncForList: ({ listId }: { listId: number }) => store.createListSynchronization({ listId }),
+    deactivateListSyncForList: ({ listId }: { listId: number }) => store.deactivateListSynchronization({ listId }),
+    whenEcMapReady,
+    getEcMap() {
+      if (!ecMap) throw new Error('ecMap is not initialized, yet');
+      return ecMap;
+    },
+  });
+}

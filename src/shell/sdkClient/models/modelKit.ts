@@ -1,0 +1,65 @@
+import type { ActionName, ResourceKind } from '../../../shared/sdkConstants';
+import type { ActionParams, BuildAction, Changes, Identifiers, Load } from '../../contracts';
+import { didNotChange, type ResourceTools } from '../resources';
+
+/** Shorthands for models, which are mostly tables of names. */
+export function makeModelKit(tools: ResourceTools) {
+  const loaders =
+    (make: ResourceTools['loaderFor']) =>
+    <const Name extends string>(resource: ResourceKind, identifiers: Identifiers, ...names: Name[]) =>
+      Object.fromEntries(names.map((name) => [name, make(name, resource, identifiers)])) as Record<Name, Load>;
+
+  return {
+    ...tools,
+    plain: loaders(tools.loaderFor),
+    short: loaders(tools.shortCachedLoaderFor),
+    long: loaders(tools.longCachedLoaderFor),
+
+    /** One builder for each action, payloads unchanged. */
+    builders: <const Name extends string>(identifiers: Identifiers, actions: Record<Name, ActionName>) =>
+      Object.fromEntries(
+        Object.entries<ActionName>(actions).map(([name, action]) => [name, tools.actionBuilderFor(identifiers, action)]),
+      ) as Record<Name, BuildAction>,
+
+    /** Follows a collection and hands over what changed. */
+    changesOf: (resource: ResourceKind, identifiers: Identifiers) => ({
+      subscribe: tools.subscribeFor<any>({ resource, identifiers, transform: (event) => event.changes }),
+    }),
+
+    /** Follows a resource whose events hold its record. */
+    recordOf: (resource: ResourceKind, identifiers: Identifiers) => ({
+      subscribe: tools.subscribeFor<any>({
+        resource,
+        identifiers,
+        transform: ({ changes }) => changes.added ?? changes.changed ?? changes.removed,
+      }),
+    }),
+
+    /** Follows a collection and hands over one record of it: the one with these values. */
+    oneOf: (resource: ResourceKind, collection: Identifiers, wanted: Record<string, unknown>) => ({
+      subscribe: tools.subscribeFor<any>({
+        resource,
+        identifiers: collection,
+        transform(event) {
+          const changes: Changes<any> | undefined = event.changes;
+          const records = [...(changes?.added ?? []), ...(changes?.changed ?? []), ...(changes?.removed ?? [])];
+          const found = records.find((record) => Object.entries(wanted).every(([key, value]) => record[key] === value));
+          return found ?? tools.$q.reject(didNotChange);
+        },
+      }),
+    }),
+
+    broadcasts: (resource: ResourceKind, identifiers: Identifiers) => ({
+      broadcast: tools.broadcastFor(resource, identifiers),
+      onBroadcastMessage: tools.broadcastReceiverFor(resource, identifiers),
+    }),
+  };
+}
+
+export type ModelKit = ReturnType<typeof makeModelKit>;
+
+export const action = (name: ActionName, identifiers: Identifiers, payload: object): ActionParams => ({
+  action: name,
+  identifiers,
+  payload,
+});

@@ -1,0 +1,102 @@
+import { TavrinControlsShared } from '../../shared/constants';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { Access, OwnAccess } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { PermissionChecks, PermissionQuery, TavrinStore } from '../contracts';
+
+const { accessTypes } = TavrinControlsShared;
+const id = { type: ['number', 'null', 'undefined'] } as const;
+
+const permissionQuery = {
+  listId: id,
+  workspaceId: id,
+  organizationId: id,
+  permissions: { type: 'array' },
+  operator: { type: 'string', default: 'and' },
+  negated: { type: 'boolean', default: false },
+} as const;
+
+/** What a role grants; a role that nobody knows grants nothing. */
+const permissionsOf = (roleId: string): readonly string[] =>
+  (TavrinControlsShared.roles as Record<string, { permissions: readonly string[] }>)[roleId]?.permissions ?? [];
+
+type Where = Pick<PermissionQuery, 'listId' | 'workspaceId' | 'organizationId'>;
+
+/** The access that decides: the organization's alone when one is asked for; else the list's own before its workspace's. */
+export function findOwnAccess(accesses: readonly Access[], { organizationId, listId, workspaceId }: Where): Access | undefined {
+  const find = (resourceType: OwnAccess['resourceType'], resourceId?: number | null) =>
+    resourceId ? accesses.find((access) => access.resourceType === resourceType && access.resourceId === resourceId) : undefined;
+
+  if (organizationId) return find(accessTypes.ORGANIZATION, organizationId);
+  return find(accessTypes.LIST, listId) ?? find(accessTypes.WORKSPACE, workspaceId);
+}
+
+/** What the signed-in user may do, from the accesses that the SDK keeps. */
+export function makePermissions({ $q, store }: { $q: angular.IQService; store: Pick<TavrinStore, 'accesses' | 'list'> }) {
+  const access = (where: Where) => ({
+    load: (): angular.IPromise<Access> =>
+      store
+        .accesses()
+        .load()
+        .then((accesses) => {
+          const own = findOwnAccess(accesses, where);
+          if (own || !where.listId) return own;
+          // everybody holds the public access of a published list
+          return store
+            .list({ id: where.listId })
+            .load()
+            .then(
+              (list) => list.publicAccess as Access | null,
+              () => null,
+            );
+        })
+        .then((found) => found ?? $q.reject(TavrinErrorCodes.NOT_FOUND)) as angular.IPromise<Access>,
+  });
+
+  /** Throws at once for a query that is wrong; afterwards nothing fails. */
+  function ask(query: PermissionQuery): angular.IPromise<boolean> {
+    const { permissions, operator, negated, ...where } = validateParameters(query, permissionQuery);
+    return access(where)
+      .load()
+      .then(
+        ({ roleId }) => {
+          const granted = permissionsOf(roleId);
+          const isGranted = (permission: Permission) => granted.includes(permission);
+          return operator === 'and' ? permissions.every(isGranted) : permissions.some(isGranted);
+        },
+        () => false,
+      )
+      .then((answer) => answer !== negated);
+  }
+
+  const checks: PermissionChecks = {
+    checkPermissions: (query) =>
+      ask(query).then((answer) => (answer ? undefined : $q.reject(TavrinErrorCodes.MISSING_PERMISSIONS))) as angular.IPromise<void>,
+
+    hasPermissions: ask,
+
+    hasPermissionsStream: (query) => ({
+      subscribe(callback) {
+        let reported: boolean | undefined;
+        const check = () => {
+          ask(query).then((answer) => {
+            if (answer === reported) return;
+            reported = answer;
+            callback(answer);
+          });
+        };
+        check();
+        const unsubscribe = [store.accesses().subscribe(check)];
+        if (query.listId) unsubscribe.push(store.list({ id: query.listId }).subscribe(check));
+        return () => {
+          for (const end of unsubscribe) end();
+        };
+      },
+    }),
+
+    setupObservablePermissions: (query) => (observable) => checks.hasPermissionsStream(query).subscribe(observable.setValue),
+  };
+
+  return { access, checks };
+}

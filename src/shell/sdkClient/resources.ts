@@ -1,0 +1,144 @@
+import { isEqual } from 'lodash-es';
+import type { SdkEvent } from '../../sdk/types';
+import type { ActionName, ResourceKind } from '../../shared/sdkConstants';
+import type { BroadcastEvent, BuildAction, Identifiers, Load, Subscribe, TavrinStore } from '../contracts';
+import type { Channel } from './channel';
+
+/** A transform rejects with it when the change does not concern its resource. */
+export const didNotChange = { code: 'RESOURCE_DID_NOT_CHANGE' } as const;
+
+type MakeLoader = (functionName: string, resource: ResourceKind, identifiers: Identifiers) => Load;
+
+interface Subscription {
+  resource: ResourceKind;
+  /** Compared whole with those of the event: a number is not the same as its text. */
+  identifiers: Identifiers;
+  transform?: (event: SdkEvent) => unknown;
+  shouldPublish?: (event: SdkEvent) => boolean;
+}
+
+/** What resource models are made of. */
+export interface ResourceTools {
+  $q: angular.IQService;
+  /** Every call asks the SDK. */
+  loaderFor: MakeLoader;
+  /** Calls with the same parameters share a load that is under way. */
+  shortCachedLoaderFor: MakeLoader;
+  /** Keeps the result until anything of that kind of resource changes. */
+  longCachedLoaderFor: MakeLoader;
+  subscribeFor<Value>(subscription: Subscription): Subscribe<Value>;
+  actionBuilderFor(identifiers: Identifiers, action: ActionName, transform?: (payload: any) => unknown): BuildAction;
+  broadcastFor(resource: ResourceKind, identifiers: Identifiers): (message: unknown) => angular.IPromise<any>;
+  broadcastReceiverFor(resource: ResourceKind, identifiers: Identifiers): Subscribe;
+}
+
+const identifiersKey = (identifiers: Identifiers) =>
+  Object.keys(identifiers)
+    .sort()
+    .map((key) => identifiers[key])
+    .join('-');
+
+interface Options {
+  $q: angular.IQService;
+  ask: Channel['ask'];
+  onBroadcastEvent: TavrinStore['onBroadcastEvent'];
+}
+
+export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
+  const pendingLoads = new Map<string, { params: unknown; promise: angular.IPromise<any> }[]>();
+  const keptLoads = new Map<ResourceKind, Map<string, angular.IPromise<any>>>();
+  // lists are replaced, never changed: an event visits those who were there when it came
+  const subscribers = new Map<string, readonly ((event: SdkEvent) => void)[]>();
+
+  const loaderFor: MakeLoader = (functionName, resource, identifiers) => (params) =>
+    ask({ type: 'loadRequest', function: functionName, resource, identifiers, params });
+
+  const tools: ResourceTools = {
+    $q,
+    loaderFor,
+
+    shortCachedLoaderFor(functionName, resource, identifiers) {
+      const load = loaderFor(functionName, resource, identifiers);
+      const path = `${resource}/${identifiersKey(identifiers)}/${functionName}`;
+
+      return (params) => {
+        const pending = pendingLoads.get(path) ?? [];
+        const shared = pending.find((candidate) => isEqual(candidate.params, params));
+        if (shared) return shared.promise;
+
+        const started = {
+          params,
+          promise: load(params).finally(() => {
+            const others = (pendingLoads.get(path) ?? []).filter((candidate) => candidate !== started);
+            if (others.length > 0) pendingLoads.set(path, others);
+            else pendingLoads.delete(path);
+          }),
+        };
+        pendingLoads.set(path, [...pending, started]);
+        return started.promise;
+      };
+    },
+
+    longCachedLoaderFor(functionName, resource, identifiers) {
+      const load = loaderFor(functionName, resource, identifiers);
+      const path = `${identifiersKey(identifiers)}/${functionName}`;
+
+      return (params) => {
+        const kept = keptLoads.get(resource)?.get(path);
+        if (kept) return kept;
+
+        const promise = load(params);
+        const loads = keptLoads.get(resource) ?? new Map();
+        keptLoads.set(resource, loads.set(path, promise));
+        promise.catch(() => {
+          // a change may have dropped this load, and a newer one taken its place
+          if (loads.get(path) === promise) loads.delete(path);
+        });
+        return promise;
+      };
+    },
+
+    subscribeFor({ resource, identifiers, transform = (event) => event, shouldPublish = () => true }) {
+      return (callback) => {
+        const subscriber = (event: SdkEvent) => {
+          if (!isEqual(event.identifiers, identifiers) || shouldPublish(event) !== true) return;
+          $q.resolve()
+            .then(() => transform(event))
+            .then((value) => callback(value as never))
+            .catch((error) => {
+              if (error?.code !== didNotChange.code) console.error('Error in subscription handler:', { error, resource, identifiers });
+            });
+        };
+        subscribers.set(resource, [...(subscribers.get(resource) ?? []), subscriber]);
+        return () => {
+          subscribers.set(
+            resource,
+            (subscribers.get(resource) ?? []).filter((other) => other !== subscriber),
+          );
+        };
+      };
+    },
+
+    actionBuilderFor: (identifiers, action, transform) => (payload) => ({
+      action,
+      identifiers,
+      payload: (payload && transform ? transform(payload) : payload) || {},
+    }),
+
+    broadcastFor: (resource, identifiers) => (message) => ask({ type: 'broadcastRequest', resource, identifiers, message }),
+
+    broadcastReceiverFor: (resource, identifiers) => (callback) =>
+      onBroadcastEvent((event: BroadcastEvent) => {
+        if (event.resource === resource && isEqual(event.identifiers, identifiers)) callback(event.message);
+      }),
+  };
+
+  return {
+    tools,
+    /** First what was kept goes, then everybody is told: whoever loads again reads what is new. */
+    onResourceChanged(event: SdkEvent) {
+      keptLoads.delete(event.resource);
+      for (const subscriber of subscribers.get(event.resource) ?? []) subscriber(event);
+    },
+  };
+}

@@ -1,0 +1,69 @@
+import Bowser from 'bowser';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { runBlock } from '../../framework/runBlocks';
+import { makeSDK } from './makeSdk';
+
+module('tavrin.sdk')
+  .factory(
+    'tavrin',
+    inject(
+      [
+        '$injector',
+        '$q',
+        'globals',
+        'LocalStorageService',
+        'tavrinIsInsideAnIframe',
+        'tavrinIsInsideElectron',
+        'tavrinIsInLegacyBrowser',
+        'tavrinLazyLoad',
+      ],
+      ($injector, $q, globals, storage, isInsideAnIframe, isInsideElectron, isInLegacyBrowser, tavrinLazyLoad) => {
+        const browser = Bowser.getParser(navigator.userAgent);
+        return makeSDK({
+          $q,
+          globals,
+          storage,
+          surroundings: {
+            isInsideAnIframe,
+            isInsideElectron,
+            isInternetExplorer: browser.isBrowser('internet explorer'),
+            isOnIos: browser.isOS('ios'),
+          },
+          isInLegacyBrowser,
+          loadIntoPage: () => tavrinLazyLoad.load('tavrin.sdk.mainThreadWorker'),
+          filterListEntries: (params) => $injector.get('utils').filterListEntries(params),
+        });
+      },
+    ),
+  )
+  .factory(
+    'TavrinStore',
+    inject(['tavrin'], (tavrin) => tavrin),
+  );
+
+/** The first to ask for the client: this starts the data SDK. */
+runBlock(
+  'tavrin.sdk',
+  'sdkClient',
+  inject(['$rootScope', 'TavrinStore'], ($rootScope, TavrinStore) => {
+    TavrinStore.onLegacyEvent(([name, ...values]) => {
+      $rootScope.$applyAsync(() => {
+        $rootScope.$emit(name, ...values);
+      });
+    });
+  }),
+);
+
+/** Undoing a change leads back to the screen on which it was made. */
+runBlock(
+  'tavrin.sdk',
+  'undoContext',
+  inject(['$rootScope', '$state', 'TavrinStore'], ($rootScope, $state, TavrinStore) => {
+    $rootScope.$on('$stateChangeSuccess', (_event, state, params) => {
+      TavrinStore.setUndoContext(() => {
+        $state.go(state, params);
+      });
+    });
+  }),
+);

@@ -1,0 +1,83 @@
+import { testInjector } from '../../../framework/testing';
+import type { BuildConstants, SdkEvent } from '../../../sdk/types';
+import { buildConstants } from '../../../shared/buildConstants';
+import { makeSDK } from '../makeSdk';
+
+type Answer = (request: any) => unknown;
+
+/** Promises and digests take a few turns of the event loop. */
+export const settle = () => new Promise((resolve) => setTimeout(resolve, 20));
+
+/** A data SDK for tests: it speaks the protocol and answers what the test says. */
+export function makeSdkDouble() {
+  const requests: any[] = [];
+  const held: (() => void)[] = [];
+  let isHolding = false;
+  let onMessage: (event: { data: unknown }) => void = () => {};
+  const answers = new Map<string, Answer>();
+
+  const port = {
+    tavrinOnPostMessage(listener: typeof onMessage) {
+      onMessage = listener;
+    },
+    tavrinPostMessage(message: any) {
+      requests.push(message);
+      if (!message.messageId) return;
+      const respond = async () => {
+        const response = { sentByTavrinSDK: true, type: message.type.replace('Request', 'Response'), messageId: message.messageId };
+        try {
+          const result = await (answers.get(message.function ?? message.params?.action) ?? (() => null))(message);
+          onMessage({ data: { ...response, result } });
+        } catch (error) {
+          onMessage({ data: { ...response, error } });
+        }
+      };
+      if (isHolding) held.push(respond);
+      else respond();
+    },
+    start() {},
+  };
+
+  return {
+    port,
+    /** Everything that the page has sent, oldest first. */
+    requests,
+    sent: (name: string) => requests.filter((request) => request.function === name || request.params?.action === name),
+    answer(name: string, answer: Answer) {
+      answers.set(name, answer);
+    },
+    /** Nothing is answered until the returned function is called. */
+    hold() {
+      isHolding = true;
+      return () => {
+        isHolding = false;
+        for (const respond of held.splice(0)) respond();
+      };
+    },
+    emit: (event: SdkEvent) => onMessage({ data: { sentByTavrinSDK: true, type: 'event', event } }),
+    /** Stands for the browser's own kind of worker. */
+    Worker: class {
+      constructor() {
+        // biome-ignore lint/correctness/noConstructorReturn: the port is the worker
+        return port as any;
+      }
+    } as unknown as typeof Worker,
+  };
+}
+
+/** The page's client over such an SDK. */
+export function makeClient(globals: Partial<BuildConstants> = {}) {
+  const sdk = makeSdkDouble();
+  const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');
+  const store = makeSDK({
+    $q,
+    globals: { ...buildConstants, environment: 'production', workerScript: 'sdk.js', ...globals },
+    surroundings: { isInsideElectron: true, isInternetExplorer: false, isOnIos: false, isInsideAnIframe: false },
+    isInLegacyBrowser: false,
+    storage: { getItem: () => null, setItem() {}, removeItem() {} },
+    loadIntoPage: () => Promise.reject(new Error('not in this test')),
+    filterListEntries: ({ listEntries }) => listEntries,
+    browser: { Worker: sdk.Worker } as typeof globalThis,
+  });
+  return { sdk, store, $q };
+}

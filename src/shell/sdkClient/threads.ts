@@ -1,0 +1,92 @@
+import type { BuildConstants, SdkPort } from '../../sdk/types';
+
+export type ThreadName = 'main thread' | 'web worker' | 'shared worker';
+
+/** At most one is true. None: a dedicated worker, without asking whether the browser has any. */
+export interface SdkThreadConfig {
+  useMainThread: boolean;
+  useWebWorker: boolean;
+  useSharedWorker: boolean;
+}
+
+export const threadConfig = (name: string): SdkThreadConfig => ({
+  useMainThread: name === 'main thread',
+  useWebWorker: name === 'web worker',
+  useSharedWorker: name === 'shared worker',
+});
+
+export interface Surroundings {
+  isInDevelopment: boolean;
+  isInsideElectron: boolean;
+  isInternetExplorer: boolean;
+  isMobileApp: boolean;
+  isOnIos: boolean;
+  isInsideAnIframe: boolean;
+}
+
+/** Where the SDK runs unless a developer chose otherwise. The last rule that applies wins. */
+export function defaultThread(surroundings: Surroundings): ThreadName {
+  let thread: ThreadName = 'shared worker';
+  if (surroundings.isInDevelopment || surroundings.isInsideElectron) thread = 'web worker';
+  if (surroundings.isInternetExplorer) thread = 'main thread';
+  if (surroundings.isMobileApp) thread = surroundings.isOnIos ? 'main thread' : 'web worker';
+  if (surroundings.isInsideAnIframe) thread = 'web worker';
+  return thread;
+}
+
+/** The preferred thread, or the nearest that the browser offers. */
+export function offeredThread(preferred: string, browser: { SharedWorker?: unknown; Worker?: unknown }): SdkThreadConfig {
+  let config = threadConfig(preferred);
+  if (config.useSharedWorker && !browser.SharedWorker) {
+    console.info('Your browser does not support shared workers. Falling back to web worker.');
+    config = threadConfig('web worker');
+  }
+  if (config.useWebWorker && !browser.Worker) {
+    console.info('Your browser does not support web workers. Falling back to main thread.');
+    config = threadConfig('main thread');
+  }
+  return config;
+}
+
+/** In development the script learns its build constants from its address, since it is not built. */
+export function workerScriptUrl(globals: BuildConstants, isInLegacyBrowser: boolean): string {
+  const script = isInLegacyBrowser ? globals.workerScript.replace(/(\.[^./]+)$/, '.legacy$1') : globals.workerScript;
+  if (globals.environment !== 'development') return script;
+  return `${script}${script.includes('?') ? '&' : '?'}globals=${encodeURIComponent(JSON.stringify(globals))}`;
+}
+
+export interface RunningSdk {
+  worker: SharedWorker | Worker | Window;
+  port: SdkPort;
+  isInMainThread: boolean;
+  /** Messages sent before it resolves would be lost. Nothing: the port keeps them itself. */
+  whenReady?: PromiseLike<unknown>;
+}
+
+interface StartOptions {
+  config: SdkThreadConfig;
+  scriptUrl: string;
+  browser: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
+  /** Loads the SDK into the page. */
+  loadIntoPage: () => PromiseLike<unknown>;
+}
+
+export function startSdk({ config, scriptUrl, browser, loadIntoPage }: StartOptions): RunningSdk {
+  if (!config.useMainThread) {
+    try {
+      if (config.useSharedWorker) {
+        console.info('Using shared worker');
+        const worker = new browser.SharedWorker(scriptUrl, { type: 'module', name: 'tavrin-sdk' });
+        worker.port.start();
+        return { worker, port: worker.port, isInMainThread: false };
+      }
+      console.info('Using web worker');
+      const worker = new browser.Worker(scriptUrl, { type: 'module', name: 'tavrin-sdk' });
+      return { worker, port: worker, isInMainThread: false };
+    } catch (error) {
+      console.error(`Worker could not be initialized. Falling back to main thread. Error: ${(error as Error)?.message}`);
+    }
+  }
+  console.info('Using main thread');
+  return { worker: window, port: window as unknown as SdkPort, isInMainThread: true, whenReady: loadIntoPage() };
+}
