@@ -2,8 +2,6 @@ import type { Pending } from '../framework/standIns';
 
 /** What the shell promises and does not do yet. Whoever builds it deletes the line. */
 export default {
-  tavrinLazyLoad: { meanwhile: 'Nothing loads on demand.' },
-  TavrinLazyModules: { meanwhile: 'Nothing loads on demand.' },
   appConfig: { meanwhile: 'Editions cannot differ.' },
   SharedAppLogic: { meanwhile: 'Editions, lists and workspaces have no names.' },
 

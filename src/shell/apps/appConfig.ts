@@ -1,0 +1,54 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { runBlock } from '../../framework/runBlocks';
+import type { AppConfig, AppConfigProvider } from '../contracts';
+import { type Getter, makeDefaultGetters } from './contextGetters';
+import { makeDefaultFlags } from './flags';
+
+/** Three tables that an edition changes while the client is being configured, and that nobody changes afterwards. */
+function makeProvider(): AppConfigProvider & { $get: angular.Injectable<(...values: any[]) => AppConfig> } {
+  const flags = new Map<string, unknown>(Object.entries(makeDefaultFlags()));
+  const getters = new Map<string, Getter | null>(Object.entries(makeDefaultGetters()));
+  const transforms = new Map<string, Getter>();
+
+  return {
+    set: (key, value) => {
+      flags.set(key, value);
+    },
+    assign(values) {
+      for (const [key, value] of Object.entries(values)) flags.set(key, value);
+    },
+    setInContext: (key, getter) => {
+      getters.set(key, getter);
+    },
+    transformComponent: (name, transform) => {
+      transforms.set(name, transform);
+    },
+
+    $get: inject(['$injector'], ($injector): AppConfig => {
+      const run = (getter: Getter, context: unknown): any => $injector.invoke(getter as any, undefined, { context });
+      return {
+        get: (key) => flags.get(key) as any,
+        getInContext(key, context) {
+          const getter = getters.get(key);
+          return getter ? run(getter, context) : null;
+        },
+        getComponent(name, context) {
+          const transform = transforms.get(name);
+          return transform ? run(transform, context) : name;
+        },
+      };
+    }),
+  };
+}
+
+(module('tavrin.apps') as unknown as angular.IModule).provider('appConfig', makeProvider as any);
+
+/** Templates ask it by its name: every scope, isolated ones too, inherits from this record. */
+runBlock(
+  'tavrin.apps',
+  'appConfigOnScope',
+  inject(['$rootScope', 'appConfig'], ($rootScope, appConfig) => {
+    Object.getPrototypeOf($rootScope).appConfig = appConfig;
+  }),
+);

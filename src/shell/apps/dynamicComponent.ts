@@ -1,0 +1,74 @@
+import { camelCase, kebabCase, mapValues } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/**
+ * Draws a component that an edition may replace or leave out:
+ * `<tavrin-dynamic-component component="'tavrin-footer'" attributes="{ list$: list$ }">`.
+ */
+module('tavrin.apps').directive(
+  'tavrinDynamicComponent',
+  inject(
+    ['$compile', '$injector', '$q', 'ObservableValue', 'ObservableValueFromTavgularExpression', 'appConfig'],
+    ($compile, $injector, $q, ObservableValue, ObservableValueFromTavgularExpression, appConfig) => ({
+      restrict: 'E',
+      // before everything that could touch the host: what stands on it belongs to the component
+      priority: 1201,
+      terminal: true,
+
+      link(scope, host, attributes) {
+        const component: string = scope.$eval(attributes.component);
+        const values: Record<string, unknown> = scope.$eval(attributes.attributes) ?? {};
+        let current: JQLite = host;
+        let currentScope: angular.IScope | undefined;
+
+        function replaceBy(next: JQLite, nextScope?: angular.IScope) {
+          current.replaceWith(next);
+          currentScope?.$destroy();
+          current = next;
+          currentScope = nextScope;
+        }
+
+        const comment = (text: string) => angular.element(document.createComment(text)) as unknown as JQLite;
+
+        function draw(name: string | null | undefined) {
+          if (!name) return replaceBy(comment(`${component} has been overriden with nil`));
+          if (!$injector.has(`${camelCase(name)}Directive`)) return replaceBy(comment(`${name} doesn't exist.`));
+
+          const element = document.createElement(name);
+          for (const [key, attribute] of Object.entries(attributes.$attr as Record<string, string>)) {
+            if (key !== 'component' && key !== 'attributes') element.setAttribute(attribute, attributes[key]);
+          }
+          for (const key of Object.keys(values)) element.setAttribute(kebabCase(key), key);
+
+          const nextScope = Object.assign(scope.$new(), values);
+          replaceBy($compile(element)(nextScope), nextScope);
+        }
+
+        // the newest question counts, whatever order the answers come in
+        let lastQuestion = 0;
+        function render() {
+          const question = ++lastQuestion;
+          const context = mapValues(values, (value) => (ObservableValue.isObservable(value) ? value.getValue() : value));
+          const answer = appConfig.getComponent(component, context);
+          if (typeof (answer as PromiseLike<string> | null)?.then !== 'function') {
+            draw(answer as string | null);
+            return;
+          }
+          $q.when(answer as PromiseLike<string | null>).then(
+            (name) => {
+              if (question === lastQuestion && !(scope as any).$$destroyed) draw(name);
+            },
+            (error) => console.error(error),
+          );
+        }
+
+        render();
+        if (attributes.rerenderOnChange) {
+          const changes$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.rerenderOnChange });
+          scope.$on('$destroy', changes$.onChange(render));
+        }
+      },
+    }),
+  ),
+);

@@ -1,0 +1,62 @@
+import { inject } from '../../framework/injectables';
+import { type LazyModule, lazyModules } from '../../framework/lazyModules';
+import { module } from '../../framework/modules';
+import type { TavrinLazyLoad } from '../contracts';
+import { loadFilesIntoDocument } from './loadIntoDocument';
+import { moduleLoadOrder } from './loadOrder';
+
+module('tavrin.lazyLoad').factory(
+  'tavrinLazyLoad',
+  inject(
+    ['$injector', '$q', '$rootScope', 'globals', 'TavrinErrorCodes', 'TavrinLazyModules'],
+    ($injector, $q, $rootScope, globals, TavrinErrorCodes, TavrinLazyModules): TavrinLazyLoad => {
+      const rows = new Map<string, LazyModule>(lazyModules.map((row) => [row.name, row]));
+      // modules of other editions are as unknown here as a name that nobody uses
+      const ofEdition = new Map(
+        TavrinLazyModules.modules.filter(({ appTypes }) => appTypes?.includes(globals.appType) ?? true).map((row) => [row.name, row]),
+      );
+      const orderOf = (names: readonly string[]) => moduleLoadOrder(names, (name) => ofEdition.get(name));
+
+      async function loadAndInject(names: readonly string[], namesToInject: readonly string[]) {
+        for (const name of names) {
+          await rows.get(name)?.load();
+          // does nothing for a module that is there already
+          $injector.loadNewModules([name]);
+        }
+        return Object.fromEntries(
+          namesToInject.map((name) => {
+            const injected = $injector.get(name as '$q') as unknown;
+            if (injected === undefined || injected === null) throw new Error(`${name} could not be injected.`);
+            return [name, injected];
+          }),
+        );
+      }
+
+      const loader: TavrinLazyLoad = {
+        load(modules, namesToInject = []) {
+          if ($rootScope.$emit('tavrin-lazy-load-start').defaultPrevented) {
+            return $q.reject(new Error('Lazy loading was prevented'));
+          }
+          let order: string[];
+          try {
+            order = orderOf(typeof modules === 'string' ? [modules] : modules).map(({ name }) => name);
+          } catch (error) {
+            return $q.reject(error);
+          }
+          return $q.when(loadAndInject(order, namesToInject)).catch((error) => {
+            console.error(error);
+            // asked for here: the dialog's own services need this loader
+            $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
+            return $q.reject(new Error(error?.message));
+          }) as angular.IPromise<Record<string, any>>;
+        },
+
+        makeDialog: (moduleName, dialogName) => (params) =>
+          loader.load(moduleName, [dialogName]).then(({ [dialogName]: makeDialog }) => makeDialog(params)),
+
+        loadIntoDocument: ({ doc, modules }) => $q.when($q.resolve().then(() => loadFilesIntoDocument(doc, orderOf(modules)))),
+      };
+      return loader;
+    },
+  ),
+);

@@ -1,0 +1,15 @@
+import { inject } from '../../framework/injectables';
+import { lazyModules } from '../../framework/lazyModules';
+import { module } from '../../framework/modules';
+import type { TavrinLazyModules } from '../contracts';
+
+module('tavrin.libraries').factory(
+  'TavrinLazyModules',
+  inject(
+    [],
+    (): TavrinLazyModules => ({
+      modules: lazyModules.map(({ name, files = [], dependencies = [], appTypes }) => ({ name, files, dependencies, appTypes })),
+      viewModuleNames: Object.fromEntries(lazyModules.flatMap(({ name, viewTypes = [] }) => viewTypes.map((type) => [type, name]))),
+    }),
+  ),
+);
