@@ -2,8 +2,9 @@ import type { Pending } from '../framework/standIns';
 
 /** What the shell promises and does not do yet. Whoever builds it deletes the line. */
 export default {
-  appConfig: { meanwhile: 'Editions cannot differ.' },
-  SharedAppLogic: { meanwhile: 'Editions, lists and workspaces have no names.' },
+  SharedAppLogic: {
+    meanwhile: 'Editions, lists and workspaces have no names, no edition installs itself, and the phone app takes no shared content.',
+  },
 
   AuthenticationService: { meanwhile: 'Nobody can sign in.' },
   ThirdPartyAuthenticationService: { meanwhile: 'Other accounts cannot be used to sign in.' },

@@ -1,5 +1,6 @@
 import { camelCase, kebabCase, mapValues } from 'lodash-es';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 
 /**
@@ -29,7 +30,7 @@ module('tavrin.apps').directive(
           currentScope = nextScope;
         }
 
-        const comment = (text: string) => angular.element(document.createComment(text)) as unknown as JQLite;
+        const comment = (text: string) => jQuery(document.createComment(text) as unknown as HTMLElement) as unknown as JQLite;
 
         function draw(name: string | null | undefined) {
           if (!name) return replaceBy(comment(`${component} has been overriden with nil`));

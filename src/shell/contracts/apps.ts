@@ -1,4 +1,4 @@
-import type { List, ListElement, ListEntry, User, Workspace, WorkspaceWithLists } from '../../shared/records';
+import type { List, ListElement, ListEntry, User, ViewType, Workspace, WorkspaceWithLists } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { DialogOpener } from './lazyLoad';
 
@@ -45,7 +45,7 @@ export interface AppFlags {
   'supportsListAddon.colorfulEntries': boolean;
   'supportsListAddon.emailToList': boolean;
 
-  isListViewTypeSupported: (viewType: string) => boolean;
+  isListViewTypeSupported: (viewType: ViewType) => boolean;
   supportsListImporter: (importer: any) => boolean;
   canListBeCloned: (params: { list: List }) => boolean;
   canListBeDeprecated: (params: { list: List }) => boolean;

@@ -1,3 +1,4 @@
+import type { Injectables } from '../../framework/injectables';
 import type { AppType } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
@@ -25,7 +26,10 @@ export interface TavrinLazyModules {
 /** The one way to load what the start-up bundle leaves out. */
 export interface TavrinLazyLoad {
   /** Loads modules after those that they need, and gives the named services of them. */
-  load(modules: string | readonly string[], namesToInject?: readonly string[]): angular.IPromise<Record<string, any>>;
+  load<Name extends keyof Injectables = never>(
+    modules: string | readonly string[],
+    namesToInject?: readonly Name[],
+  ): angular.IPromise<Pick<Injectables, Name>>;
   makeDialog<Params = any, Result = any>(moduleName: string, dialogName: string): DialogOpener<Params, Result>;
   /** Puts the modules' scripts and style sheets into another document, such as the frame of a print preview. */
   loadIntoDocument(options: { doc: Document; modules: readonly string[] }): angular.IPromise<void>;

@@ -70,11 +70,13 @@ test('files go into another document one after another when a module asks for it
   const frame = document.createElement('iframe');
   document.body.append(frame);
   const doc = frame.contentDocument!;
-  const script = (name: string) => `data:text/javascript,(window.loaded??=[]).push('${name}')//.js`;
+  const script = (name: string) => `data:text/javascript,(window.loaded||=[]).push('${name}')//.js`;
   const missing = 'http://localhost:1/missing.css';
 
   const files = [script('first'), 'notes.txt', script('second'), missing, script('never')];
-  await expect(loadFilesIntoDocument(doc, [{ name: 'a', dependencies: [], files, serie: true }])).rejects.toThrow('missing.css could not be loaded.');
+  await expect(loadFilesIntoDocument(doc, [{ name: 'a', dependencies: [], files, serie: true }])).rejects.toThrow(
+    'missing.css could not be loaded.',
+  );
   expect((frame.contentWindow as any).loaded).toEqual(['first', 'second']);
   expect(warn).toHaveBeenCalledExactlyOnceWith('Invalid file:', 'notes.txt');
 

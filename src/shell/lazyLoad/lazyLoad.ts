@@ -33,7 +33,7 @@ module('tavrin.lazyLoad').factory(
       }
 
       const loader: TavrinLazyLoad = {
-        load(modules, namesToInject = []) {
+        load(modules: string | readonly string[], namesToInject: readonly string[] = []) {
           if ($rootScope.$emit('tavrin-lazy-load-start').defaultPrevented) {
             return $q.reject(new Error('Lazy loading was prevented'));
           }
@@ -48,11 +48,11 @@ module('tavrin.lazyLoad').factory(
             // asked for here: the dialog's own services need this loader
             $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
             return $q.reject(new Error(error?.message));
-          }) as angular.IPromise<Record<string, any>>;
+          }) as angular.IPromise<any>;
         },
 
         makeDialog: (moduleName, dialogName) => (params) =>
-          loader.load(moduleName, [dialogName]).then(({ [dialogName]: makeDialog }) => makeDialog(params)),
+          loader.load(moduleName, [dialogName as never]).then((injected: Record<string, any>) => injected[dialogName](params)),
 
         loadIntoDocument: ({ doc, modules }) => $q.when($q.resolve().then(() => loadFilesIntoDocument(doc, orderOf(modules)))),
       };

@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest';
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { draw, testInjector } from '../../framework/testing';
+import type { AppConfigProvider } from '../contracts';
+import '../../binding/index';
+import './appConfig';
+import { getSlide, selectForEdition } from './contextGetters';
+import './dynamicComponent';
+import './translateInContext';
+
+/** An edition's own configuration: runs before any service exists. */
+let configure: (provider: AppConfigProvider) => void = () => {};
+(module('tavrin.apps') as any).config(inject(['appConfigProvider'], (provider) => configure(provider)));
+
+const modules = ['tavgular', 'kelbro.globals', 'tavrin.apps', 'kelbro.utils'] as const;
+function makeInjector(change: typeof configure, provide = {}) {
+  configure = change;
+  return testInjector({
+    modules: [...modules],
+    provide: {
+      // the router's module asks for it
+      $rootElement: jQuery('<div>'),
+      tavrinLazyLoad: { makeDialog: (...names: string[]) => names },
+      ...provide,
+    },
+  });
+}
+
+test('an edition changes single keys, with the dots in them, and getters see their context', () => {
+  const appConfig = makeInjector((provider) => {
+    provider.assign({ 'EntryDetailsDialog.collapsed': true });
+    provider.set('offerSwitchingApps', false);
+    provider.setInContext(
+      'canListBeShared',
+      inject(['context', 'globals'], ({ list }, globals) => list.isPublic && !!globals.appType),
+    );
+  }).get('appConfig');
+
+  expect(appConfig.get('EntryDetailsDialog.collapsed')).toBe(true);
+  expect(appConfig.get('EntryDetailsDialog.scrollDownInitially')).toBe(false);
+  expect(appConfig.get('EntryDetailsDialog' as any)).toBeUndefined();
+  expect(appConfig.getInContext('canListBeShared', { list: { isPublic: true } })).toBe(true);
+  expect(appConfig.getInContext('WelcomeDialog')).toBeNull();
+  expect(appConfig.getInContext('SelectListDialog')).toEqual(['tavrin.dialogs', 'SelectListDialog']);
+  // what another page changed does not stay
+  expect(
+    makeInjector(() => {})
+      .get('appConfig')
+      .get('offerSwitchingApps'),
+  ).toBe(true);
+});
+
+module('tavrin.apps').component('testFooter', { template: 'footer of {{ $ctrl.place }} {{ list$.getValue() }}', bindings: { place: '<' } });
+
+test('a component can be replaced, left out, and drawn again', async () => {
+  const injector = makeInjector((provider) =>
+    provider.transformComponent(
+      'tavrin-footer',
+      inject(['context'], ({ list$ }) => (list$ === 'none' ? null : 'test-footer')),
+    ),
+  );
+  const list$ = injector.get('ObservableValue')('none');
+  const markup = `<div><tavrin-dynamic-component class="mine" component="'tavrin-footer'"
+    attributes="{ list$: list$, place: 'here' }" rerender-on-change="list$"></tavrin-dynamic-component></div>`;
+  const page = draw(injector, markup, { list$ });
+  expect(page.element.html()).toBe('<!--tavrin-footer has been overriden with nil-->');
+
+  list$.setValue('work');
+  page.digest();
+  expect(page.element.children().get(0)).toMatchObject({ localName: 'test-footer', className: expect.stringContaining('mine') });
+  expect(page.element.text()).toContain('footer of here');
+
+  list$.setValue('none');
+  page.digest();
+  expect(page.element.children()).toHaveLength(0);
+  page.release();
+});
+
+test('a component that nobody knows leaves a comment, a failing answer leaves what is there', async () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const injector = makeInjector((provider) =>
+    provider.transformComponent(
+      'tavrin-late',
+      inject(['$q'], ($q) => $q.reject(new Error('no answer'))),
+    ),
+  );
+  const page = draw(injector, `<div><tavrin-dynamic-component component="'tavrin-nothing'"></tavrin-dynamic-component></div>`);
+  expect(page.element.html()).toBe("<!--tavrin-nothing doesn't exist.-->");
+  page.release();
+  draw(injector, `<div><tavrin-dynamic-component component="'tavrin-late'"></tavrin-dynamic-component></div>`).release();
+  await vi.waitFor(() => expect(error).toHaveBeenCalledOnce());
+  error.mockRestore();
+});
+
+test('texts take the words of the edition where they exist', () => {
+  const texts: Record<string, string> = { TASK: 'task', ENTRY: 'entry' };
+  const injector = makeInjector(
+    (provider) =>
+      provider.set('translationTransformer', ({ context }) => ({ translateId: context, interpolateParams: { from: 'edition' } })),
+    {
+      $translate: { instant: (id: string) => texts[id] ?? id },
+      translateFilter: (id: string, values: object) => [id, values],
+    },
+  );
+  const translate = injector.get('$filter')('translateInContext') as any;
+  expect(translate('ENTRY', 'TASK', {})).toEqual(['TASK', { from: 'edition' }]);
+  expect(translate('ENTRY', 'MISSING', {})).toEqual(['ENTRY', { from: 'edition' }]);
+});
+
+test.each([
+  ['index', 'list.entry', 'in'],
+  ['userView', 'index', 'out'],
+  ['workspace', 'list', undefined],
+  ['index', 'listing', undefined],
+  [undefined, 'list', undefined],
+])('from %s to %s the page slides %s', (from, to, slide) => {
+  expect(getSlide(from, to)?.slide).toBe(slide);
+});
+
+test('an edition sees its own workspaces, and others with the lists that belong to it', () => {
+  const mine = { resourceTags: [{ appType: 'fendra' }] };
+  const foreign = { resourceTags: [{ appType: 'murmo' }] };
+  const workspaces = [
+    { id: 1, ...mine, lists: [{ id: 10, ...foreign }] },
+    {
+      id: 2,
+      ...foreign,
+      lists: [
+        { id: 20, ...foreign },
+        { id: 21, ...mine },
+      ],
+    },
+    { id: 3, ...foreign, lists: [] },
+  ] as any[];
+  expect(selectForEdition(workspaces, 'fendra').map(({ id, lists }) => [id, lists.map((list) => list.id)])).toEqual([
+    [1, []],
+    [2, [21]],
+  ]);
+});

@@ -1,0 +1,151 @@
+import Bowser from 'bowser';
+import { sortBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
+import type { ContextGetters, EntryWords } from '../contracts';
+
+/** A function annotated by `inject`, run anew for every question. It may ask for `context`. */
+export type Getter = angular.Injectable<(...values: any[]) => any>;
+
+const dialog = (name: string, moduleName = 'tavrin.dialogs') =>
+  inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog(moduleName, name));
+
+/** For answers that depend on nothing. */
+const always = <Value>(value: Value) => inject([], () => value);
+
+/** What the caller itself would do. */
+const fallback = inject(['context'], (context) => context.fallback());
+
+const slidingStates = ['list', 'workspace', 'userView'];
+const slides = (name = '') => slidingStates.some((state) => name === state || name.startsWith(`${state}.`));
+
+/** On phones, lists and views slide in over the home screen and out again. */
+export function getSlide(from?: string, to?: string): { slide: 'in' | 'out' } | null {
+  if (from === 'index' && slides(to)) return { slide: 'in' };
+  if (slides(from) && to === 'index') return { slide: 'out' };
+  return null;
+}
+
+/** Workspaces that belong to the edition or hold lists that do, each with only these lists. */
+export function selectForEdition(workspaces: readonly WorkspaceWithLists[], appType: string): WorkspaceWithLists[] {
+  const isConnected = ({ resourceTags }: { resourceTags?: ResourceTag[] }) => !!resourceTags?.some((tag) => tag.appType === appType);
+  return workspaces
+    .map((workspace) => ({ ...workspace, lists: workspace.lists.filter(isConnected) }))
+    .filter((workspace) => workspace.lists.length > 0 || isConnected(workspace));
+}
+
+/** The general edition's dialogs and answers. Null, or no entry: it has none. */
+export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Getter | null>> => ({
+  WelcomeDialog: null,
+  NavigationDialog: null,
+  ChooseHowToCreateListDialog: dialog('ChooseHowToCreateListDialog'),
+  EntryDetailsDialog: dialog('EntryDetailsDialog'),
+  HelpDialog: null,
+  MSTeamsTabConfigDialog: dialog('MSTeamsTabConfigDialog', 'tavrin.integrations.msteams'),
+  NotificationSettingsDialog: dialog('NotificationSettingsDialog'),
+  GlobalAddEntryDialog: dialog('GlobalAddEntryDialog'),
+  OwnershipTransferBeforeUninstallingAppDialog: dialog('OwnershipTransferBeforeUninstallingAppDialog'),
+  WorkspaceSettingsDialog: null,
+  WorkspaceAppsDialog: null,
+  ShortcutsDialog: dialog('ShortcutsDialog'),
+  ListDialog: null,
+  ListSettingsDialog: null,
+  PublishListDialog: dialog('PublishListDialog'),
+  IntegrateWorkspaceIntoAppDialog: dialog('IntegrateWorkspaceIntoAppDialog'),
+  SelectListDialog: dialog('SelectListDialog'),
+
+  'ListSettingsDialog.showFormViewSelection': inject(['appConfig'], (appConfig) =>
+    appConfig.get('isListViewTypeSupported')(TavrinControlsShared.listViewModi.FORM),
+  ),
+  canListBeShared: always(true),
+  getAutomationSuggestionsForList: always(() => []),
+  'TaskDetailsDialog.showAssignmentsControl': always(true),
+  transformWorkspacesWithLists: inject(
+    ['context', 'globals', 'AuthenticationService', 'SharedAppLogic'],
+    ({ workspaces }, { appType }, AuthenticationService, SharedAppLogic) =>
+      sortBy(
+        selectForEdition(workspaces, appType),
+        SharedAppLogic.getSortCriteriaForWorkspaces(AuthenticationService.getUserSettings().sortedWorkspaceIds),
+      ),
+  ),
+  transformListElementsForSimpleListExport: inject(['context'], ({ listElements }) => listElements),
+  loadPreferredListViewParams: inject(['context'], ({ similarViewAllId }) => ({
+    viewType: 'any',
+    autoCreatePreferredViewType: false,
+    similarViewAllId,
+  })),
+  getListViewSettings: inject(['context'], ({ view }) => view.settings),
+  additionalFilterTerms: always([]),
+  isElementMappingPerfect: always(false),
+  notificationClickHandler: null,
+  foregroundPushNotificationHandler: null,
+  getAnimationParamsForStateTransitionOnMobilePhone: always((transition: { from(): { name?: string }; to(): { name?: string } }) =>
+    getSlide(transition.from().name, transition.to().name),
+  ),
+  'tavrinChatContent.convertCommentToTaskLogic': null,
+  'tavrinChatContent.openPrivateChat': null,
+  'BackgroundsService.transparentByDefault': inject(
+    ['tavrinIsOnMobile'],
+    (isOnMobile) => isOnMobile && Bowser.getParser(navigator.userAgent).isOS('ios'),
+  ),
+
+  getEntryInterpolateParamsForList: inject(['utils'], (utils) => (list?: List | null): EntryWords => {
+    if (list?.itemName && list.itemNamePlural) {
+      return { entryType: 'custom', entryName: list.itemName, entryNamePlural: list.itemNamePlural };
+    }
+    return { entryType: list && utils.isTaskList(list) ? 'task' : 'generic' };
+  }),
+  getWorkspaceInterpolateParams: always(() => ({})),
+  getCreateEntryDialogForList: inject(
+    ['$q', 'appConfig', 'context', 'tavrinLazyLoad', 'AuthenticationService', 'TavrinStore'],
+    ($q, appConfig, { list$, listElements$, entryPrototype }, tavrinLazyLoad, AuthenticationService, TavrinStore) => {
+      const list: List = list$.getValue();
+      const uuid = list.settings?.createEntriesUsingFormViewUUID;
+
+      const openForm = async (uuid: string) => {
+        const [{ FormDialog, FormService }, view] = await Promise.all([
+          tavrinLazyLoad.load('tavrin.forms', ['FormDialog', 'FormService']),
+          TavrinStore.listView({ listId: list.id, uuid }).load(),
+        ]);
+        const { findDuplicates, elementIdsForDuplicateCheck, showProgress, showNumberingForControls, captcha } = view.settings as any;
+        return FormDialog({
+          list,
+          formViewId: view.id,
+          pages: FormService.getPagesForView({ view, listElements: listElements$.getValue(), list }),
+          findDuplicates,
+          elementIdsForDuplicateCheck,
+          showProgress,
+          showNumberingForControls,
+          entryDefaults: entryPrototype,
+          cancelable: true,
+          hideBranding: true,
+          captcha: AuthenticationService.isGuest() ? captcha : null,
+        });
+      };
+
+      const openGeneralDialog = () => appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: list, showListSelection: false });
+      if (!uuid) return openGeneralDialog();
+      return $q.when(openForm(uuid)).catch((error) => {
+        console.error('getCreateEntryDialogForList failed', error);
+        return openGeneralDialog();
+      });
+    },
+  ),
+
+  'tavrinUiBadge.isEntryValueEditable': always(true),
+  'tavrinUiBadge.getEntryDisplayString': inject(['context', 'CollectionService'], ({ list, listEntry }, CollectionService) =>
+    CollectionService.getDisplayString({ list, listEntry, escapeHtmlAndAngular: false }),
+  ),
+  'tavrinUiBadge.getEntryDisplayStringClassNames': inject(['context', 'TavrinDisplayStringDomInterface'], ({ listEntry }, { classes }) =>
+    listEntry.displayString ? '' : classes.displayStringDefault,
+  ),
+  renderEntryAsHtmlForPrint: inject(['context', 'utils'], ({ listEntry }, utils) => utils.escapeHtml(listEntry.displayString ?? '')),
+
+  'VirtualElementsService.setupVirtualElementsForUserView': inject(['context'], ({ virtualElements$, fallback }) => {
+    virtualElements$.setValue(fallback());
+  }),
+  'VirtualElementsService.concretizeVirtualElement': fallback,
+  'VirtualElementsService.concretizeVirtualCategoryKeys': fallback,
+  supportedRecurrenceRuleTypes: always([TavrinControlsShared.recurrence.types.auto]),
+});

@@ -1,0 +1,22 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** Translates like the ordinary filter, in the words that the edition uses for the context. */
+module('tavrin.apps').filter(
+  'translateInContext',
+  inject(['$filter', '$translate', 'appConfig'], ($filter, $translate, appConfig) => {
+    const translate = $filter('translate') as any;
+    const transform = appConfig.get('translationTransformer');
+    // the texts of the fall-back language count too
+    const exists = (id: string) => $translate.instant(id) !== id;
+
+    const filter = function (this: unknown, id: string, context: any, values: any, interpolation?: string, language?: string) {
+      const answer = transform?.({ translationId: id, interpolateParams: values, context });
+      const changed = typeof answer === 'string' ? { translateId: answer } : answer;
+      const translationId = changed?.translateId && exists(changed.translateId) ? changed.translateId : id;
+      return translate.call(this, translationId, changed?.interpolateParams ?? values, interpolation, language);
+    };
+    // a text that was drawn before its table arrived is drawn again
+    return Object.assign(filter, { $stateful: translate.$stateful });
+  }),
+);
