@@ -94,7 +94,7 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
     if (list?.itemName && list.itemNamePlural) {
       return { entryType: 'custom', entryName: list.itemName, entryNamePlural: list.itemNamePlural };
     }
-    return { entryType: list && utils.isTaskList(list) ? 'task' : 'generic' };
+    return { entryType: list && utils.isTaskList({ list }) ? 'task' : 'generic' };
   }),
   getWorkspaceInterpolateParams: always(() => ({})),
   getCreateEntryDialogForList: inject(
