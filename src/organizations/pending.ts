@@ -1,8 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  SelectedOrganizationService: { meanwhile: 'The workspaces of all organizations are shown.' },
-  OrganizationSelectionDialog: { meanwhile: 'The organization cannot be switched.' },
   OrganizationInviteDialog: { meanwhile: 'Invitations into an organization cannot be accepted.' },
   OrganizationAcquisitionDialog: { meanwhile: 'Users cannot join an organization.' },
   SelectOrganizationGroupDialog: { meanwhile: 'Groups get no access.' },

@@ -3,12 +3,6 @@ import type { Pending } from '../framework/standIns';
 export default {
   SubscriptionModelService: { meanwhile: 'Nothing can be followed.' },
   ReminderModelService: { meanwhile: 'There are no reminders.' },
-  ListElementGenerator: { meanwhile: 'No fields are created.' },
-  TavrinNewListsService: {
-    meanwhile: 'No list is marked as new.',
-    make: () => ({ init() {}, isListNew: () => false, onChange: () => () => {} }),
-  },
-  TavrinRecentListsService: { meanwhile: 'Recent lists are not remembered.' },
   ListActionsService: { meanwhile: 'Lists are not archived, deleted, mailed or printed.' },
   BulkOperationModi: { meanwhile: '', make: () => ({ set: 'set', add: 'add', remove: 'remove', replace: 'replace' }) },
   BulkOperationService: { meanwhile: 'Entries are changed one by one.' },

@@ -1,0 +1,19 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+
+module('tavrin.organizations').component('tavrinSelectedOrganizationSection', {
+  templateUrl: '/templates/organizations/tavrin-selected-organization-section',
+  controller: inject(
+    ['$scope', 'SelectedOrganizationService', 'OrganizationSelectionDialog'],
+    ($scope, SelectedOrganizationService, OrganizationSelectionDialog) => {
+      const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = SelectedOrganizationService;
+      Object.assign($scope, {
+        showSelectedOrganizationSection: SelectedOrganizationService.isEnabled(),
+        organization$: selectedOrganization$,
+        selectableOrganizations$,
+        getOrganizationInfos,
+        OrganizationSelectionDialog,
+      });
+    },
+  ),
+});

@@ -1,0 +1,155 @@
+import { keyBy, sortBy } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { Organization, WorkspaceWithLists } from '../shared/records';
+import type { ById, WorkspaceOrSharedLists } from '../workspaces/contracts';
+
+/** The workspaces that belong to the organization; all of them when it is null. */
+const narrow = (workspaces: readonly WorkspaceWithLists[], organizationId: number | null) =>
+  organizationId === null ? [...workspaces] : workspaces.filter((workspace) => workspace.organizationId === organizationId);
+
+/** What remains of the navigation's workspaces, and of the lists shared from elsewhere, in the given workspaces. */
+const narrowSharedLists = (workspaces: readonly WorkspaceOrSharedLists[], workspacesById: ById<WorkspaceWithLists>) =>
+  workspaces.flatMap((workspace): WorkspaceOrSharedLists[] => {
+    if (!workspace.isSharedListsWorkspace) return workspacesById[workspace.id] ? [workspace] : [];
+    const lists = workspace.lists.filter(({ workspaceId }) => workspacesById[workspaceId]);
+    return lists.length ? [{ ...workspace, lists }] : [];
+  });
+
+module('tavrin.organizations').factory(
+  'SelectedOrganizationService',
+  inject(
+    [
+      '$rootScope',
+      '$translate',
+      'appConfig',
+      'AuthenticationService',
+      'TavrinOrganizationService',
+      'TavrinRecentListsService',
+      'TavrinStore',
+      'WorkspacesAndListsLiveCache',
+      'tavrinLazyLoad',
+    ],
+    (
+      $rootScope,
+      $translate,
+      appConfig,
+      AuthenticationService,
+      TavrinOrganizationService,
+      TavrinRecentListsService,
+      TavrinStore,
+      WorkspacesAndListsLiveCache,
+      tavrinLazyLoad,
+    ) => {
+      const { organizationsById$, primaryOrganizationId$ } = TavrinOrganizationService;
+      const isEnabled = appConfig.get('SelectedOrganizationService.isEnabled') === true;
+      const legacyDate = appConfig.get('SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore');
+      // the start of that day in the browser's time zone
+      const legacyModeEndsAt = legacyDate ? new Date(`${legacyDate}T00:00`).getTime() : 0;
+
+      const computed = $rootScope.ComputedObservableValue.bind($rootScope);
+      /** A wish: it decides only while it names an organization that can be selected. */
+      const storedChoice$ = $rootScope.PersistedObservableValue<number | null>({ key: 'tavrin-selected-organization', value: null });
+
+      const isLegacyModeAvailable$ = computed(
+        [AuthenticationService.currentUser$],
+        (user) => isEnabled && !!user && legacyModeEndsAt > new Date(user.registered_at ?? Date.now()).getTime(),
+      );
+
+      const selectableOrganizations$ = computed(
+        [WorkspacesAndListsLiveCache.workspaces$, organizationsById$, primaryOrganizationId$],
+        (workspaces, organizationsById, ownId): Organization[] => {
+          const ids = new Set([ownId, ...workspaces.map(({ organizationId }) => organizationId)]);
+          const selectable = Object.values(organizationsById).filter(({ id }) => ids.has(id));
+          return sortBy(selectable, [({ id }) => id !== ownId, 'id']);
+        },
+      );
+
+      const selectedOrganizationId$ = computed(
+        [storedChoice$, selectableOrganizations$, primaryOrganizationId$, isLegacyModeAvailable$],
+        (storedChoice, organizations, ownId, isLegacyModeAvailable): number | null => {
+          if (!isEnabled) return null;
+          const isSelectable = (wanted: number | null | undefined) => organizations.some(({ id }) => id === wanted);
+          if (isSelectable(storedChoice)) return storedChoice;
+          if (isLegacyModeAvailable && organizations.length > 1) return null;
+          return (isSelectable(ownId) ? ownId : organizations[0]?.id) ?? null;
+        },
+      );
+      const selectedOrganization$ = computed([organizationsById$, selectedOrganizationId$], (organizationsById, id) =>
+        id === null ? null : (organizationsById[id] ?? null),
+      );
+
+      const workspaces$ = computed([WorkspacesAndListsLiveCache.workspaces$, selectedOrganizationId$], narrow);
+      const workspacesById$ = computed([workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
+
+      function setSelectedOrganizationId(organizationId: number | null | undefined) {
+        if (!isEnabled) return;
+        if (organizationId == null) storedChoice$.setValue(null);
+        else if (organizationsById$.getValue()[organizationId]) storedChoice$.setValue(organizationId);
+      }
+
+      return {
+        isEnabled: () => isEnabled,
+        isLegacyModeAvailable$,
+        selectableOrganizations$,
+        selectedOrganizationId$,
+        selectedOrganization$,
+        isLoading$: computed(
+          [WorkspacesAndListsLiveCache.isLoading$, TavrinOrganizationService.isLoading$],
+          (cacheIsLoading, organizationsAreLoading) => cacheIsLoading || organizationsAreLoading,
+        ),
+        workspaces$,
+        workspacesById$,
+        lists$: computed([workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists)),
+        workspacesWithSharedLists$: computed([WorkspacesAndListsLiveCache.workspacesWithSharedLists$, workspacesById$], narrowSharedLists),
+        recentLists$: computed([TavrinRecentListsService.recentLists$, workspacesById$], (lists, workspacesById) =>
+          lists.filter(({ workspaceId }) => workspacesById[workspaceId]),
+        ),
+
+        setSelectedOrganizationId,
+
+        setSelectedOrganizationIdIfNeeded(organizationId) {
+          const selectedId = selectedOrganizationId$.getValue();
+          if (organizationId != null && selectedId !== null && selectedId !== organizationId) setSelectedOrganizationId(organizationId);
+        },
+
+        getWorkspacesWithLists: async () =>
+          narrow(await WorkspacesAndListsLiveCache.getWorkspacesWithLists(), selectedOrganizationId$.getValue()),
+        getWorkspacesWithPermissions: (parameters) =>
+          narrow(WorkspacesAndListsLiveCache.getWorkspacesWithPermissions(parameters), selectedOrganizationId$.getValue()),
+        getWorkspacesInWhichWeCanCreateLists: () =>
+          narrow(WorkspacesAndListsLiveCache.getWorkspacesInWhichWeCanCreateLists(), selectedOrganizationId$.getValue()),
+
+        getOrganizationInfos: (organization) =>
+          organization ? $translate.instant('USER_COUNT', { users: organization.volumeDetails?.userIds?.length || 1 }) : '',
+
+        setupOrganizationPermissions: (query) => (isPermitted$) => {
+          isPermitted$.setValue(false);
+          if (!isEnabled) return () => {};
+
+          let unsubscribe: (() => void) | undefined;
+          const endFollowing = selectedOrganizationId$.stream((organizationId) => {
+            unsubscribe?.();
+            unsubscribe = undefined;
+            isPermitted$.setValue(false);
+            if (organizationId === null) return;
+            unsubscribe = TavrinStore.currentUser()
+              .hasPermissionsStream({ ...query, organizationId })
+              .subscribe(isPermitted$.setValue);
+          });
+          return () => {
+            endFollowing();
+            unsubscribe?.();
+          };
+        },
+
+        getOrganizationSettingsDialog({ initialTab } = {}) {
+          const organization = selectedOrganization$.getValue();
+          if (!organization) return null;
+          const makeDialog = tavrinLazyLoad.makeDialog('tavrin.organization.settings', 'OrganizationSettingsDialog');
+          return makeDialog({ organizationId: organization.id, initialTab });
+        },
+      };
+    },
+  ),
+);
