@@ -4,6 +4,7 @@ export type * from './contracts/dialogs';
 export type * from './contracts/dragAndDrop';
 export type * from './contracts/files';
 export type * from './contracts/inputs';
+export type * from './contracts/scrolling';
 export type * from './contracts/selectDialogs';
 export type * from './contracts/shortcuts';
 export type * from './contracts/toasts';

@@ -3,7 +3,6 @@ import type { Pending } from '../framework/standIns';
 export default {
   TavrinUiDialogService: { meanwhile: 'No dialog opens.' },
   TavrinConfirmService: { meanwhile: 'No question is asked.' },
-  ToastService: { meanwhile: 'No toast is shown.' },
 
   TavrinUiActionSheet: { meanwhile: 'No action sheet opens.' },
   tavrinUiDialogDropdownPositioning: { meanwhile: 'Dropdowns are not placed.' },
@@ -22,7 +21,6 @@ export default {
   TavrinUiDragAndDropScrollInterface: { meanwhile: 'Nothing scrolls during a drag.' },
   TavrinUiSwipeMenuApi: { meanwhile: 'There are no swipe menus.' },
 
-  TavrinInlineEditInterface: { meanwhile: 'Nothing can be edited in place.' },
   TavrinUiAutocomplete: { meanwhile: 'Nothing is suggested.' },
   TavrinZoomLogic: { meanwhile: 'Nothing can be zoomed.' },
   TavrinBadgeUtils: { meanwhile: 'Cards have no size.' },

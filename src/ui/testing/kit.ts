@@ -1,0 +1,32 @@
+import '../../binding';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import '../../framework/styleSheets';
+
+const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
+  string,
+  string
+>;
+
+/** An injector for tests of widgets: with their templates, on a desktop computer unless the test says otherwise. */
+export function kitInjector(provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) {
+  const injector = testInjector({
+    modules: ['tavgular', 'kelbro.globals', 'kelbro.utils', 'tavrin.shortcut', 'tavrin.ui', 'tavrin.localization'],
+    provide: {
+      tavrinIsOnMobile: false,
+      tavrinIsOnMobilePhone: false,
+      tavrinIsOnTablet: false,
+      tavrinIsOnTouchScreen: false,
+      tavrinIsInsideAnIframe: false,
+      SessionStorageService: { getItem: () => null, setItem: () => {} },
+      ...provide,
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  return injector;
+}
+
+export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+export const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+export { draw };

@@ -1,0 +1,127 @@
+import { expect, test, vi } from 'vitest';
+import { draw, kitInjector, nextFrame } from '../../testing/kit';
+import '../list';
+import './index';
+
+test('switches and boxes follow their observable, and their labels set it', () => {
+  const injector = kitInjector();
+  const ObservableValue = injector.get('ObservableValue');
+  const values = { on$: ObservableValue(true), box$: ObservableValue(false), plain: true, chosen$: ObservableValue(false) };
+  const { element, scope, digest, release } = draw(
+    injector,
+    `<div>
+      <tavrin-ui-switch tav-model="on$"></tavrin-ui-switch>
+      <tavrin-ui-checkbox tav-model="box$">Remember me</tavrin-ui-checkbox>
+      <tavrin-ui-checkbox checkbox-model="plain">Plain</tavrin-ui-checkbox>
+      <tavrin-ui-radio tav-model="chosen$">Choose</tavrin-ui-radio>
+    </div>`,
+    values,
+  );
+  const ticked = () =>
+    element
+      .find('input')
+      .toArray()
+      .map((input) => (input as HTMLInputElement).checked);
+  const labels = element.find('label').toArray();
+
+  expect(ticked()).toEqual([true, false, true, false]);
+  expect(
+    new Set(
+      element
+        .find('input')
+        .toArray()
+        .map(({ id }) => id),
+    ).size,
+  ).toBe(4);
+  for (const label of labels) label.click();
+  digest();
+  expect(ticked()).toEqual([false, true, false, true]);
+  expect([values.on$.getValue(), values.box$.getValue(), scope.plain, values.chosen$.getValue()]).toEqual([false, true, false, true]);
+
+  values.on$.setValue(true);
+  scope.plain = true;
+  digest();
+  expect(ticked()).toEqual([true, true, true, true]);
+  release();
+});
+
+test('a read-only switch only shows: its row is the control', () => {
+  const injector = kitInjector();
+  const on$ = injector.get('ObservableValue')(false);
+  const { element, release } = draw(
+    injector,
+    `<tavrin-ui-list-section>
+      <tavrin-ui-list-row selectable ng-click="on$.setValue(!on$.getValue())">
+        <tavrin-ui-list-row-title>Sounds</tavrin-ui-list-row-title>
+        <tavrin-ui-list-row-right><tavrin-ui-switch tav-model="on$" readonly></tavrin-ui-switch></tavrin-ui-list-row-right>
+      </tavrin-ui-list-row>
+      <tavrin-ui-list-row>
+        <tavrin-ui-list-row-title>Still</tavrin-ui-list-row-title>
+        <tavrin-ui-list-row-right><tavrin-ui-switch tav-model="on$" readonly></tavrin-ui-switch></tavrin-ui-list-row-right>
+      </tavrin-ui-list-row>
+    </tavrin-ui-list-section>`,
+    { on$ },
+  );
+  const [row] = element.find('.tavrin-ui-list__row').toArray();
+  const [input, still] = element.find('input').toArray() as HTMLInputElement[];
+  const [label, stillLabel] = element.find('label').toArray();
+  expect([row.getAttribute('role'), row.getAttribute('aria-checked')]).toEqual(['switch', 'false']);
+
+  label.click();
+  expect([on$.getValue(), input.checked, row.getAttribute('aria-checked')]).toEqual([true, true, 'true']);
+  stillLabel.click();
+  expect([on$.getValue(), still.checked]).toEqual([true, true]);
+  release();
+});
+
+const taskData = { listElement: { id: 7 }, listElementKey: 'e_categories', todo: { id: 1, name: 'To do' }, done: { id: 2, name: 'Done' } };
+
+test('the task checkbox writes to the store and shows what the store publishes', async () => {
+  const dispatch = vi.fn();
+  const hasPermissions = vi.fn(async () => true);
+  const events = { didCursorMoveDuringLastClick: vi.fn(() => false) };
+  const injector = kitInjector({
+    SoundService: { isSoundEnabled: () => false },
+    TavrinGlobalEventService: events,
+    TavrinStore: {
+      dispatch,
+      currentUser: () => ({ hasPermissions }),
+      entry: () => ({ update: (change: object) => ({ update: change }), reorder: (place: object) => ({ reorder: place }) }),
+    },
+    utils: { isVirtualOccurrence: (entry: any) => Boolean(entry.isVirtual), getListEntryNameForList: () => 'task' },
+  });
+  const ObservableValue = injector.get('ObservableValue');
+  const entry$ = ObservableValue<any>({ uuid: 'a', listId: 3, e_categories: [1] });
+  const values = { entry$, list$: ObservableValue({ id: 3, workspaceId: 4 }), taskData$: ObservableValue(taskData), onChange: vi.fn() };
+  const { element, digest, release } = draw(
+    injector,
+    `<div><tavrin-ui-task-checkbox list-entry="entry$" list="list$" task-data="taskData$" reorder-on-check="true" on-change="onChange(value)">
+    </tavrin-ui-task-checkbox></div>`,
+    values,
+  );
+  const click = async () => {
+    element.find('label')[0].click();
+    await nextFrame();
+  };
+  const isTicked = () => (element.find('input')[0] as HTMLInputElement).checked;
+
+  await click();
+  expect(dispatch.mock.calls).toEqual([[{ reorder: { valuesX: [2], elementIdX: 7, beforeAnchorUuid: null, shouldBeLastInGroup: false } }]]);
+  expect(isTicked()).toBe(false);
+  entry$.setValue({ ...entry$.getValue(), e_categories: [2] });
+  digest();
+  expect(isTicked()).toBe(true);
+  expect(element.find('.tavrin-ui-task-checkbox-checked')).toHaveLength(1);
+  expect(values.onChange).toHaveBeenCalledWith(true);
+
+  // a drag, a computed occurrence, and someone who may not change entries
+  events.didCursorMoveDuringLastClick.mockReturnValueOnce(true);
+  await click();
+  entry$.setValue({ ...entry$.getValue(), isVirtual: true });
+  await click();
+  entry$.setValue({ ...entry$.getValue(), isVirtual: false });
+  hasPermissions.mockResolvedValueOnce(false);
+  await click();
+  expect(dispatch).toHaveBeenCalledTimes(1);
+  release();
+});

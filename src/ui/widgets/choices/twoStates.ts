@@ -1,0 +1,88 @@
+import { uniqueId } from 'lodash-es';
+import type { ObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { ListRowController } from '../list/tavrinUiListRow';
+import { nameAfterRow } from '../nameAfterRow';
+
+interface Kind {
+  /** What a row becomes that has the control only to show its state. */
+  role?: 'switch' | 'checkbox';
+  /** Attribute that links a plain value of the surrounding scope. */
+  plainModel?: string;
+}
+
+/** Screens give the observable of a switch or box; a read-only one follows any expression. */
+const controller = (kind: string, { role, plainModel }: Kind) =>
+  inject(
+    ['$scope', '$element', '$attrs', '$parse', 'ObservableValue', 'tavgularComponentBindings'],
+    function (this: any, $scope, $element, $attrs, $parse, ObservableValue, tavgularComponentBindings) {
+      const owner = $scope.$parent;
+      const isReadOnly = ['', 'readonly', 'true'].includes($attrs.readonly);
+
+      function findModel(): ObservableValue<unknown> {
+        // a radio may start from a plain value
+        if (!role) return ObservableValue(owner.$eval($attrs.tavModel));
+        const { model$ } = tavgularComponentBindings($scope, $attrs, { model$: isReadOnly ? '?$tavModel' : '?=tavModel' } as const);
+        return model$ ?? ObservableValue(undefined as unknown);
+      }
+      const model$ = findModel();
+      this.model$ = model$;
+
+      const plainExpression = plainModel && $attrs[plainModel];
+      if (plainExpression) {
+        const plain = $parse(plainExpression);
+        const stopWatching = owner.$watch(plainExpression, (value: unknown) => {
+          if (value !== model$.getValue()) model$.setValue(value);
+        });
+        const unsubscribe = model$.onChange((value) => {
+          if (value === plain(owner)) return;
+          plain.assign(owner, value);
+          owner.$applyAsync();
+        });
+        $scope.$on('$destroy', () => {
+          stopWatching();
+          unsubscribe();
+        });
+      }
+
+      this.$postLink = () => {
+        const input = $element.find('input').first();
+        const id = uniqueId(`tavrin-ui-${kind}-`);
+        input.attr('id', id);
+        const label = $element.find('label').first().attr('for', id);
+        if (!label.text().trim()) nameAfterRow(input);
+        if (!role) {
+          const unsubscribe = model$.stream((value) => input.prop('checked', Boolean(value)));
+          $scope.$on('$destroy', unsubscribe);
+          input.on('change', () => model$.setValue(input.prop('checked')));
+        }
+        if (!isReadOnly) return;
+
+        $element.on('click', (event) => event.preventDefault());
+        input.attr({ tabindex: -1, 'aria-readonly': 'true' });
+        const row: ListRowController | undefined = $element.parent().inheritedData('$tavrinUiListRowController');
+        if (role && row?.takeState(role, model$, $scope)) input.attr('aria-hidden', 'true');
+      };
+    },
+  );
+
+module('tavrin.ui').component('tavrinUiSwitch', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-switch',
+  controllerAs: 'switchController',
+  controller: controller('switch', { role: 'switch', plainModel: 'switchModel' }),
+});
+
+module('tavrin.ui').component('tavrinUiCheckbox', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-checkbox',
+  transclude: true,
+  controllerAs: 'checkboxController',
+  controller: controller('checkbox', { role: 'checkbox', plainModel: 'checkboxModel' }),
+});
+
+module('tavrin.ui').component('tavrinUiRadio', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-radio',
+  transclude: true,
+  controllerAs: 'radioController',
+  controller: controller('radio', {}),
+});

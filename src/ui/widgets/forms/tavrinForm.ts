@@ -1,0 +1,35 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { TavrinFormController } from '../../contracts';
+
+/** Collects the errors of the fields inside it. The screen decides when they are shown. */
+module('tavrin.ui').directive(
+  'tavrinForm',
+  inject(['ObservableValue', 'tavgularBindings'], (ObservableValue, tavgularBindings) => ({
+    restrict: 'EA',
+    controller: inject(['$scope', '$attrs'], function (this: any, $scope, $attrs) {
+      const bindings = tavgularBindings($scope, $attrs, { isValid$: '?=', showErrors$: '?$' } as const);
+      const isValid$ = bindings.isValid$ ?? ObservableValue(true);
+      const messages = new Map<string, string>();
+
+      function setErrorMessage(key: string, message: string | null | undefined) {
+        if (message) messages.set(key, message);
+        else messages.delete(key);
+        isValid$.setValue(messages.size === 0);
+      }
+
+      Object.assign(this, {
+        isValid$: isValid$.readOnly(),
+        showErrors$: bindings.showErrors$ ?? ObservableValue(true).readOnly(),
+        setErrorMessage,
+        registerErrorMessage(key, message$) {
+          const unsubscribe = message$.stream((message) => setErrorMessage(key, message));
+          return () => {
+            unsubscribe();
+            setErrorMessage(key, null);
+          };
+        },
+      } satisfies TavrinFormController);
+    }),
+  })),
+);

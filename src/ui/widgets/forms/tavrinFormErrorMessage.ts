@@ -1,0 +1,20 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { TavrinFormController } from '../../contracts';
+
+/** An error that concerns several fields: the form knows it, and it is shown here. */
+module('tavrin.ui').component('tavrinFormErrorMessage', {
+  require: { form: '^^tavrinForm' },
+  transclude: true,
+  template: `<div class="tavrin-form-error-message" role="alert" tav-if="show$ && message$" ng-transclude>
+      <span tav-bind="message$"></span>
+    </div>`,
+  controller: inject(['$scope', '$attrs', 'tavgularComponentBindings'], function (this: any, $scope, $attrs, tavgularComponentBindings) {
+    const { message$ } = tavgularComponentBindings($scope, $attrs, { message$: '$' } as const);
+    this.$onInit = () => {
+      const form: TavrinFormController = this.form;
+      Object.assign($scope, { message$, show$: form.showErrors$ });
+      $scope.$on('$destroy', form.registerErrorMessage(String($scope.$id), message$));
+    };
+  }),
+});

@@ -1,0 +1,144 @@
+import { isEmpty } from 'lodash-es';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { TavrinFormController } from '../../contracts';
+
+const hasNoValue = (value: unknown) => typeof value !== 'number' && isEmpty(value);
+
+/** A bound counts only when it is a number; nothing is none. */
+const boundOf = (value: unknown) => (value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value));
+
+/** One input as a row, with its icon, label, error and what else helps to fill it in. */
+module('tavrin.ui').component('tavrinUiListRowInput', {
+  require: { form: '?^^tavrinForm' },
+  templateUrl: '/templates/tavrinUi/tavrin-ui-list-row-input',
+  controller: inject(
+    ['$scope', '$element', '$attrs', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
+    function (this: any, $scope, $element, $attrs, $translate, ObservableValue, tavgularComponentBindings) {
+      const bindings = tavgularComponentBindings($scope, $attrs, {
+        model$: '?=tavModel',
+        placeholder$: '?$',
+        placeholderActive$: '?$',
+        type: '?@',
+        autocomplete: '?@',
+        min$: '?$',
+        max$: '?$',
+        icon$: '?$',
+        showErrors$: '?$',
+        errorMessage$: '?$',
+        infoText$: '?$',
+        required$: '!$',
+        clearable: '!',
+        multiline$: '!$',
+        materialPlaceholderStyle$: '?!$',
+        onFocus: '?&',
+        onBlur: '?&',
+        onEnter: '?&',
+        onEsc: '?&',
+        onChange: '?&',
+        blurOnEnter: '!',
+        blurOnEsc: '!',
+        inputSuggestionsDialog: '?&',
+        inputSuggestionsValueKey: '?@',
+      } as const);
+      const constant = (value: unknown): Observable<any> => ObservableValue(value);
+
+      const model$ = bindings.model$ ?? constant('');
+      const placeholder$ = bindings.placeholder$ ?? constant('');
+      const placeholderActive$ = bindings.placeholderActive$ ?? constant(null);
+      const infoText$ = bindings.infoText$ ?? constant('');
+      const icon$ = bindings.icon$ ?? constant(null);
+      const min$ = bindings.min$ ?? constant(null);
+      const max$ = bindings.max$ ?? constant(null);
+      const errorMessage$ = bindings.errorMessage$ ?? constant(null);
+      const materialPlaceholderStyle$ = bindings.materialPlaceholderStyle$ ?? constant(true);
+      const { type = 'text', autocomplete, required$, clearable, multiline$, blurOnEnter, blurOnEsc } = bindings;
+      const isFocused$ = ObservableValue(false);
+
+      const outOfBounds = (text: string, bound: number) => `${$translate.instant(text)}: ${bound}`;
+      const error$ = $scope.ComputedObservableValue(
+        [model$, required$, errorMessage$, min$, max$],
+        (value, isRequired, errorMessage, min, max): string | null => {
+          if (isRequired && hasNoValue(value)) return $translate.instant('VALUE_IS_REQUIRED');
+          if (errorMessage) return errorMessage;
+          if (type !== 'number' || hasNoValue(value)) return null;
+          const [lowest, highest] = [boundOf(min), boundOf(max)];
+          if (lowest !== undefined && Number(value) < lowest) return outOfBounds('AGGREGATION_MODI.MIN', lowest);
+          if (highest !== undefined && Number(value) > highest) return outOfBounds('AGGREGATION_MODI.MAX', highest);
+          return null;
+        },
+      );
+      const isActive$ = $scope.ComputedObservableValue([isFocused$, model$], (isFocused, value) => isFocused || !hasNoValue(value));
+
+      const field = () => $element.find('input, .tavrin-ui-dynamic-input').first();
+      const focus = () => {
+        if (!field().is(document.activeElement!)) field().trigger('focus');
+      };
+
+      // the dialog around the field gets the keys that nobody here uses
+      this.usesEnter = Boolean(bindings.onEnter) || blurOnEnter;
+      this.usesEscape = Boolean(bindings.onEsc) || blurOnEsc;
+
+      this.$onInit = () => {
+        const form: TavrinFormController | null = this.form;
+        const showErrors$ = bindings.showErrors$ ?? form?.showErrors$ ?? constant(true);
+        const activeError$ = $scope.ComputedObservableValue([error$, showErrors$], (error, showErrors) => (showErrors ? error : null));
+        if (form) $scope.$on('$destroy', form.registerErrorMessage(String($scope.$id), error$));
+
+        Object.assign($scope, {
+          model$,
+          type,
+          autocomplete: autocomplete === 'off' ? 'false' : autocomplete,
+          min$,
+          max$,
+          icon$,
+          infoText$,
+          required$,
+          clearable,
+          multiline$,
+          materialPlaceholderStyle$,
+          isActive$,
+          activeError$,
+          iconClasses$: $scope.ComputedObservableValue([icon$, activeError$], (icon, error) => [icon, error && 'tavrin-color-dangerzone']),
+          label$: $scope.ComputedObservableValue([isActive$, placeholder$, placeholderActive$], (isActive, placeholder, active) =>
+            isActive && active ? active : placeholder,
+          ),
+          isEmpty$: $scope.ComputedObservableValue([model$], (value) => typeof value !== 'string' || value === ''),
+          hasMore$: $scope.ComputedObservableValue([activeError$, infoText$, model$], (error, infoText, value) =>
+            Boolean(error || infoText || (clearable && value) || bindings.inputSuggestionsDialog),
+          ),
+          inputSuggestionsDialog: bindings.inputSuggestionsDialog,
+
+          focus,
+          /** The buttons at the end of the row keep the focus where it is. */
+          onRowClick(event: JQuery.TriggeredEvent) {
+            if (!(event.target as Element).closest('button')) focus();
+          },
+          clear: () => model$.setValue(''),
+          useSuggestion(suggestion: any) {
+            const value = bindings.inputSuggestionsValueKey && suggestion?.[bindings.inputSuggestionsValueKey];
+            if (value !== null && value !== undefined && bindings.inputSuggestionsValueKey) model$.setValue(value);
+          },
+          onFocus() {
+            bindings.onFocus?.();
+            isFocused$.setValue(true);
+          },
+          onBlur() {
+            bindings.onBlur?.();
+            isFocused$.setValue(false);
+          },
+          onEnter() {
+            bindings.onEnter?.();
+            if (blurOnEnter) field().trigger('blur');
+          },
+          onEsc() {
+            bindings.onEsc?.();
+            if (blurOnEsc) field().trigger('blur');
+          },
+          onChange: (value: unknown) => bindings.onChange?.({ value }),
+        });
+      };
+    },
+  ),
+});

@@ -1,0 +1,13 @@
+import { module } from '../../../framework/modules';
+
+/** Names by which other code finds and recognises an edit in place. */
+module('tavrin.ui').constant('TavrinInlineEditInterface', {
+  classes: {
+    inProgress: 'tavrin-inline-edit-in-progress',
+    input: 'tavrin-inline-edit-input',
+    multiline: 'tavrin-inline-edit-multiline',
+  },
+  attributes: { container: 'tavrin-inline-edit-container', trigger: 'tavrin-inline-edit-trigger' },
+  events: { namespace: 'tavrinInlineEdit', longClick: 'tavrin-long-click' },
+  data: { api: 'tavrinInlineEditApi' },
+});

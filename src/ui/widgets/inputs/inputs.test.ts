@@ -1,0 +1,142 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { draw, kitInjector, wait } from '../../testing/kit';
+import './index';
+
+/** Remembers which keys the focused field wants. */
+function setUp(provide = {}) {
+  const accesses = new Map<unknown, (event: any) => unknown>();
+  const stored = new Map<string, string>();
+  const injector = kitInjector({
+    EventKeyCodes: { Enter: 13, ESC: 27 },
+    ShortcutService: { isGlobalSearch: () => false },
+    TavrinGlobalEventService: {
+      requestExclusiveKeyListenerAccess: (identifier: unknown, accepts: (event: any) => unknown) => accesses.set(identifier, accepts),
+      releaseExclusiveKeyListenerAccess: (identifier: unknown) => accesses.delete(identifier),
+      hasKeyListenerAccess: (identifier: unknown, event: any) => Boolean(accesses.get(identifier)?.(event)),
+    },
+    SessionStorageService: {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, text: string) => stored.set(key, text),
+    },
+    TavrinFileService: { shouldPastedTextBeIgnored: (data: DataTransfer) => data.types.includes('Files') },
+    utils: {
+      getPlainTextValueOfContentEditableElement: ({ element, trim }: any) => (trim ? element.text().trim() : element.text()),
+      placeCaretAtEndOfContentEditableElement: (element: JQLite) => getSelection()!.selectAllChildren(element[0]),
+      insertTextAtCaretPosition: (text: string) => document.execCommand('insertText', false, text),
+    },
+    ...provide,
+  });
+  const wants = (keyCode: number) => [...accesses.values()].some((accepts) => accepts({ keyCode }));
+  return { injector, stored, wants: () => ({ enter: wants(13), escape: wants(27), letter: wants(65) }) };
+}
+
+test('a field that empties itself on Enter hands its text over first', async () => {
+  const { injector, wants } = setUp();
+  const model$ = injector.get('ObservableValue')('');
+  const onEnter = vi.fn();
+  const { element, release } = draw(
+    injector,
+    '<div><input tavrin-ui-input tav-model="model$" on-enter="onEnter(value)" reset-on-enter reset-on-esc /></div>',
+    { model$, onEnter },
+  );
+  const input = element.find('input')[0] as HTMLInputElement;
+  await userEvent.click(input);
+  expect(wants()).toEqual({ enter: false, escape: false, letter: true });
+  await userEvent.keyboard('abc');
+  expect(wants()).toEqual({ enter: true, escape: true, letter: true });
+  await userEvent.keyboard('{Enter}');
+  await wait(20);
+  expect(onEnter.mock.calls).toEqual([['abc']]);
+  expect([input.value, model$.getValue()]).toEqual(['', '']);
+
+  // whoever handles the same Escape still finds the text, and leaves the key alone
+  await userEvent.keyboard('x');
+  const seen: boolean[] = [];
+  const dialog = () => seen.push(wants().escape);
+  window.addEventListener('keydown', dialog);
+  await userEvent.keyboard('{Escape}');
+  window.removeEventListener('keydown', dialog);
+  await wait(20);
+  expect([seen, input.value]).toEqual([[true], '']);
+  release();
+  expect(wants()).toEqual({ enter: false, escape: false, letter: false });
+});
+
+test.each([
+  ['', { enter: false, escape: false, letter: true }],
+  ['on-enter="x()"', { enter: true, escape: false, letter: true }],
+  ['blur-on-esc', { enter: false, escape: true, letter: true }],
+  ['request-exclusive-key-listener-access="always"', { enter: true, escape: true, letter: true }],
+  ['request-exclusive-key-listener-access="false"', { enter: false, escape: false, letter: false }],
+])('a focused field with "%s" keeps the keys that it uses', (attributes, expected) => {
+  const { injector, wants } = setUp();
+  const { element, release } = draw(injector, `<div><input tavrin-ui-input ${attributes} /></div>`);
+  element.find('input')[0].focus();
+  expect(wants()).toEqual(expected);
+  release();
+});
+
+test('a growing field keeps its unsent text, and takes pasted text as plain text', async () => {
+  const { injector, stored } = setUp();
+  stored.set('draft', 'kept');
+  const onEnter = vi.fn();
+  const onBlur = vi.fn();
+  const model$ = injector.get('ObservableValue')('');
+  const { element, release } = draw(
+    injector,
+    `<div><tavrin-ui-dynamic-input tav-model="model$" initial-value="'first'" storage-key="'draft'" placeholder="Write"
+      on-enter="onEnter(value)" on-blur="onBlur($event, value)" reset-on-enter></tavrin-ui-dynamic-input></div>`,
+    { model$, onEnter, onBlur },
+  );
+  const field = element.find('.tavrin-ui-dynamic-input')[0];
+  expect([field.textContent, model$.getValue()]).toEqual(['kept', 'kept']);
+
+  field.focus();
+  const paste = (data: DataTransfer) => {
+    const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true });
+    field.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  const text = new DataTransfer();
+  text.setData('text/plain', '<b>bold</b>');
+  text.setData('text/html', '<b>bold</b>');
+  expect(paste(text)).toBe(true);
+  expect([model$.getValue(), stored.get('draft')]).toEqual(['<b>bold</b>', '<b>bold</b>']);
+  const files = new DataTransfer();
+  files.items.add(new File(['x'], 'x.txt'));
+  expect(paste(files)).toBe(false);
+
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(onEnter).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  expect(onEnter.mock.calls).toEqual([['<b>bold</b>']]);
+  expect([field.innerHTML, stored.get('draft')]).toEqual(['', '']);
+
+  release();
+  expect(onBlur).toHaveBeenLastCalledWith(null, '');
+});
+
+test('autofocus waits, selects, and does not take the focus from others when told so', async () => {
+  const { injector } = setUp();
+  const { element, release } = draw(
+    injector,
+    `<div>
+      <p tavrin-ui-autofocus timeout-before-focus="20" select-text-on-focus><input value="name" /></p>
+      <p tavrin-ui-autofocus="false"><input /></p>
+    </div>`,
+  );
+  const [first] = element.find('input').toArray() as HTMLInputElement[];
+  expect(document.activeElement).not.toBe(first);
+  await wait(50);
+  expect(document.activeElement).toBe(first);
+  expect([first.selectionStart, first.selectionEnd]).toEqual([0, 4]);
+  const second = draw(injector, '<div><p tavrin-ui-autofocus steal-focus="false"><input /></p></div>');
+  expect(document.activeElement).toBe(first);
+  second.release();
+  release();
+
+  const phone = draw(setUp({ tavrinIsOnMobile: true }).injector, '<div><p tavrin-ui-autofocus><input /></p></div>');
+  expect(document.activeElement).toBe(document.body);
+  phone.release();
+});

@@ -1,0 +1,32 @@
+import { isAttributeTruthy } from '../../../binding/attributes';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+const fields = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
+
+/** Focuses the field of a dialog or form when it is shown. On phones and tablets only when asked to: the keyboard would cover half of it. */
+module('tavrin.ui').directive(
+  'tavrinUiAutofocus',
+  inject(['$timeout', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'], ($timeout, tavrinIsInsideAnIframe, tavrinIsOnMobile) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+      const isOn = tavrinIsOnMobile ? isAttributeTruthy(attributes, 'autofocusOnMobile') : attributes.autofocusOnDesktop !== 'false';
+      if (!isOn || !isAttributeTruthy(attributes, 'tavrinUiAutofocus')) return;
+
+      function focus() {
+        const focused = document.activeElement;
+        if (attributes.stealFocus === 'false' && focused && focused !== document.body) return;
+        const found = element.is(fields) ? element : element.find(fields);
+        for (const field of found.toArray()) field.focus();
+        if (isAttributeTruthy(attributes, 'selectTextOnFocus') && found.is('input, textarea')) (found[0] as HTMLInputElement).select?.();
+      }
+
+      const delays = [attributes.timeoutBeforeFocus];
+      if (tavrinIsOnMobile && attributes.timeoutBeforeFocusOnMobile !== undefined) delays.unshift(attributes.timeoutBeforeFocusOnMobile);
+      const delay = Math.max(Number.parseInt(delays[0], 10) || 0, tavrinIsInsideAnIframe ? 1 : 0);
+      if (delay === 0) return focus();
+      const timer = $timeout(focus, delay, false);
+      scope.$on('$destroy', () => $timeout.cancel(timer));
+    },
+  })),
+);

@@ -1,0 +1,140 @@
+import { uniqueId } from 'lodash-es';
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** What a field around the input lets it use; absent: whatever its attributes say. */
+export interface InputOwner {
+  usesEnter: boolean;
+  usesEscape: boolean;
+}
+
+/**
+ * The keyboard manners of single-line fields. Enter and Escape belong to a focused field only where it does something with
+ * them; else they reach the dialog around it.
+ */
+module('tavrin.ui.forms').directive(
+  'tavrinUiInput',
+  inject(
+    ['EventKeyCodes', 'ShortcutService', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+    (EventKeyCodes, ShortcutService, TavrinGlobalEventService, tavgularComponentBindings, tavrinIsOnMobile) => ({
+      restrict: 'A',
+      scope: {},
+      require: '?^^tavrinUiListRowInput',
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, owner: InputOwner | null) {
+        const bindings = tavgularComponentBindings(scope, attributes, {
+          onChange: '&',
+          onEnter: '?&',
+          onEsc: '?&',
+          onFocus: '?&',
+          onBlur: '?&',
+          resetOnEnter: '!',
+          resetOnEsc: '!',
+          blurOnEnter: '!',
+          blurOnEsc: '!',
+          initialValue: '*',
+          requestExclusiveKeyListenerAccess: '@',
+        } as const);
+        const { onChange, onFocus, onBlur, resetOnEnter, resetOnEsc, blurOnEnter, blurOnEsc, initialValue } = bindings;
+        const onEnter = owner?.usesEnter === false ? undefined : bindings.onEnter;
+        const onEsc = owner?.usesEscape === false ? undefined : bindings.onEsc;
+        const input = element[0] as HTMLInputElement;
+        const page = angular.element(document) as JQuery<any>;
+        const identifier = `tavrin-ui-input-${scope.$id}`;
+        const namespace = uniqueId('.tavrinUiInput');
+        let hasEnded = false;
+
+        const inDigest = (call: () => void) => {
+          if (!hasEnded) scope.$applyAsync(call);
+        };
+
+        function reset() {
+          input.value = '';
+          // whatever is bound to the field follows, and so does `on-change`
+          for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
+        }
+
+        /** After the whole key event: the dialog around the field asks, while it handles the key, whether there is text in it. */
+        const resetLater = () => setTimeout(() => hasEnded || reset());
+
+        /** The release is caught on the document, since the focus may have moved on by then. */
+        const atKeyRelease = (call: (event: JQuery.TriggeredEvent) => void) =>
+          page.one(`keyup${namespace}`, (event: any) => scope.$apply(() => call(event)));
+
+        function onKeyDown(event: JQuery.TriggeredEvent) {
+          const keyCode = event.keyCode ?? event.which;
+          if (keyCode === EventKeyCodes.Enter) {
+            const { value } = input;
+            if (resetOnEnter) resetLater();
+            if (onEnter) atKeyRelease(($event) => onEnter({ $event, value }));
+            if (blurOnEnter) input.blur();
+          }
+          if (keyCode === EventKeyCodes.ESC) {
+            if (resetOnEsc) resetLater();
+            if (!onEsc && !blurOnEsc) return;
+            atKeyRelease(($event) => {
+              onEsc?.({ $event, value: input.value });
+              if (blurOnEsc) input.blur();
+            });
+          }
+        }
+
+        function acceptsKey(event: JQuery.TriggeredEvent) {
+          if (ShortcutService.isGlobalSearch(event) || bindings.requestExclusiveKeyListenerAccess === 'always') return true;
+          const keyCode = event.keyCode ?? event.which;
+          if (keyCode === EventKeyCodes.Enter) return resetOnEnter ? input.value !== '' : Boolean(onEnter) || blurOnEnter;
+          if (keyCode === EventKeyCodes.ESC) return resetOnEsc ? input.value !== '' : Boolean(onEsc) || blurOnEsc;
+          return true;
+        }
+
+        const claimsKeys = bindings.requestExclusiveKeyListenerAccess !== 'false';
+        const release = () => claimsKeys && TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier);
+
+        element
+          .on('keydown', onKeyDown)
+          .on('input textinput', ($event) => inDigest(() => onChange({ $event, value: input.value })))
+          .on('focusin', ($event) => {
+            if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
+            onFocus?.({ $event, value: input.value });
+            inDigest(() => {});
+          })
+          .on('focusout', ($event) => {
+            release();
+            onBlur?.({ $event, value: input.value });
+            inDigest(() => {});
+          });
+
+        const hasClearButton = attributes.clearable !== undefined && attributes.clearable !== 'false' && !tavrinIsOnMobile;
+        if (hasClearButton) addClearButton(element, reset);
+        if (initialValue) element.val(initialValue);
+
+        scope.$on('$destroy', () => {
+          hasEnded = true;
+          release();
+          page.off(namespace);
+        });
+      },
+    }),
+  ),
+);
+
+/** At the right edge of the field, while there is text in it. */
+function addClearButton(field: JQLite, reset: () => void) {
+  const button = angular
+    .element(
+      '<button type="button" tabindex="-1" class="tavrin-ui-input__clear tavrin-ui-icon-button"><i class="tvi tvi-close"></i></button>',
+    )
+    .attr('aria-hidden', 'true')
+    .hide();
+  const update = () => {
+    const hasText = field.val() !== '';
+    button.toggle(hasText);
+    field.toggleClass('tavrin-ui-input--clearable', hasText);
+  };
+  field.after(button);
+  field.on('keyup focusin input', update);
+  button.on('click', () => {
+    reset();
+    setTimeout(update);
+  });
+}

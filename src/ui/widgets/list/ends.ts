@@ -1,0 +1,26 @@
+/** Runs the update in the next animation frame, however often it was asked for until then, and never after the end of the scope. */
+export function oncePerFrame(scope: angular.IScope, update: () => void) {
+  let isPending = false;
+  let hasEnded = false;
+  scope.$on('$destroy', () => {
+    hasEnded = true;
+  });
+  return () => {
+    if (isPending) return;
+    isPending = true;
+    requestAnimationFrame(() => {
+      isPending = false;
+      if (!hasEnded) update();
+    });
+  };
+}
+
+/** Marks the first and the last element of a class, from which the style sheet draws borders and corners. Returns how many there are. */
+export function markEnds(container: JQLite, className: string): number {
+  const elements = [...container[0].getElementsByClassName(className)];
+  for (const element of elements) {
+    element.classList.toggle(`${className}--first`, element === elements[0]);
+    element.classList.toggle(`${className}--last`, element === elements.at(-1));
+  }
+  return elements.length;
+}

@@ -1,0 +1,39 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { ListRowController } from './tavrinUiListRow';
+
+/** Announces that a row opens something: below itself, or elsewhere. */
+module('tavrin.ui').component('tavrinUiDisclosureIndicator', {
+  require: { toggle: '?^^tavrinUiDialogToggle' },
+  template: '<i class="tvi" aria-hidden="true"></i>',
+  controller: inject(['$element', 'TavrinUiDialogService'], function (this: any, $element, TavrinUiDialogService) {
+    this.$onInit = () => {
+      const opensBelow = this.toggle && this.toggle.getMode() === TavrinUiDialogService.modes.dropdown;
+      $element.children('i').addClass(opensBelow ? 'tvi-arrow-open space-left space-right' : 'tvi-scroll-right');
+    };
+  }),
+});
+
+/** Stands in the row of the chosen option. */
+module('tavrin.ui').directive(
+  'tavrinUiSelectionIndicator',
+  inject([], () => ({
+    restrict: 'E',
+    template: '<i class="tvi tvi-check-ios tavrin-color-primary" aria-hidden="true"></i>',
+    link(scope: angular.IScope, element: JQLite) {
+      const row = element.closest('.tavrin-ui-list__row').attr('aria-current', 'true');
+      scope.$on('$destroy', () => row.removeAttr('aria-current'));
+    },
+  })),
+);
+
+module('tavrin.ui').component('tavrinUiMultiSelectIndicator', {
+  require: { row: '?^^tavrinUiListRow' },
+  template: `<i class="tvi" aria-hidden="true" tav-class="selected$
+    ? 'tvi-box-sub-checked tavrin-color-primary'
+    : 'tvi-box-sub tavrin-color-muted'"></i>`,
+  controller: inject(['$scope', '$attrs', 'tavgularComponentBindings'], function (this: any, $scope, $attrs, tavgularComponentBindings) {
+    const { selected$ } = Object.assign($scope, tavgularComponentBindings($scope, $attrs, { selected$: '$' }));
+    this.$onInit = () => (this.row as ListRowController | null)?.takeState('checkbox', selected$, $scope);
+  }),
+});

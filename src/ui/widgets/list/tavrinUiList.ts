@@ -1,0 +1,24 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { markEnds, oncePerFrame } from './ends';
+
+export interface ListController {
+  onSectionAdded(): void;
+  onSectionRemoved(): void;
+}
+
+/** A list holds sections, a section rows, a row its slots. Most of what the client shows is written in these. */
+module('tavrin.ui').directive(
+  'tavrinUiList',
+  inject([], () => ({
+    restrict: 'E',
+    replace: true,
+    transclude: true,
+    template: '<div class="tavrin-ui-list" ng-transclude></div>',
+    controllerAs: 'listController',
+    controller: inject(['$scope', '$element'], function (this: any, $scope, $element) {
+      const update = oncePerFrame($scope, () => markEnds($element, 'tavrin-ui-list__section'));
+      Object.assign(this, { onSectionAdded: update, onSectionRemoved: update } satisfies ListController);
+    }),
+  })),
+);

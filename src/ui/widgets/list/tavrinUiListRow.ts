@@ -1,0 +1,175 @@
+import { isAttributeTruthy } from '../../../binding/attributes';
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { SectionController } from './tavrinUiListSection';
+
+type Child = 'superTitle' | 'subTitle' | 'left' | 'right' | 'rightWithAbsolutePosition';
+
+export interface ListRowController {
+  onSuperTitleAdded(): void;
+  onSuperTitleRemoved(): void;
+  onSubTitleAdded(): void;
+  onSubTitleRemoved(): void;
+  onRowLeftAdded(): void;
+  onRowLeftRemoved(): void;
+  onRowRightAdded(right: { hasAbsolutePosition: boolean }): void;
+  onRowRightRemoved(right: { hasAbsolutePosition: boolean }): void;
+  /** A switch or box that only shows a state hands it over: the row is the control. False when the row cannot be one. */
+  takeState(role: 'switch' | 'checkbox', state$: ReadOnlyObservableValue<unknown>, scope: angular.IScope): boolean;
+}
+
+/** What the attributes of a row make of it: any of the attributes adds the class. */
+const roles: [attributes: string[], className: string][] = [
+  [['action', 'primaryAction', 'destructiveAction', 'selectable'], 'selectable'],
+  [['information'], 'information'],
+  [['action'], 'color-primary'],
+  [['primaryAction'], 'primary-action'],
+  [['warning'], 'color-warning'],
+  [['destructiveAction', 'error'], 'color-danger'],
+  [['success'], 'color-secondary'],
+  [['alignTop'], 'align-top'],
+  [['alignCenter'], 'align-center'],
+];
+
+const classOfChild: Record<Child, string> = {
+  superTitle: 'has-super-title',
+  subTitle: 'has-sub-title',
+  left: 'has-left',
+  right: 'has-right',
+  rightWithAbsolutePosition: 'has-absolute-positioned-content',
+};
+
+function rowTemplate(_element: JQLite, attributes: angular.IAttributes) {
+  const anySet = (names: string[]) => names.some((name) => isAttributeTruthy(attributes, name));
+  const isLink = ['uiSref', 'uiState', 'href', 'tavrinHref'].some((name) => attributes[name] !== undefined);
+  const tag = attributes.tag || (isLink ? 'a' : 'div');
+  const classes = ['', ...roles.filter(([names]) => anySet(names)).map(([, className]) => `--${className}`)];
+  const extra = ['tapped-class-timeout="100"'];
+  if (anySet(['action', 'destructiveAction', 'selectable'])) extra.push('tavrin-ui-mobile-tapped-class');
+  // What a click does, the keyboard can do. Links, buttons and labels bring that along.
+  if (tag === 'div' && anySet(roles[0][0]) && attributes.tvnDelegateFocus === undefined) {
+    if (attributes.role === undefined) extra.push('role="button"');
+    if (attributes.tabindex === undefined) extra.push('tabindex="0"');
+  }
+  return `<${tag} class="${classes.map((name) => `tavrin-ui-list__row${name}`).join(' ')}" ${extra.join(' ')}></${tag}>`;
+}
+
+const block = (className: string) => angular.element(document.createElement('div')).addClass(`tavrin-ui-list__row__${className}`);
+
+/** Focus and keys of all rows, followed once for the whole page. */
+function followRows(body: JQLite) {
+  const focused = 'tavrin-ui-list__row--focused';
+  body.on('focusin', '.tavrin-ui-list__row', (event) => event.currentTarget.classList.add(focused));
+  body.on('focusout', '.tavrin-ui-list__row', (event) => event.currentTarget.classList.remove(focused));
+  // after everything inside the page: whoever has used the key has said so
+  body.on('keydown', '.tavrin-ui-list__row, .tavrin-ui-list__section__header', (event) => {
+    const { key } = event;
+    const target = event.currentTarget as HTMLElement;
+    const isControl = target === event.target && target.hasAttribute('role') && !(target instanceof HTMLAnchorElement);
+    if (!isControl || event.isDefaultPrevented() || event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (key !== 'Enter' && key !== ' ') return;
+    event.preventDefault();
+    target.click();
+  });
+}
+
+module('tavrin.ui').directive(
+  'tavrinUiListRow',
+  inject(['ObservableValueFromTavgularExpression'], (ObservableValueFromTavgularExpression) => {
+    followRows(angular.element(document.body));
+
+    return {
+      restrict: 'E',
+      replace: true,
+      scope: true,
+      transclude: {
+        left: '?tavrinUiListRowLeft',
+        superTitle: '?tavrinUiListRowSuperTitle',
+        title: '?tavrinUiListRowTitle',
+        columns: '?tavrinUiListRowColumn',
+        subTitle: '?tavrinUiListRowSubTitle',
+        right: '?tavrinUiListRowRight',
+      } as any,
+      require: '^^tavrinUiListSection',
+      template: rowTemplate,
+      controllerAs: 'listRowController',
+      controller: inject(['$scope', '$element'], function (this: any, $scope, $element) {
+        const counts: Record<Child, number> = { superTitle: 0, subTitle: 0, left: 0, right: 0, rightWithAbsolutePosition: 0 };
+        let hasEnded = false;
+        $scope.$on('$destroy', () => {
+          hasEnded = true;
+        });
+        const count = (child: Child, difference: 1 | -1) => {
+          if (hasEnded) return;
+          counts[child] += difference;
+          $element.toggleClass(`tavrin-ui-list__row--${classOfChild[child]}`, counts[child] > 0);
+        };
+        const countRight =
+          (difference: 1 | -1) =>
+          ({ hasAbsolutePosition }: { hasAbsolutePosition: boolean }) => {
+            count('right', difference);
+            if (hasAbsolutePosition) count('rightWithAbsolutePosition', difference);
+          };
+
+        Object.assign(this, {
+          onSuperTitleAdded: () => count('superTitle', 1),
+          onSuperTitleRemoved: () => count('superTitle', -1),
+          onSubTitleAdded: () => count('subTitle', 1),
+          onSubTitleRemoved: () => count('subTitle', -1),
+          onRowLeftAdded: () => count('left', 1),
+          onRowLeftRemoved: () => count('left', -1),
+          onRowRightAdded: countRight(1),
+          onRowRightRemoved: countRight(-1),
+          takeState(role, state$, scope) {
+            if ($element.attr('role') !== 'button') return false;
+            $element.attr('role', role);
+            const unsubscribe = state$.stream((state) => $element.attr('aria-checked', String(Boolean(state))));
+            scope.$on('$destroy', () => {
+              unsubscribe();
+              $element.attr('role', 'button').removeAttr('aria-checked');
+            });
+            return true;
+          },
+        } satisfies ListRowController);
+      }),
+
+      link(
+        scope: angular.IScope & Record<string, any>,
+        element: JQLite,
+        attributes: angular.IAttributes,
+        section: SectionController,
+        transclude?: angular.ITranscludeFunction,
+      ) {
+        const put = (slot: string | undefined, target: JQLite) => transclude!((content) => target.append(content!), undefined, slot);
+        const has = (slot: string) => transclude!.isSlotFilled(slot);
+
+        if (has('left')) put('left', element);
+        const main = block('main');
+        const center = block('center-and-right').append(main).appendTo(element);
+        const blocks = { superTitle: 'super-title', title: 'title', columns: 'main__columns', subTitle: 'sub-title' };
+        for (const [slot, className] of Object.entries(blocks)) if (has(slot)) put(slot, block(className).appendTo(main));
+        if (has('right')) put('right', center);
+        put(undefined, element);
+        if (!has('title') && !has('columns')) console.error('tavrinUiListRow: Either title or columns should be provided');
+
+        if (attributes.tavDisabled) {
+          const unsubscribe = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavDisabled }).stream((isDisabled) =>
+            element.attr('aria-disabled', isDisabled ? 'true' : null),
+          );
+          scope.$on('$destroy', unsubscribe);
+        }
+
+        if (scope.index$) {
+          scope.$on('$destroy', scope.index$.onChange(section.onRowIndicesChanged));
+        } else if (scope.$index !== undefined) {
+          scope.$watch('$index', section.onRowIndicesChanged);
+          if (import.meta.env.DEV) console.warn('tavrinUiListRow: tav-repeat needs no watcher for its rows, ng-repeat does.');
+        }
+        section.onRowAdded();
+        scope.$on('$destroy', section.onRowRemoved);
+      },
+    };
+  }),
+);

@@ -1,0 +1,21 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** A hint that each user sees until it is dismissed. The setting is false while it is to be shown. */
+module('tavrin.ui').component('tavrinUiOnboardingSection', {
+  transclude: true,
+  templateUrl: '/templates/tavrinUi/tavrin-ui-onboarding-section',
+  controller: inject(
+    ['$scope', '$attrs', 'tavgularComponentBindings', 'AuthenticationService'],
+    ($scope, $attrs, tavgularComponentBindings, AuthenticationService) => {
+      const { settingsKey, learnMoreLink } = tavgularComponentBindings($scope, $attrs, { settingsKey: '*', learnMoreLink: '*' });
+      const settings = () => AuthenticationService.getUserSettings() as Record<string, unknown>;
+
+      Object.assign($scope, {
+        learnMoreLink,
+        isVisible$: $scope.ComputedObservableValue([AuthenticationService.currentUser$], () => settings()?.[settingsKey] === false),
+        dismiss: () => AuthenticationService.updateUserSettings({ [settingsKey]: true }),
+      });
+    },
+  ),
+});

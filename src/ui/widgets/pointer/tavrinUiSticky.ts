@@ -1,0 +1,93 @@
+import { uniqueId } from 'lodash-es';
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+interface View {
+  width: number;
+  height: number;
+  scrollTop: number;
+  scrollLeft: number;
+}
+
+const translate = (axis: 'X' | 'Y', offset: number) =>
+  `${['-webkit-', '-ms-', ''].map((prefix) => `${prefix}transform: translate${axis}(${offset}px);`).join(' ')} -webkit-backface-visibility: hidden;`;
+
+/** Where a child sticks, by the side that its rule names. */
+const placements: Record<string, (value: number, view: View) => string> = {
+  right: (value, { width, scrollLeft }) => `left: 0; ${translate('X', width + scrollLeft - value)}`,
+  left: (value, { scrollLeft }) => `left: ${value}px; ${translate('X', scrollLeft)}`,
+  top: (_value, { scrollTop }) => `top: 0; ${translate('Y', scrollTop)}`,
+  bottom: (value, { height, scrollTop }) => `top: 0; ${translate('Y', height + scrollTop - value)}`,
+};
+
+/** Keeps chosen children at an edge of a scrolling element, with one style sheet for all of them. */
+module('tavrin.ui').directive(
+  'tavrinUiSticky',
+  inject(['$rootScope'], ($rootScope) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+      // there, transformed children flicker
+      if (/^((?!chrome|android).)*safari/i.test(navigator.userAgent)) return;
+      const rules: Record<string, string> = scope.$eval(attributes.tavrinUiSticky) ?? {};
+      const sections: Record<string, string> = scope.$eval(attributes.stickyRelativeTo) ?? {};
+      const className = uniqueId('tavrin-ui-sticky-');
+      element.addClass(className);
+      // unlike a style element, it needs no leave of the content security policy
+      const sheet = new CSSStyleSheet();
+      document.adoptedStyleSheets.push(sheet);
+      let size = { width: 0, height: 0 };
+
+      /** The section that is being read carries its child along, at most to its own end. */
+      function placeInSection(child: string, section: string, { scrollTop }: View) {
+        const found = element.find(section);
+        const top = element.offset()!.top;
+        const next = found.toArray().findIndex((candidate) => angular.element(candidate).offset()!.top - top > 0);
+        if (next < 1) return undefined;
+        const current = found.eq(next - 1);
+        const height = current.outerHeight()!;
+        const last = height - (current.find(child).outerHeight() ?? 0) - 5;
+        return {
+          selector: `${section}:nth-child(${next}) ${child}`,
+          style: `top: 0; ${translate('Y', Math.min(scrollTop - (next - 1) * height, last))}`,
+        };
+      }
+
+      function ruleFor(child: string, rule: string, view: View) {
+        const pieces = rule.split(':').map((piece) => piece.trim());
+        if (pieces.length !== 2) {
+          console.error(`invalid styles for selector: ${child}`, rule);
+          return '';
+        }
+        const [side, value] = pieces;
+        if (side === 'top' && sections[child]) {
+          const placed = placeInSection(child, sections[child], view);
+          return placed ? `.${className} ${placed.selector} { ${placed.style} }` : '';
+        }
+        return `.${className} ${child} { ${placements[side]?.(Number.parseFloat(value), view) ?? ''} }`;
+      }
+
+      let frame = 0;
+      function update() {
+        const view = { ...size, scrollTop: element.scrollTop()!, scrollLeft: element.scrollLeft()! };
+        const text = Object.entries(rules)
+          .map(([child, rule]) => ruleFor(child, rule, view))
+          .join(' ');
+        cancelAnimationFrame(frame);
+        frame = requestAnimationFrame(() => sheet.replaceSync(text));
+      }
+      function measure() {
+        size = { width: element.width()!, height: element.height()! };
+        update();
+      }
+
+      measure();
+      element.on('scroll', update);
+      const unsubscribe = $rootScope.$on('tavrin-resize', measure);
+      scope.$on('$destroy', () => {
+        unsubscribe();
+        document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== sheet);
+      });
+    },
+  })),
+);

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { draw, kitInjector, wait } from '../../testing/kit';
+import './index';
+
+const high = '<div style="height: 1000px"></div>';
+
+test.each<[string, object, string, string]>([
+  ['', {}, 'tavrin-panel-scroll', 'auto auto'],
+  [
+    'scroll-options="{suppressScrollX: true}" always-show-scrollbars',
+    {},
+    'tavrin-panel-scroll tavrin-ui-scrollpane-show-scrollbars',
+    'hidden auto',
+  ],
+  ['', { tavrinIsOnMobile: true }, 'tavrin-ui-scrollpane-native tavrin-ui-scrollpane-native--both', 'auto auto'],
+  [
+    'scroll-options="{suppressScrollX: true, suppressScrollY: true}"',
+    { tavrinIsOnMobile: true },
+    'tavrin-ui-scrollpane-native tavrin-ui-scrollpane-native--y',
+    'hidden auto',
+  ],
+  [
+    'use-native-scrollbar-on-touch-screen',
+    { tavrinIsOnTouchScreen: true },
+    'tavrin-ui-scrollpane-native tavrin-ui-scrollpane-native--both',
+    'auto auto',
+  ],
+  ['use-native-scrollbar-on-mobile="false"', { tavrinIsOnMobile: true }, 'tavrin-panel-scroll', 'auto auto'],
+  ['no-scrollbar-on-mobile', { tavrinIsOnMobile: true }, '', 'visible visible'],
+])('a pane with %s %j scrolls as asked', (attributes, device, classes, overflow) => {
+  const { element, release } = draw(
+    kitInjector(device),
+    `<div><div tavrin-ui-scrollpane ${attributes} style="height: 50px">${high}</div></div>`,
+  );
+  const pane = element.children()[0];
+  expect(pane.className).toBe(classes);
+  expect(`${getComputedStyle(pane).overflowX} ${getComputedStyle(pane).overflowY}`).toBe(overflow);
+  release();
+});
+
+test('offsets are mirrored, and a primary scroller opens where it was left', async () => {
+  const injector = kitInjector({
+    globals: { isMobileApp: false },
+    TavrinUiDialogService: {},
+    NavigationBarParameterService: {},
+  });
+  const ObservableValue = injector.get('ObservableValue');
+  const primaryScrollTop$ = ObservableValue(0);
+  (injector.get('NavigationBarParameterService') as any).primaryScrollTop$ = primaryScrollTop$;
+  const top$ = ObservableValue(120);
+  const open = () =>
+    draw(
+      injector,
+      `<div><div tavrin-ui-primary-scroller remember-scroll-position-as="'home'" style="height: 50px; overflow: auto">${high}</div></div>`,
+    );
+
+  const mirrored = draw(injector, `<div style="height: 50px; overflow: auto" tavrin-ui-scroll-position scroll-top="top$">${high}</div>`, {
+    top$,
+  });
+  // offsets of what is not on the page yet do not hold
+  await wait(20);
+  mirrored.element[0].scrollTop = 300;
+  await wait(50);
+  expect(top$.getValue()).toBe(300);
+  mirrored.release();
+
+  const first = open();
+  first.element.children()[0].scrollTop = 200;
+  await wait(50);
+  expect(primaryScrollTop$.getValue()).toBe(200);
+  first.release();
+  expect(primaryScrollTop$.getValue()).toBe(0);
+  const second = open();
+  await wait(20);
+  expect([second.element.children()[0].scrollTop, primaryScrollTop$.getValue()]).toEqual([200, 200]);
+  second.release();
+});

@@ -1,0 +1,47 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** The one area of a screen whose offset the navigation bar follows. Under a key, it opens where it was left. */
+module('tavrin.ui').directive(
+  'tavrinUiPrimaryScroller',
+  inject(
+    ['$timeout', 'NavigationBarParameterService', 'TavrinUiDialogService', 'globals'],
+    ($timeout, { primaryScrollTop$ }, TavrinUiDialogService, globals) => {
+      const rememberedOffsets = new Map<unknown, number>();
+
+      return {
+        restrict: 'A',
+        link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+          if (scope.$eval(attributes.tavrinUiPrimaryScroller) === false) return;
+          const key = scope.$eval(attributes.rememberScrollPositionAs);
+          const pane = element[0];
+          element.addClass('tavrin-ui-primary-scroller');
+
+          const initial = rememberedOffsets.get(key) ?? 0;
+          if (initial > 0) {
+            primaryScrollTop$.setValue(initial);
+            const restore = () => {
+              pane.scrollTop = initial;
+            };
+            restore();
+            // once more, for what is rendered in between
+            $timeout(restore, 0, false);
+          }
+          element.on('scroll', () => {
+            primaryScrollTop$.setValue(pane.scrollTop);
+            if (key !== undefined) rememberedOffsets.set(key, pane.scrollTop);
+          });
+
+          const scrollToTop = () => {
+            if (TavrinUiDialogService.openDialogContainers$.getValue().length === 0) element.animate({ scrollTop: 0 }, 200);
+          };
+          if (globals.isMobileApp) window.addEventListener('statusTap', scrollToTop);
+          scope.$on('$destroy', () => {
+            primaryScrollTop$.setValue(0);
+            window.removeEventListener('statusTap', scrollToTop);
+          });
+        },
+      };
+    },
+  ),
+);

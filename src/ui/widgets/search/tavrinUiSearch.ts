@@ -1,0 +1,26 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** The row with which dialogs filter what they show. It binds whichever input stands in it to the query. */
+module('tavrin.ui').component('tavrinUiSearch', {
+  transclude: true,
+  templateUrl: '/templates/tavrinUi/tavrin-ui-search',
+  controller: inject(
+    ['$scope', '$element', '$attrs', '$timeout', 'attachTavModel', 'tavgularComponentBindings'],
+    function (this: any, $scope, $element, $attrs, $timeout, attachTavModel, tavgularComponentBindings) {
+      const { query$, loading$ } = tavgularComponentBindings($scope, $attrs, { query$: '=tavModel', loading$: '!$' } as const);
+      Object.assign($scope, { query$, loading$, clear: () => query$.setValue('') });
+
+      this.$postLink = () =>
+        $timeout(
+          () => {
+            const inputs = $element.find('input');
+            if (inputs.length === 0) console.warn('tavrinUiSearch: Input element could not be found.');
+            for (const input of inputs) attachTavModel({ scope: $scope, element: $element.find(input), model$: query$ });
+          },
+          0,
+          false,
+        );
+    },
+  ),
+});

@@ -1,0 +1,27 @@
+import { angular } from '../../../framework/angular';
+
+export interface Bounds {
+  minimum: number;
+  maximum: number;
+  isInteger: boolean;
+}
+
+/** The value at a place on a bar: whole, or with two decimals. Nothing while the bar is not to be seen. */
+export function valueAt(position: number, { left, width }: { left: number; width: number }, { minimum, maximum, isInteger }: Bounds) {
+  if (!width) return undefined;
+  const ratio = Math.min(Math.max(position - left, 0), width) / width;
+  const value = minimum + ratio * (maximum - minimum);
+  return isInteger ? Math.round(value) : Math.round(value * 100) / 100;
+}
+
+/** Follows the pointer anywhere in the window until it is released. Returns what ends it. */
+export function followPointer(namespace: string, { move, release }: { move: (event: JQuery.TriggeredEvent) => void; release: () => void }) {
+  const page = angular.element(window) as JQuery<any>;
+  const end = () => page.off(`.${namespace}`);
+  page.on(['mousemove', 'touchmove'].map((name) => `${name}.${namespace}`).join(' '), move);
+  page.on(['mouseup', 'touchend', 'touchcancel'].map((name) => `${name}.${namespace}`).join(' '), () => {
+    end();
+    release();
+  });
+  return end;
+}

@@ -1,0 +1,92 @@
+import { expect, test, vi } from 'vitest';
+import { draw, kitInjector } from '../../testing/kit';
+import './index';
+
+const makeInjector = () =>
+  kitInjector({
+    EventKeyCodes: { DownArrow: 40, UpArrow: 38, LeftArrow: 37, RightArrow: 39 },
+    TavrinGlobalEventService: {
+      getClientX: (event: any) => event.clientX,
+      isRightClick: (event: any) => event.button === 2,
+    },
+  });
+
+/** Presses and moves at shares of the bar. */
+function makePointer(element: JQLite, block: string) {
+  const bar = element.find(`.${block}__bar`)[0].getBoundingClientRect();
+  const send = (target: EventTarget, type: string, share = 0) =>
+    target.dispatchEvent(new MouseEvent(type, { clientX: bar.left + share * bar.width, bubbles: true, cancelable: true }));
+  return {
+    press: (share: number) => send(element.find(`.${block}`)[0], 'mousedown', share),
+    move: (share: number) => send(window, 'mousemove', share),
+    release: () => send(window, 'mouseup'),
+  };
+}
+
+test('a slider follows the pointer until it is released', () => {
+  const injector = makeInjector();
+  const ObservableValue = injector.get('ObservableValue');
+  const values = {
+    value$: ObservableValue<any>(undefined),
+    active$: ObservableValue(false),
+    onRelease: vi.fn(),
+    maximum$: ObservableValue(1),
+  };
+  const { element, release } = draw(
+    injector,
+    `<div style="width: 316px"><tavrin-ui-slider tav-model="value$" max-value="maximum$" active="active$" on-release="onRelease(value)"></tavrin-ui-slider></div>`,
+    values,
+  );
+  const pointer = makePointer(element, 'tavrin-ui-slider');
+
+  pointer.press(0.3711);
+  expect([values.value$.getValue(), values.active$.getValue()]).toEqual([0.37, true]);
+  pointer.move(-3);
+  expect(values.value$.getValue()).toBe(0);
+  pointer.move(0.5);
+  pointer.release();
+  pointer.move(0.9);
+  expect([values.value$.getValue(), values.active$.getValue()]).toEqual([0.5, false]);
+  expect(values.onRelease.mock.calls).toEqual([[0.5]]);
+
+  values.maximum$.setValue(8);
+  values.value$.setValue(7.5);
+  const key = (keyCode: number) =>
+    element.find('.tavrin-ui-slider')[0].dispatchEvent(new KeyboardEvent('keydown', { keyCode, bubbles: true } as any));
+  key(38);
+  expect(values.value$.getValue()).toBe(8);
+  key(39);
+  expect(values.value$.getValue()).toBe(8);
+  key(40);
+  expect(values.value$.getValue()).toBe(7);
+
+  element.hide();
+  pointer.press(0.1);
+  pointer.release();
+  expect(values.value$.getValue()).toBe(7);
+  release();
+});
+
+test('of a range, the nearer knob moves, and the knobs never pass each other', () => {
+  const injector = makeInjector();
+  const ObservableValue = injector.get('ObservableValue');
+  const values = { lower$: ObservableValue(20), upper$: ObservableValue(40) };
+  const { element, release } = draw(
+    injector,
+    `<div style="width: 316px"><tavrin-ui-range lower="lower$" upper="upper$" integer></tavrin-ui-range></div>`,
+    values,
+  );
+  const pointer = makePointer(element, 'tavrin-ui-range');
+  const both = () => [values.lower$.getValue(), values.upper$.getValue()];
+
+  pointer.press(0.35);
+  pointer.release();
+  expect(both()).toEqual([20, 35]);
+  pointer.press(0.1);
+  pointer.move(0.5);
+  expect(both()).toEqual([10, 35]);
+  pointer.move(0.6);
+  pointer.release();
+  expect(both()).toEqual([10, 60]);
+  release();
+});

@@ -1,0 +1,92 @@
+import { clamp } from 'lodash-es';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { followPointer, valueAt } from './pointer';
+
+type Knob = 'lower' | 'upper';
+
+/** Two knobs on one bar; the lower value never passes the upper one. */
+module('tavrin.ui').component('tavrinUiRange', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-range',
+  controllerAs: 'rangeController',
+  controller: inject(
+    ['$scope', '$element', '$attrs', 'EventKeyCodes', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
+    function (this: any, $scope, $element, $attrs, EventKeyCodes, ObservableValue, TavrinGlobalEventService, tavgularComponentBindings) {
+      const { readonly, integer, lower, upper, minValue, maxValue } = tavgularComponentBindings($scope, $attrs, {
+        readonly: '!',
+        integer: '!',
+        lower: '*',
+        upper: '*',
+        minValue: '*',
+        maxValue: '*',
+      } as const);
+      const values: Record<Knob, Observable<number>> = { lower: ObservableValue(lower), upper: ObservableValue(upper) };
+      const minValue$ = ObservableValue<number>(minValue || 0);
+      const maxValue$ = ObservableValue<number>(maxValue || 100);
+      const activeKnob$ = ObservableValue<Knob | null>(null);
+      const ratioOf = (value$: Observable<number>) =>
+        $scope.ComputedObservableValue(
+          [value$, minValue$, maxValue$],
+          (value, minimum, maximum) => (value - minimum) / (maximum - minimum),
+        );
+      const ratios = { lower: ratioOf(values.lower), upper: ratioOf(values.upper) };
+
+      Object.assign(this, {
+        readonly,
+        lower$: values.lower,
+        upper$: values.upper,
+        minValue$,
+        maxValue$,
+        lowerRatio$: ratios.lower,
+        upperRatio$: ratios.upper,
+        activeKnob$,
+      });
+
+      function setFromPointer(event: JQuery.TriggeredEvent, bar: { left: number; width: number }) {
+        const x = TavrinGlobalEventService.getClientX(event);
+        const knob = activeKnob$.getValue();
+        if (x === undefined || !knob) return;
+        const value = valueAt(x, bar, { minimum: minValue$.getValue(), maximum: maxValue$.getValue(), isInteger: integer });
+        if (value === undefined) return;
+        if (knob === 'lower' && value > values.upper.getValue()) activeKnob$.setValue('upper');
+        else if (knob === 'upper' && value < values.lower.getValue()) activeKnob$.setValue('lower');
+        else values[knob].setValue(value);
+      }
+
+      let stopFollowing = () => {};
+      function onPress(event: JQuery.TriggeredEvent) {
+        if (readonly || TavrinGlobalEventService.isRightClick(event)) return;
+        const element = $element.find('.tavrin-ui-range__bar')[0];
+        const { left } = element.getBoundingClientRect();
+        const bar = () => ({ left, width: element.offsetWidth });
+        const distance = (knob: Knob) =>
+          Math.abs((TavrinGlobalEventService.getClientX(event) ?? left) - left - ratios[knob].getValue() * element.offsetWidth);
+        activeKnob$.setValue(distance('upper') < distance('lower') ? 'upper' : 'lower');
+        setFromPointer(event, bar());
+        stopFollowing = followPointer(`tavrin-ui-range--${$scope.$id}`, {
+          move: (moved) => setFromPointer(moved, bar()),
+          release: () => activeKnob$.setValue(null),
+        });
+      }
+
+      /** Each knob moves with the arrow keys between the bounds and the other knob. */
+      function onKeyDown(event: JQuery.TriggeredEvent) {
+        const { LeftArrow, DownArrow, RightArrow, UpArrow } = EventKeyCodes;
+        const step = { [LeftArrow]: -1, [DownArrow]: -1, [RightArrow]: 1, [UpArrow]: 1 }[event.keyCode ?? event.which ?? 0];
+        if (readonly || !step) return;
+        event.preventDefault();
+        const knob: Knob = event.currentTarget.matches('.tavrin-ui-range__knob--lower') ? 'lower' : 'upper';
+        const [from, to] =
+          knob === 'lower' ? [minValue$.getValue(), values.upper.getValue()] : [values.lower.getValue(), maxValue$.getValue()];
+        values[knob].setValue(clamp(values[knob].getValue() + step, from, to));
+      }
+
+      $scope.$on('$destroy', () => stopFollowing());
+      this.$postLink = () => {
+        $element.find('.tavrin-ui-range').on('mousedown touchstart', onPress);
+        $element.find('.tavrin-ui-range__knob').on('keydown', onKeyDown);
+      };
+    },
+  ),
+});

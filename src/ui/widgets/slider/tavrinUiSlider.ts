@@ -1,0 +1,77 @@
+import { clamp } from 'lodash-es';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { nameAfterRow } from '../nameAfterRow';
+import { followPointer, valueAt } from './pointer';
+
+module('tavrin.ui').component('tavrinUiSlider', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-slider',
+  controller: inject(
+    ['$scope', '$element', '$attrs', 'EventKeyCodes', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
+    function (this: any, $scope, $element, $attrs, EventKeyCodes, ObservableValue, TavrinGlobalEventService, tavgularComponentBindings) {
+      const bindings = tavgularComponentBindings($scope, $attrs, {
+        readonly: '!',
+        integer: '!',
+        model$: '?=tavModel',
+        minValue$: '?$',
+        maxValue$: '?$',
+        active$: '?=',
+        onRelease: '?&',
+      } as const);
+      const { readonly, integer, onRelease } = bindings;
+      const model$ = bindings.model$ ?? ObservableValue(0);
+      const minValue$ = bindings.minValue$ ?? ObservableValue(0);
+      const maxValue$ = bindings.maxValue$ ?? ObservableValue(1);
+      const active$ = bindings.active$ ?? ObservableValue(false);
+      const bounds = () => ({ minimum: Number(minValue$.getValue()), maximum: Number(maxValue$.getValue()), isInteger: integer });
+
+      function setFromPointer(event: JQuery.TriggeredEvent) {
+        const x = TavrinGlobalEventService.getClientX(event);
+        if (x === undefined) return;
+        const value = valueAt(x, $element.find('.tavrin-ui-slider__bar')[0].getBoundingClientRect(), bounds());
+        if (value !== undefined) model$.setValue(Number.isFinite(value) ? value : Number(minValue$.getValue()) || 0);
+      }
+
+      function onPress(event: JQuery.TriggeredEvent) {
+        if (readonly || TavrinGlobalEventService.isRightClick(event)) return;
+        active$.setValue(true);
+        if (event.type === 'touchstart') event.preventDefault();
+        setFromPointer(event);
+        stopFollowing = followPointer(`tavrin-ui-slider--${$scope.$id}`, {
+          move: setFromPointer,
+          release: () => active$.setValue(false),
+        });
+      }
+      let stopFollowing = () => {};
+
+      function onKeyDown(event: JQuery.TriggeredEvent) {
+        const step = { [EventKeyCodes.DownArrow]: -1, [EventKeyCodes.UpArrow]: 1 }[event.keyCode ?? event.which ?? 0];
+        if (readonly || !step) return;
+        event.preventDefault();
+        const { minimum, maximum } = bounds();
+        model$.setValue(clamp((Number(model$.getValue()) || 0) + step, minimum, maximum));
+      }
+
+      const ratio$ = $scope.ComputedObservableValue([model$, minValue$, maxValue$], (value, minimum, maximum) =>
+        clamp(((integer ? Math.round(value) : value) - minimum) / (maximum - minimum) || 0, 0, 1),
+      );
+      Object.assign($scope, { readonly, active$, ratio$, minValue$, maxValue$, model$ });
+
+      let wasActive = Boolean(active$.getValue());
+      const unsubscribe = active$.onChange((isActive) => {
+        if (wasActive && !isActive) onRelease?.({ value: model$.getValue() });
+        wasActive = Boolean(isActive);
+      });
+      $scope.$on('$destroy', () => {
+        unsubscribe();
+        stopFollowing();
+      });
+
+      this.$postLink = () => {
+        const slider = $element.find('.tavrin-ui-slider');
+        slider.on('mousedown touchstart', onPress).on('keydown', onKeyDown);
+        nameAfterRow(slider);
+      };
+    },
+  ),
+});

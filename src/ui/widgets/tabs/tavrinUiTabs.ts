@@ -1,0 +1,109 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** Segments of which one is selected. The tabs may be any values; the owner says how each is called and identified. */
+module('tavrin.ui').component('tavrinUiTabs', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-tabs',
+  controller: inject(
+    ['$scope', '$element', '$attrs', 'tavgularComponentBindings'],
+    ($scope, $element, $attrs, tavgularComponentBindings) => {
+      const { tabs$, selectedTab$, onTabSelected, ...of } = tavgularComponentBindings($scope, $attrs, {
+        tabs$: '$',
+        selectedTab$: '=',
+        onTabSelected: '&',
+        getKeyForTab: '?&',
+        getTitleForTab: '?&',
+        isTabDisabled: '?&',
+      } as const);
+      const getKey = (tab: unknown) => (of.getKeyForTab ? of.getKeyForTab({ tab }) : tab);
+      const isDisabled = (tab: unknown) => Boolean(of.isTabDisabled?.({ tab }));
+
+      function select(tab: unknown) {
+        if (isDisabled(tab) || getKey(tab) === getKey(selectedTab$.getValue())) return;
+        selectedTab$.setValue(tab);
+        onTabSelected({ tab });
+      }
+
+      Object.assign($scope, {
+        tabs$,
+        selectedTab$,
+        selectedKey$: $scope.ComputedObservableValue([selectedTab$], getKey),
+        getKey,
+        getTitle: (tab: unknown) => (of.getTitleForTab ? of.getTitleForTab({ tab }) : tab),
+        isDisabled,
+        select,
+      });
+
+      // arrow keys go from tab to tab, as in every tab bar; Tab leaves it
+      $element.on('keydown', '[role=tab]', (event) => {
+        const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key as string];
+        if (!step || event.isDefaultPrevented()) return;
+        const tabs = $element.find('[role=tab]:not([disabled])');
+        const next = tabs.get((tabs.index(event.currentTarget) + step) % tabs.length);
+        event.preventDefault();
+        next?.focus();
+        next?.click();
+      });
+    },
+  ),
+});
+
+module('tavrin.ui').directive(
+  'tavrinUiTab',
+  inject(['ObservableValueFromTavgularExpression'], (ObservableValueFromTavgularExpression) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+      const key$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinUiTab });
+      scope.$on(
+        '$destroy',
+        key$.stream((key) => element.attr('tab-key', String(key))),
+      );
+    },
+  })),
+);
+
+/** Lies under the selected tab and slides along with the selection. */
+module('tavrin.ui').component('tavrinUiTabsGlider', {
+  controller: inject(
+    ['$scope', '$element', '$attrs', 'tavgularComponentBindings'],
+    ($scope, $element, $attrs, tavgularComponentBindings) => {
+      const { selectedTabKey$ } = tavgularComponentBindings($scope, $attrs, { selectedTabKey$: '$' } as const);
+      const bar = $element.parent();
+      $element.addClass('tavrin-ui-tabs__glider').css('visibility', 'hidden');
+
+      function place() {
+        const tabs = bar.find('.tavrin-ui-tab').toArray();
+        const selected = tabs.find((tab) => tab.getAttribute('tab-key') === String(selectedTabKey$.getValue()));
+        for (const tab of tabs) {
+          tab.classList.toggle('tavrin-ui-tab--selected', tab === selected);
+          if (tab.getAttribute('role') !== 'tab') continue;
+          tab.setAttribute('aria-selected', String(tab === selected));
+          tab.tabIndex = tab === selected || (!selected && tab === tabs[0]) ? 0 : -1;
+        }
+        $element.css(
+          selected
+            ? {
+                visibility: '',
+                width: `${selected.offsetWidth}px`,
+                height: `${selected.offsetHeight}px`,
+                transform: `translate(${selected.offsetLeft}px, ${selected.offsetTop}px)`,
+              }
+            : { visibility: 'hidden' },
+        );
+      }
+
+      const content = new MutationObserver(place);
+      content.observe(bar[0], { childList: true, characterData: true, subtree: true });
+      const size = new ResizeObserver(place);
+      size.observe(bar[0]);
+      const timers = [setTimeout(place), setTimeout(place, 200)];
+      const unsubscribe = selectedTabKey$.onChange(place);
+      $scope.$on('$destroy', () => {
+        content.disconnect();
+        size.disconnect();
+        timers.forEach(clearTimeout);
+        unsubscribe();
+      });
+    },
+  ),
+});

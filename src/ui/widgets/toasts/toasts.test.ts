@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { draw, kitInjector, wait } from '../../testing/kit';
+import '../scrollpane';
+import './index';
+
+const events = { didCursorMoveDuringLastClick: vi.fn(() => false) };
+const setUp = () => {
+  const injector = kitInjector({ TavrinGlobalEventService: events, $state: { go: vi.fn() } });
+  return { injector, service: injector.get('ToastService') };
+};
+beforeEach(() => events.didCursorMoveDuringLastClick.mockReturnValue(false));
+
+test('toasts stack, keep one of a key, and leave by their timer unless they refuse', async () => {
+  const { service } = setUp();
+  const ids = () => service.toasts$.getValue().map(({ title }) => title);
+  const first = service.create({ title: 'a', uniqueKey: 'k' });
+  expect(service.create({ title: 'other', uniqueKey: 'k' })).toBe(first);
+  service.create({ title: 'b' });
+  service.create({ title: 'top', renderOnTop: true, timeout: 5 });
+  expect(ids()).toEqual(['top', 'a', 'b']);
+  await wait(30);
+  expect(ids()).toEqual(['a', 'b']);
+
+  first.dismiss();
+  expect(service.create({ title: 'again', uniqueKey: 'k' })).not.toBe(first);
+  const stubborn = service.create({ title: 'stays', onClose: () => false });
+  stubborn.dismiss();
+  expect(ids()).toEqual(['b', 'again', 'stays']);
+});
+
+test('a spinner toast lasts as long as its promise and settles like it', async () => {
+  const { injector, service } = setUp();
+  const work = injector.get('$q').defer<string>();
+  const result = service.createSpinner(work.promise, { title: 'Saving' });
+  expect(service.toasts$.getValue()[0]).toMatchObject({ title: 'Saving', showSpinner: true });
+  work.reject('no');
+  await expect(result).rejects.toBe('no');
+  expect(service.toasts$.getValue()).toEqual([]);
+});
+
+test('the stack shows titles as text, and its buttons do what they say', () => {
+  const { injector, service } = setUp();
+  const { element, digest, release } = draw(injector, '<div><tavrin-ui-toasts></tavrin-ui-toasts></div>');
+  const toasts = () => element.find('.tavrin-ui-toast');
+  const onCustomButtonClicked = vi.fn((event) => event.preventDefault());
+  const toast = service.create({ title: '<b>Upload</b>', message: 'photo.jpg', showSpinner: true, onClick: false });
+  service.create({ title: 'Moved', type: 'success', showCustomButton: true, customButtonText: 'Undo', onCustomButtonClicked });
+  digest();
+  expect(
+    toasts()
+      .toArray()
+      .map((toast) => toast.textContent!.trim().split(/\s{2,}/)),
+  ).toEqual([
+    ['<b>Upload</b>', 'photo.jpg'],
+    ['Moved', 'Undo'],
+  ]);
+  expect(toasts().eq(1).is('.tavrin-ui-toast-success')).toBe(true);
+
+  // a click on a button that has used it does not dismiss the toast, a drag neither
+  toasts().eq(1).find('button')[0].click();
+  expect(onCustomButtonClicked).toHaveBeenCalledOnce();
+  events.didCursorMoveDuringLastClick.mockReturnValueOnce(true);
+  toasts()[1].click();
+  toasts()[0].click();
+  expect(toasts()).toHaveLength(2);
+  toasts()[1].click();
+  expect(toasts()).toHaveLength(1);
+
+  toast.update({ type: 'error', title: undefined, showSpinner: false, message: 'The disk is full' });
+  digest();
+  expect(toasts()[0].textContent).toContain('<b>Upload</b>');
+  expect(toasts()[0].textContent).toContain('The disk is full');
+  expect(toasts().find('.tvi-spinner')).toHaveLength(0);
+
+  const dismissAll = () => element.find('.tavrin-ui-toasts__dismiss-all');
+  for (let count = 2; count <= 5; count++) service.create({ title: String(count) });
+  digest();
+  expect(dismissAll()).toHaveLength(0);
+  service.create({ title: '6' });
+  digest();
+  dismissAll()[0].click();
+  expect(toasts()).toHaveLength(0);
+  release();
+});
