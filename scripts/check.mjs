@@ -1,5 +1,5 @@
 // What the type checker cannot see: texts, modules, borders between areas, and stand-ins. Prints what is wrong and where.
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
@@ -109,8 +109,39 @@ export function findFaults(root) {
   return faults;
 }
 
+/** Brings the lists of stand-ins up to date: built things go, promised ones get a line. */
+function mendPending(root, faults) {
+  for (const fault of faults) {
+    const built = fault.match(/^(.*pending\.ts):\d+: "(.+?)" is built in/);
+    if (built) {
+      const [, path, name] = built;
+      const text = readFileSync(join(root, path), 'utf8');
+      const key = `  ${name}: `.replaceAll('$', '\\$');
+      writeFileSync(join(root, path), text.replace(new RegExp(`^${key}(?:\\{.*\\},|\\{\\n[\\s\\S]*?\\n {2}\\},)\\n`, 'm'), ''));
+    }
+    const promised = fault.match(/^src\/(\w+)\/.*?: "(.+?)" is promised/);
+    if (promised) {
+      const [, area, name] = promised;
+      const path = join(root, 'src', area, 'pending.ts');
+      const text = existsSync(path)
+        ? readFileSync(path, 'utf8')
+        : "import type { Pending } from '../framework/standIns';\n\nexport default {\n} satisfies Pending;\n";
+      const meanwhile = name.endsWith('Dialog') ? 'It does not open.' : 'It fails when it is used.';
+      writeFileSync(
+        path,
+        text.replace(/\n\} satisfies/, () => `\n  ${name}: { meanwhile: '${meanwhile}' },\n} satisfies`),
+      );
+    }
+  }
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
-  const faults = findFaults(fileURLToPath(new URL('..', import.meta.url)));
+  const root = fileURLToPath(new URL('..', import.meta.url));
+  let faults = findFaults(root);
+  if (process.argv.includes('--mend-pending')) {
+    mendPending(root, faults);
+    faults = findFaults(root);
+  }
   for (const fault of faults) console.error(fault);
   if (faults.length > 0) {
     console.error(`\n${faults.length} to mend.`);

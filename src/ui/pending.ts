@@ -29,4 +29,12 @@ export default {
   TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
   ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
   TavrinUiSrcPool: { meanwhile: 'No picture is loaded.' },
+  TavrinUiSelectDialog: { meanwhile: 'It does not open.' },
+  TavrinUiMultiSelectDialog: { meanwhile: 'It does not open.' },
+  TavrinUiEmojiDialog: { meanwhile: 'It does not open.' },
+  RichTextAddLinkDialog: { meanwhile: 'It does not open.' },
+  RichTextAddImageDialog: { meanwhile: 'It does not open.' },
+  RichTextEmbedExternalLinkDialog: { meanwhile: 'It does not open.' },
+  TavrinUiDrawDialog: { meanwhile: 'It does not open.' },
+  TavrinUiTableEditorDialog: { meanwhile: 'It does not open.' },
 } satisfies Pending;

@@ -53,4 +53,5 @@ export default {
   TemplatesDialog: { meanwhile: 'There are no templates.' },
   TemplatesCategoryDialog: { meanwhile: 'There are no templates.' },
   TemplatesDetailsDialog: { meanwhile: 'There are no templates.' },
+  TavrinWorkspaceDialogTabs: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;
