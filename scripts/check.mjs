@@ -72,9 +72,10 @@ export function findFaults(root) {
       const target = relative(join(root, 'src'), resolve(dirname(path), match[1] ?? match[2])).replaceAll('\\', '/');
       const [targetArea, ...rest] = target.split('/');
       if (targetArea === '..' || targetArea === area || area.endsWith('.ts')) continue;
-      const isDoor = rest[0] === 'contracts' || target === 'sdk/types';
+      const isDoor = rest[0] === 'contracts' || target.startsWith('sdk/types') || target.startsWith('sdk/worker?');
       const startsSdk = target.startsWith('sdk/') && path.includes(join('shell', 'sdkClient'));
-      const isForbidden = area === 'shared' || (area === 'sdk' ? targetArea !== 'shared' : !free.has(targetArea) && !isDoor && !startsSdk);
+      const isForbidden =
+        area === 'shared' ? !isDoor : area === 'sdk' ? targetArea !== 'shared' : !free.has(targetArea) && !isDoor && !startsSdk;
       if (isForbidden && area !== 'framework') faults.push(`${at(path, text, match.index)}: "${area}" may not import ${target}.`);
     }
   }

@@ -27,6 +27,4 @@ export default {
   UserViewDetailsDialog: { meanwhile: 'The views of a user keep their settings.' },
   UserViewSourceSelectionService: { meanwhile: 'There are no views over many lists.' },
   VirtualElementsService: { meanwhile: 'There are no views over many lists.' },
-  listUserConfigFilter: { meanwhile: 'It fails when it is used.' },
-  listUserConfigWithHiddenFilter: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;

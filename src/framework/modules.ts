@@ -114,6 +114,8 @@ export interface Module {
   factory<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
   /** A value that configuration blocks can ask for too. */
   constant<Name extends keyof Injectables>(name: Name, value: Injectables[Name]): Module;
+  /** A service that configuration blocks can set up first, under its name followed by "Provider". */
+  provider<Name extends keyof Injectables>(name: Name, make: () => { $get: Make<Injectables[Name]> }): Module;
   component(name: string, options: angular.IComponentOptions): Module;
   directive(name: string, make: Make<angular.IDirective<any, any, any, any> | angular.IDirectiveLinkFn>): Module;
   filter(name: string, make: Make<(...values: any[]) => unknown>): Module;

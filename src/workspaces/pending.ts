@@ -53,5 +53,4 @@ export default {
   TemplatesDialog: { meanwhile: 'There are no templates.' },
   TemplatesCategoryDialog: { meanwhile: 'There are no templates.' },
   TemplatesDetailsDialog: { meanwhile: 'There are no templates.' },
-  TavrinWorkspaceDialogTabs: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;
