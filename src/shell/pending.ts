@@ -56,4 +56,5 @@ export default {
   GlobalSearchDialog: { meanwhile: 'It does not open.' },
   QueueDialog: { meanwhile: 'It does not open.' },
   SynchronizationStatusDialog: { meanwhile: 'It does not open.' },
+  appConfig: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;
