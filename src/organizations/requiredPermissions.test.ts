@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../binding/directives';
+import '../binding/expressions';
+import { ObservableValue } from '../binding/observableValue';
 import '../binding/scheduler';
+import '../binding/scopeObservables';
 import { draw, testInjector } from '../framework/testing';
 import './requiredPermissions';
 
@@ -81,6 +85,19 @@ test('the user himself needs no permission; without any resource nothing shows',
   expect(questions).toHaveLength(1);
   expect(logged).toHaveBeenCalledOnce();
   logged.mockRestore();
+});
+
+test('on an element with a condition, the question waits for it and ends with it', () => {
+  const isOpen$ = ObservableValue(false);
+  put('<p tav-if="isOpen$" tavrin-required-permissions="updateList" list-id="1">here</p>', { isOpen$ });
+  expect(questions).toHaveLength(0);
+  isOpen$.setValue(true);
+  page.digest();
+  answer(true);
+  expect(text()).toBe('here');
+  isOpen$.setValue(false);
+  page.digest();
+  expect([text(), open]).toEqual(['', 0]);
 });
 
 test('classes follow one permission each', () => {

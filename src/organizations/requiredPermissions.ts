@@ -1,5 +1,5 @@
+import { appendEndMarker, blockOf, type Clone } from '../binding/directives/blocks';
 import { inject } from '../framework/injectables';
-import { jQuery } from '../framework/jquery';
 import { module } from '../framework/modules';
 import type { Permission } from '../shared/roles';
 import type { PermissionQuery } from '../shell/contracts';
@@ -19,8 +19,8 @@ module('kelbro.access.management')
   .directive(
     'tavrinRequiredPermissions',
     inject(
-      ['$animate', 'TavrinStore', 'AuthenticationService', 'tavgularUtils'],
-      ($animate, TavrinStore, AuthenticationService, utils) => ({
+      ['$animate', '$compile', 'TavrinStore', 'AuthenticationService', 'tavgularUtils'],
+      ($animate, $compile, TavrinStore, AuthenticationService, utils) => ({
         restrict: 'A',
         transclude: 'element',
         // right after `tav-if` on the same element: what that leaves out is never asked for
@@ -31,18 +31,19 @@ module('kelbro.access.management')
         $$tlb: true,
 
         link(scope, anchor, attributes, _controller, transclude) {
-          let shown: { scope: angular.IScope; clone: JQuery<any> } | undefined;
+          let shown: { scope: angular.IScope; clone: Clone } | undefined;
 
           const show = () =>
             transclude!((clone, childScope) => {
-              shown = { scope: childScope!, clone: clone as any };
+              appendEndMarker($compile, clone!, 'tavrinRequiredPermissions', attributes.tavrinRequiredPermissions);
+              shown = { scope: childScope!, clone: clone! };
               $animate.enter(clone!, anchor.parent(), anchor);
             });
 
-          function hide({ scope: childScope, clone }: { scope: angular.IScope; clone: JQuery<any> }) {
+          function hide({ scope: childScope, clone }: { scope: angular.IScope; clone: Clone }) {
             shown = undefined;
             childScope.$destroy();
-            $animate.leave(jQuery(utils.getBlockNodes(clone.get()) as any) as any);
+            $animate.leave(blockOf(clone));
           }
 
           const { ignorePermissionsFor } = attributes;
