@@ -83,7 +83,7 @@ export function findFaults(root) {
   // stand-ins: a declared service is built or stands in a pending.ts, not both, and is registered once
   const registered = new Map();
   for (const { path, text } of sources) {
-    for (const match of text.matchAll(/\.(?:factory|constant)\(\s*'([^']+)'/g)) {
+    for (const match of text.matchAll(/\.(?:factory|constant|provider)\(\s*'([^']+)'/g)) {
       if (registered.has(match[1]))
         faults.push(`${at(path, text, match.index)}: "${match[1]}" is registered in ${registered.get(match[1])} too.`);
       registered.set(match[1], relative(root, path));

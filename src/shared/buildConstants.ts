@@ -1,5 +1,5 @@
 import { version } from '../../package.json';
-import type { BuildConstants } from '../sdk/types';
+import type { AppType } from './records';
 
 const settings = import.meta.env;
 
@@ -7,12 +7,12 @@ const settings = import.meta.env;
  * Settings of this build, for the page and for the data SDK in its worker. A build takes them from the environment:
  * VITE_APP_TYPE, VITE_ENVIRONMENT, VITE_IS_MOBILE_APP and VITE_PRETEND_TO_BE_OFFLINE.
  */
-export const buildConstants: Omit<BuildConstants, 'workerScript'> = {
+export const buildConstants = {
   version,
-  environment: settings.VITE_ENVIRONMENT ?? (settings.DEV ? 'development' : 'staging'),
+  environment: (settings.VITE_ENVIRONMENT ?? (settings.DEV ? 'development' : 'staging')) as 'production' | 'staging' | 'development',
   // the service that sent the client answers its requests: no address is built in
   serverUrl: globalThis.location?.origin ?? '',
   isMobileApp: settings.VITE_IS_MOBILE_APP === 'true',
   pretendToBeOffline: settings.VITE_PRETEND_TO_BE_OFFLINE === 'true',
-  appType: settings.VITE_APP_TYPE ?? 'fendra',
+  appType: (settings.VITE_APP_TYPE ?? 'fendra') as AppType,
 };

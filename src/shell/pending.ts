@@ -12,6 +12,7 @@ export default {
   RecaptchaService: { meanwhile: 'No captcha can be solved.' },
 
   TavrinUrlService: { meanwhile: 'Links lead nowhere.' },
+  RouterService: { meanwhile: 'States cannot share what they do.' },
   TavrinHistoryService: { meanwhile: 'The last screen is not remembered.' },
   NavigationBarParameterService: { meanwhile: 'The frame shows no title.' },
   UiVisibilityService: { meanwhile: 'Nothing of a public page can be hidden.' },
@@ -25,6 +26,8 @@ export default {
   MobileHttpInterceptor: { meanwhile: 'The phone app reaches no service.' },
   getTranslatedErrorMessage: { meanwhile: 'Failed changes are not explained.' },
   ActionFailedDialog: { meanwhile: 'Failed changes cannot be tried again.' },
+  QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
+  SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },
   ReleaseNotesDialog: { meanwhile: 'Nobody learns what is new.' },
   TavrinRest: { meanwhile: 'Only the data SDK reaches the service.' },
   TavrinRestInternal: { meanwhile: 'Only the data SDK reaches the service.' },
@@ -36,8 +39,10 @@ export default {
   $sanitize: { meanwhile: 'No HTML is shown.' },
 
   BackgroundsService: { meanwhile: 'There is no background.' },
+  UserThemeDialog: { meanwhile: 'No theme can be chosen.' },
   TavrinSelectThemeDialog: { meanwhile: 'No theme can be chosen.' },
 
+  GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
   UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },
   DefaultListFilter: { meanwhile: 'Lists cannot be filtered.' },

@@ -5,6 +5,7 @@ import { module } from '../../framework/modules';
 import { draw, testInjector } from '../../framework/testing';
 import type { AppConfigProvider } from '../contracts';
 import '../../binding/index';
+import '../sdkClient/globals';
 import './appConfig';
 import { getSlide, selectForEdition } from './contextGetters';
 import './dynamicComponent';

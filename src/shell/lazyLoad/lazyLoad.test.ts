@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding/utils/globals';
+import '../../binding/utils/sharedConstants';
 import { lazyModules } from '../../framework/lazyModules';
 import { declareLazyModule, lazyModule } from '../../framework/modules';
 import { testInjector } from '../../framework/testing';
 import type { LazyModuleConfiguration } from '../contracts';
+import '../sdkClient/globals';
 import './lazyLoad';
 import './lazyModules';
 import { loadFilesIntoDocument } from './loadIntoDocument';
