@@ -56,10 +56,4 @@ export default {
   TavrinMobileIntentService: { meanwhile: 'The phone app takes nothing from others.' },
   TavrinExcelService: { meanwhile: 'Spreadsheets cannot be read.' },
   TavrinWordService: { meanwhile: 'Documents cannot be read.' },
-  UserThemeDialog: { meanwhile: 'It does not open.' },
-  RouterService: { meanwhile: 'It fails when it is used.' },
-  GlobalSearchDialog: { meanwhile: 'It does not open.' },
-  QueueDialog: { meanwhile: 'It does not open.' },
-  SynchronizationStatusDialog: { meanwhile: 'It does not open.' },
-  appConfig: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;

@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { PermissionQuery } from '../contracts';
+import { makeClient, settle } from './testing/sdkDouble';
+
+const access = (resourceType: string, resourceId: number, roleId: string) => ({ resourceType, resourceId, roleId });
+const accesses = [
+  access('LIST', 1, 'readOnlyListUser'),
+  access('WORKSPACE', 9, 'workspaceOwner'),
+  access('ORGANIZATION', 5, 'organizationUser'),
+  access('LIST', 5, 'listOwner'),
+];
+const mayWrite: PermissionQuery['permissions'] = ['updateListEntries'];
+const mayReadAndWrite: PermissionQuery['permissions'] = ['getListEntries', 'updateListEntries'];
+
+function makeStore(own: unknown = accesses) {
+  const client = makeClient();
+  client.sdk.answer('load', ({ resource, identifiers }) => {
+    if (resource === 'ACCESSES') return own;
+    if (resource === 'LIST' && identifiers.id === 3) return { publicAccess: { roleId: 'listOwner' } };
+    if (resource === 'LIST' && identifiers.id === 4) throw { code: 'offline' };
+    return { publicAccess: null };
+  });
+  return client;
+}
+
+test.each<[string, PermissionQuery, boolean]>([
+  ['the access to the list wins over that to its workspace', { listId: 1, workspaceId: 9, permissions: mayWrite }, false],
+  ['without an own access the workspace decides', { listId: 2, workspaceId: 9, permissions: mayWrite }, true],
+  ['a published list is open to everybody', { listId: 3, permissions: mayWrite }, true],
+  ['a list that cannot be loaded is closed', { listId: 4, permissions: mayWrite }, false],
+  ['the organization alone counts where it is asked for', { organizationId: 5, permissions: mayWrite }, false],
+  ['all permissions are needed', { listId: 1, permissions: mayReadAndWrite }, false],
+  ['or one of them', { listId: 1, permissions: mayReadAndWrite, operator: 'or' }, true],
+  ['negated, no access is a yes', { listId: 2, permissions: mayWrite, negated: true }, true],
+  ['nothing asked is granted', { listId: 1, permissions: [] }, true],
+  ['but not under "or"', { listId: 1, permissions: [], operator: 'or' }, false],
+])('%s', async (_, query, answer) => {
+  const { store } = makeStore();
+  expect(await store.currentUser().hasPermissions(query)).toBe(answer);
+  const check = store.currentUser().checkPermissions(query);
+  if (answer) expect(await check).toBeUndefined();
+  else await expect(check).rejects.toBe(TavrinErrorCodes.MISSING_PERMISSIONS);
+});
+
+test('a wrong question fails at once, a missing access is not found', async () => {
+  const { store } = makeStore();
+  expect(() => store.currentUser().hasPermissions({ listId: 1 } as never)).toThrow('permissions is required');
+  await expect(store.access({ listId: 2 }).load()).rejects.toBe(TavrinErrorCodes.NOT_FOUND);
+  expect(await store.access({ listId: 1 }).load()).toEqual(accesses[0]);
+});
+
+test('a stream tells the first answer and then only changes', async () => {
+  let own: unknown[] = [];
+  const { sdk, store } = makeClient();
+  sdk.answer('load', ({ resource }) => (resource === 'ACCESSES' ? own : { publicAccess: null }));
+  const heard = vi.fn();
+  const end = store.currentUser().hasPermissionsStream({ listId: 1, permissions: mayWrite }).subscribe(heard);
+  const changeAccesses = async (next: unknown[]) => {
+    own = next;
+    sdk.emit({ name: 'resourceChanged', resource: 'ACCESSES', identifiers: {}, changes: {} });
+    await settle();
+  };
+
+  await settle();
+  await changeAccesses([access('LIST', 1, 'listOwner')]);
+  await changeAccesses([access('LIST', 1, 'listOwner'), access('LIST', 2, 'listOwner')]);
+  expect(heard.mock.calls).toEqual([[false], [true]]);
+
+  end();
+  await changeAccesses([]);
+  expect(heard).toHaveBeenCalledTimes(2);
+});
