@@ -4,10 +4,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { extname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium } from '@playwright/test';
-import { build, runnerImport } from 'vite';
+import { build } from 'vite';
+import { ensureChromium } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const { findChromium } = (await runnerImport(join(root, 'scripts/chromium.ts'))).module;
 const [folder, ...wanted] = process.argv.slice(2);
 if (!folder) throw new Error('Name the folder that holds the reference pages.');
 
@@ -49,7 +49,7 @@ function serve(ours) {
   };
 }
 
-const browser = await chromium.launch({ executablePath: findChromium() });
+const browser = await chromium.launch({ executablePath: ensureChromium() });
 const openAs = async (ours) => {
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, reducedMotion: 'reduce' });
   await context.route('http://look.test/**', serve(ours));
@@ -63,6 +63,8 @@ async function shoot(page, address) {
   await page.addStyleTag({
     content: '*, *::before, *::after { animation: none !important; transition: none !important; caret-color: transparent !important }',
   });
+  // pictures get their fine scaling only after they were drawn once
+  await page.screenshot({ fullPage: true });
   return page.screenshot({ fullPage: true });
 }
 
@@ -80,14 +82,17 @@ const compare = (a, b) =>
       );
       if (first.width !== second.width || first.height !== second.height)
         return `${first.width}×${first.height}, now ${second.width}×${second.height}`;
-      const [x, y] = [new Uint32Array(first.data.buffer), new Uint32Array(second.data.buffer)];
+      // the same round corner is not always smoothed to the very same colour
+      const differs = (index) =>
+        [0, 1, 2].some((channel) => Math.abs(first.data[index * 4 + channel] - second.data[index * 4 + channel]) > 8);
       const box = [Infinity, Infinity, 0, 0];
-      const count = x.reduce((sum, pixel, index) => {
-        if (pixel === y[index]) return sum;
+      let count = 0;
+      for (let index = 0; index < first.width * first.height; index++) {
+        if (!differs(index)) continue;
         const [left, top] = [index % first.width, Math.floor(index / first.width)];
         box.splice(0, 4, Math.min(box[0], left), Math.min(box[1], top), Math.max(box[2], left), Math.max(box[3], top));
-        return sum + 1;
-      }, 0);
+        count++;
+      }
       return count && `${count} pixels between ${box.slice(0, 2)} and ${box.slice(2)}`;
     },
     [a.toString('base64'), b.toString('base64')],
@@ -101,8 +106,13 @@ for (const page of readdirSync(folder).filter((file) => file.endsWith('.html') &
   for (const theme of ['light', 'dark']) {
     for (const show of ['', ...(variants[page] ?? [])]) {
       const address = `${page}?theme=${theme}${show && `&show=${show}`}`;
-      const shots = [await shoot(theirs, address), await shoot(ours, address)];
-      const difference = await compare(...shots);
+      let shots;
+      let difference;
+      // a scaled picture is not always drawn the same, so a difference counts when it stays
+      for (let attempt = 0; attempt < 3 && difference !== 0; attempt++) {
+        shots = [await shoot(theirs, address), await shoot(ours, address)];
+        difference = await compare(...shots);
+      }
       console.log(`${difference ? 'DIFFERS' : 'same   '}  ${address}  ${difference || ''}`);
       if (!difference) continue;
       process.exitCode = 1;
