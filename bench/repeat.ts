@@ -1,7 +1,4 @@
-import { angular } from '../src/framework/angular';
 import type { Injector } from '../src/framework/injectables';
-import '../src/binding';
-import { ObservableValue } from '../src/binding/observableValue';
 
 const count = 5000;
 const rounds = 21;
@@ -14,7 +11,9 @@ interface Row {
 
 const makeRows = (): Row[] => Array.from({ length: count }, (_, id) => ({ id, title: `Entry ${id}`, isDone: false }));
 
-/** Milliseconds: the first drawing, and the median of a change of one row. */
+const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1];
+
+/** Milliseconds: the first drawing, a change of one row, and a change somewhere else. */
 function measure(injector: Injector, markup: string, start: (scope: any, rows: Row[]) => (rows: Row[]) => void) {
   const $rootScope = injector.get('$rootScope');
   const scope = $rootScope.$new() as any;
@@ -38,13 +37,25 @@ function measure(injector: Injector, markup: string, start: (scope: any, rows: R
     return time;
   });
 
+  // most changes are somewhere else, and cost what the rows add to them
+  const elsewhere = Array.from({ length: rounds }, (_, round) => {
+    started = performance.now();
+    scope.elsewhere = round;
+    $rootScope.$digest();
+    return performance.now() - started;
+  });
+
   scope.$destroy();
   element.remove();
-  return { drawn, changed: times.sort((a, b) => a - b)[rounds >> 1] };
+  return { drawn, changed: median(times), elsewhere: median(elsewhere) };
 }
 
 /** Changes one row of 5,000, beside the framework's own repeat. */
-export default () => {
+export default async () => {
+  // here, since the runner reads this file outside a page first
+  const { angular } = await import('../src/framework/angular');
+  await import('../src/binding');
+  const { ObservableValue } = await import('../src/binding/observableValue');
   const injector = angular.injector(['ng', 'tavgular'], true) as unknown as Injector;
   const own = () =>
     measure(
@@ -74,6 +85,8 @@ export default () => {
   return {
     'change one row of 5,000, ms': ours.changed,
     "beside the framework's own repeat": ours.changed / theirs.changed,
+    'change something beside the rows, ms': ours.elsewhere,
+    "beside the framework's own repeat, elsewhere": ours.elsewhere / theirs.elsewhere,
     'draw 5,000 rows, ms': ours.drawn,
     "beside the framework's own repeat, drawing": ours.drawn / theirs.drawn,
   };

@@ -1,5 +1,6 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import { onScopeEnd } from './scopeEnd';
 
 /** A name or path that ends in `$`. */
 const observableName = /[\w$]+(?:\.\w+)*\$/g;
@@ -12,13 +13,20 @@ export function parseExpression(expression = '') {
   };
 }
 
+declare module '../framework/injectables' {
+  interface Injectables {
+    /** Returns what evaluates the expression, and calls back whenever that has to be done again. Ends with the scope. */
+    tavgularObserveExpression: (scope: angular.IScope, expression: string | undefined, changed: () => void) => () => any;
+  }
+}
+
 module('tavgular')
   .factory(
     'tavgularParseExpression',
     inject([], () => parseExpression),
   )
   .factory(
-    'ObservableValueFromTavgularExpression',
+    'tavgularObserveExpression',
     inject(['$parse', 'ObservableValue'], ($parse, ObservableValue) => {
       type Compiled = { names: [name: string, read: angular.ICompiledExpression][]; evaluate: angular.ICompiledExpression };
       // rows of a repeat share their few expressions
@@ -36,20 +44,26 @@ module('tavgular')
         return compiled;
       }
 
-      return ({ scope, expression, transform }) => {
+      return (scope, expression, changed) => {
         const { names, evaluate } = compile(expression);
-        const currentValue = () => (transform ? transform(evaluate(scope)) : evaluate(scope));
-        const value$ = ObservableValue<any>(currentValue());
-        const update = () => value$.setValue(currentValue());
-
         for (const [name, read] of names) {
           const candidate = read(scope);
           if (candidate == null) console.error(`Observable not found: ${name}`);
           else if (!ObservableValue.isObservable(candidate)) {
             console.error(`Variable ended with a dollar sign but was not an observable: ${name}`);
-          } else scope.$on('$destroy', candidate.onChange(update));
+          } else onScopeEnd(scope, candidate.onChange(changed));
         }
-
+        return () => evaluate(scope);
+      };
+    }),
+  )
+  .factory(
+    'ObservableValueFromTavgularExpression',
+    inject(['ObservableValue', 'tavgularObserveExpression'], (ObservableValue, observe) => {
+      return ({ scope, expression, transform = (value) => value }) => {
+        const update = () => value$.setValue(transform(evaluate()));
+        const evaluate = observe(scope, expression, update);
+        const value$ = ObservableValue<any>(transform(evaluate()));
         // controllers may put values on their scope after the template has been linked
         if (value$.getValue() == null) scope.$evalAsync(update);
         return value$;

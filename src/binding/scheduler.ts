@@ -15,6 +15,17 @@ export function getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node> {
   return found.length === nodes.length ? nodes : found;
 }
 
+const schedulers = new WeakMap<Node, TavSchedulerController>();
+
+/** That of the nearest `tav-scheduler`: on the element itself or around it. */
+export function findScheduler(element: Node): TavSchedulerController | undefined {
+  for (let node: Node | null = element; node; node = node.parentNode) {
+    const scheduler = schedulers.get(node);
+    if (scheduler) return scheduler;
+  }
+  return undefined;
+}
+
 module('tavgular')
   .factory(
     'tavgularUtils',
@@ -48,8 +59,9 @@ module('tavgular')
     'tavScheduler',
     inject([], () => ({
       restrict: 'A',
-      controller: inject(['$attrs'], function (this: TavSchedulerController, $attrs) {
+      controller: inject(['$attrs', '$element'], function (this: TavSchedulerController, $attrs, $element) {
         this.scheduleFn = $attrs.tavScheduler;
+        schedulers.set($element[0], this);
       }),
     })),
   );

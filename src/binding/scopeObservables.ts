@@ -1,9 +1,11 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import type { KeyValueStorage, ObservableValueFactory, ScopeObservables, Unsubscribe } from './contracts';
+import type { KeyValueStorage, ScopeObservables, Unsubscribe } from './contracts';
+import { definePlaceNames } from './directives/place';
+import { ObservableValue } from './observableValue';
+import { onScopeEnd } from './scopeEnd';
 
 interface Services {
-  ObservableValue: ObservableValueFactory;
   $q: angular.IQService;
   LocalStorageService: KeyValueStorage;
 }
@@ -20,13 +22,10 @@ function readPersisted(storage: Pick<KeyValueStorage, 'getItem'>, key: string, d
 }
 
 function makeScopeObservables(services: Services): ScopeObservables {
-  const endWith = (scope: angular.IScope, end: Unsubscribe) => scope.$on('$destroy', end);
-
   return {
     ComputedObservableValue(this: angular.IScope, dependencies: any, compute: (...values: any[]) => any, options?: any) {
-      const { ObservableValue } = services;
       const computed$ = ObservableValue.withOptions<any>(undefined, options);
-      endWith(
+      onScopeEnd(
         this,
         ObservableValue.stream(dependencies, (...values: any[]) => computed$.setValue(compute(...values))),
       );
@@ -40,16 +39,15 @@ function makeScopeObservables(services: Services): ScopeObservables {
       defaultValue?: any,
       options?: any,
     ) {
-      const { ObservableValue, $q } = services;
       const computed$ = ObservableValue.withOptions<any>(defaultValue, options);
       let started = 0;
       let applied = 0;
-      endWith(
+      onScopeEnd(
         this,
         ObservableValue.stream(dependencies, (...values: any[]) => {
           started += 1;
           const run = started;
-          $q.when(compute(...values)).then(
+          services.$q.when(compute(...values)).then(
             (value) => {
               // a result that a newer one has overtaken is out of date
               if (run < applied) return;
@@ -64,17 +62,17 @@ function makeScopeObservables(services: Services): ScopeObservables {
     },
 
     setupObservableValue(this: angular.IScope, setup: any) {
-      const observable$ = services.ObservableValue<any>();
+      const observable$ = ObservableValue<any>();
       const ends: Unsubscribe[] = [setup(observable$)].flat().filter(Boolean);
-      endWith(this, () => {
+      onScopeEnd(this, () => {
         for (const end of ends) end();
       });
       return observable$.readOnly();
     },
 
     PersistedObservableValue(this: angular.IScope, { key, value, storage = services.LocalStorageService }: any) {
-      const persisted$ = services.ObservableValue.withOptions(readPersisted(storage, key, value), { distinctUntilChanged: true });
-      endWith(
+      const persisted$ = ObservableValue.withOptions(readPersisted(storage, key, value), { distinctUntilChanged: true });
+      onScopeEnd(
         this,
         persisted$.onChange((changed) => storage.setItem(key, JSON.stringify({ value: changed }))),
       );
@@ -89,9 +87,6 @@ module('tavgular').decorator(
   inject(['$delegate' as '$rootScope', '$injector'], ($rootScope, $injector) => {
     // asked for when they are needed: some of these services need the root scope
     const services: Services = {
-      get ObservableValue() {
-        return $injector.get('ObservableValue');
-      },
       get $q() {
         return $injector.get('$q');
       },
@@ -99,7 +94,9 @@ module('tavgular').decorator(
         return $injector.get('LocalStorageService');
       },
     };
-    Object.assign(Object.getPrototypeOf($rootScope), makeScopeObservables(services));
+    const scopeType = Object.getPrototypeOf($rootScope);
+    Object.assign(scopeType, makeScopeObservables(services));
+    definePlaceNames(scopeType);
     return $rootScope;
   }),
 );

@@ -32,8 +32,7 @@ module('tavgular')
       priority: 600,
       terminal: true,
       $$tlb: true,
-      require: '?^tavScheduler',
-      link(scope, anchor, attributes, scheduler, transclude) {
+      link(scope, anchor, attributes, _controller, transclude) {
         let shown: { clone: Clone; scope: angular.IScope } | undefined;
         let leaving: JQLite | undefined;
 
@@ -59,7 +58,7 @@ module('tavgular')
         follow({
           scope,
           expression: attributes.tavIf,
-          scheduler: scheduler as any,
+          element: anchor,
           update(value) {
             if (value && !shown) show();
             else if (!value && shown) hide(shown);
@@ -72,19 +71,19 @@ module('tavgular')
     'tavSwitch',
     inject(['$animate', '$compile', 'tavgularFollow'], ($animate, $compile, follow) => ({
       restrict: 'A',
-      require: ['tavSwitch', '?^tavScheduler'],
+      require: 'tavSwitch',
       controller: inject([], function (this: SwitchController) {
         this.cases = new Map();
       }),
-      link(scope, _element, attributes, controllers) {
-        const [{ cases }, scheduler] = controllers as unknown as [SwitchController, any];
+      link(scope, element, attributes, controller) {
+        const { cases } = controller as unknown as SwitchController;
         const leaving = new Set<Leaving>();
         let shown: { clone: Clone; scope: angular.IScope }[] = [];
 
         follow({
           scope,
           expression: attributes.tavSwitch || attributes.on,
-          scheduler,
+          element,
           update(value) {
             for (const removal of leaving) $animate.cancel(removal as any);
             leaving.clear();

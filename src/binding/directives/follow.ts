@@ -1,31 +1,49 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { TavSchedulerController } from '../contracts';
+import { findScheduler } from '../scheduler';
 
 interface FollowOptions {
   scope: angular.IScope;
+  /** Its nearest `tav-scheduler` decides when updates are applied. */
+  element: JQuery<any>;
   expression?: string;
-  /** The nearest `tav-scheduler`. */
-  scheduler?: TavSchedulerController | null;
   update: (value: any) => void;
 }
 
+export type Follow = (options: FollowOptions) => void;
+
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Applies the expression's value, at once and after every change, when the scheduler says. Ends with the scope. */
-    tavgularFollow: (options: FollowOptions) => void;
+    /** Applies the expression's value, at once and after every change. Ends with the scope. */
+    tavgularFollow: Follow;
   }
 }
 
+const isSimple = (value: unknown) => value === null || (typeof value !== 'object' && typeof value !== 'function');
+
 module('tavgular').factory(
   'tavgularFollow',
-  inject(['ObservableValueFromTavgularExpression', 'tavgularUtils'], (ObservableValueFromTavgularExpression, { apply }) => {
-    return ({ scope, expression, scheduler, update }) => {
-      const value$ = ObservableValueFromTavgularExpression({ scope, expression });
-      scope.$on(
-        '$destroy',
-        value$.stream((value) => apply(scope, () => update(value), scheduler)),
-      );
+  inject(['tavgularObserveExpression', 'tavgularUtils'], (observe, { apply }) => {
+    return ({ scope, element, expression, update }) => {
+      const scheduler = findScheduler(element[0]);
+      const evaluate = observe(scope, expression, evaluateAgain);
+      let value = evaluate();
+      applyValue();
+      // controllers may put values on their scope after the template has been linked
+      if (value == null) scope.$evalAsync(evaluateAgain);
+
+      // what ObservableValue does, without an observable for each binding of a long list
+      function evaluateAgain() {
+        const next = evaluate();
+        if (next === value && isSimple(next)) return;
+        value = next;
+        applyValue();
+      }
+
+      function applyValue() {
+        const current = value;
+        apply(scope, () => update(current), scheduler);
+      }
     };
   }),
 );
@@ -33,15 +51,14 @@ module('tavgular').factory(
 /** A directive that keeps something of its element in line with its attribute's expression. */
 export function followingDirective(
   name: string,
-  follow: (options: FollowOptions) => void,
+  follow: Follow,
   /** Called once for each element; returns what every value does. */
-  start: (element: JQuery<HTMLElement>, attributes: angular.IAttributes, scope: angular.IScope) => (value: any) => void,
-): angular.IDirective {
+  start: (element: JQuery<HTMLElement>, attributes: angular.IAttributes) => (value: any) => void,
+) {
   return {
     restrict: 'A',
-    require: '?^tavScheduler',
-    link(scope, element, attributes, scheduler) {
-      follow({ scope, expression: attributes[name], scheduler: scheduler as any, update: start(element as any, attributes, scope) });
+    link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      follow({ scope, element, expression: attributes[name], update: start(element, attributes) });
     },
   };
 }

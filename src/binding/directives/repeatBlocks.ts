@@ -1,12 +1,12 @@
-import type { ObservableValueFactory } from '../contracts';
+import { ObservableValue } from '../observableValue';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
+import { Place } from './place';
 import type { RepeatExpression, TrackedItem } from './repeatExpression';
 
 interface Block {
   scope: angular.IScope & Record<string, any>;
   clone: Clone;
-  /** In the order of the last render. */
-  position: number;
+  place: Place;
 }
 
 /**
@@ -53,7 +53,6 @@ function isGrowing(oldPositions: number[]): boolean {
 interface Services {
   $animate: angular.animate.IAnimateService;
   $compile: angular.ICompileService;
-  ObservableValue: ObservableValueFactory;
 }
 
 interface Options {
@@ -67,23 +66,22 @@ interface Options {
 }
 
 /** Keeps one block for each item on the page: elements and scopes of rows that stay are kept, and only what moved is moved. */
-export function makeRepeatBlocks({ $animate, $compile, ObservableValue }: Services, options: Options) {
+export function makeRepeatBlocks({ $animate, $compile }: Services, options: Options) {
   const { directive, expression, names, anchor, transclude, recycles } = options;
   let blocks = new Map<string, Block>();
 
-  function updateScope(scope: Block['scope'], { key, value }: TrackedItem, index: number, count: number) {
-    const set = (name: string, next: unknown) => {
-      const observable = scope[name];
-      if (!Object.hasOwn(scope, name)) scope[name] = ObservableValue(next);
-      // an element that is an observable stands on the scope itself
-      else if (observable !== next) observable.setValue(next);
-    };
-    set(names.item, value);
-    if (names.key) set(names.key, key);
-    set('index$', index);
-    set('first$', index === 0);
-    set('last$', index === count - 1);
-    set('middle$', index !== 0 && index !== count - 1);
+  function fillScope(scope: Block['scope'], { key, value }: TrackedItem, place: Place) {
+    scope[names.item] = ObservableValue(value);
+    if (names.key) scope[names.key] = ObservableValue(key);
+    scope.$$place = place;
+  }
+
+  /** Told even when the record is the same: its owner may have changed it in place. */
+  function updateScope(scope: Block['scope'], { key, value }: TrackedItem) {
+    const item$ = scope[names.item];
+    // an element that is an observable stands on the scope itself
+    if (item$ !== value) item$.setValue(value);
+    if (names.key) scope[names.key].setValue(key);
   }
 
   function remove({ clone, scope }: Block) {
@@ -117,7 +115,7 @@ export function makeRepeatBlocks({ $animate, $compile, ObservableValue }: Servic
       }
       for (const block of gone) remove(block);
 
-      const oldPositions = kept.map((block) => block?.position ?? -1);
+      const oldPositions = kept.map((block) => block?.place.getIndex() ?? -1);
       const staying = isGrowing(oldPositions) ? undefined : findStaying(oldPositions, findFocused(kept));
 
       let cursor: any = anchor;
@@ -126,13 +124,14 @@ export function makeRepeatBlocks({ $animate, $compile, ObservableValue }: Servic
         let block = kept[index];
         if (block) {
           if (staying && !staying.has(index)) $animate.move(blockOf(block.clone), null as any, cursor);
-          block.position = index;
-          updateScope(block.scope, item, index, items.length);
+          block.place.set(index, items.length);
+          updateScope(block.scope, item);
         } else {
           transclude((clone, scope) => {
             appendEndMarker($compile, clone!, directive, expression);
-            updateScope(scope!, item, index, items.length);
-            block = { scope: scope!, clone: clone!, position: index };
+            const place = new Place(index, items.length);
+            fillScope(scope!, item, place);
+            block = { scope: scope!, clone: clone!, place };
             $animate.enter(clone!, null as any, cursor);
           });
         }

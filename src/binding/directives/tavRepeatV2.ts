@@ -3,6 +3,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { isAttributeTruthy } from '../attributes';
 import type { TavrinGlobalEventService } from '../contracts';
+import { findScheduler } from '../scheduler';
 import { makeRepeatBlocks } from './repeatBlocks';
 import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from './repeatExpression';
 
@@ -60,7 +61,6 @@ module('tavgular').directive(
       transclude: 'element',
       multiElement: true,
       $$tlb: true,
-      require: '?^tavScheduler',
 
       compile(_element, attributes) {
         const expression: string = attributes.tavRepeatV2;
@@ -72,9 +72,10 @@ module('tavgular').directive(
           ? $parse(tavgularParseExpression(attributes.tavRepeatAnimate).expression)
           : () => true;
 
-        return (scope: angular.IScope, anchor, _attributes, scheduler: any, transclude) => {
+        return (scope: angular.IScope, anchor, _attributes, _controller, transclude) => {
+          const scheduler = findScheduler(anchor[0]);
           const blocks = makeRepeatBlocks(
-            { $animate, $compile, ObservableValue },
+            { $animate, $compile },
             { directive: 'tavRepeatV2', expression, names, anchor, transclude: transclude!, recycles },
           );
 

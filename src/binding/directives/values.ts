@@ -2,14 +2,24 @@ import { kebabCase, memoize } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { isSafeLink } from '../../shared/addresses';
-import { followingDirective } from './follow';
+import { findScheduler } from '../scheduler';
+import { onScopeEnd } from '../scopeEnd';
+import { type Follow, followingDirective } from './follow';
 
 const textOf = (value: unknown) => (value == null ? '' : String(value));
 
 /** Tells the framework's debugging aids that the element shows a value. */
-function markBinding($compile: angular.ICompileService, element: JQuery, expression: string) {
-  ($compile as any).$$addBindingClass(element);
-  ($compile as any).$$addBindingInfo(element, expression);
+function asBinding($compile: any, name: string, { link, ...directive }: ReturnType<typeof followingDirective>): angular.IDirective {
+  return {
+    ...directive,
+    compile(template) {
+      $compile.$$addBindingClass(template);
+      return (scope, element, attributes) => {
+        $compile.$$addBindingInfo(element, attributes[name]);
+        link(scope, element, attributes);
+      };
+    },
+  };
 }
 
 /** Texts as they are, lists of any of these, and of a record the keys whose values are truthy. */
@@ -35,7 +45,7 @@ const keysGone = (previous: any, next: any) =>
 /** Adds or removes the framework's hiding class. */
 const visibilityDirective = (
   name: string,
-  follow: Parameters<typeof followingDirective>[1],
+  follow: Follow,
   $animate: angular.animate.IAnimateService,
   isShown: (value: unknown) => boolean,
 ) => ({
@@ -50,9 +60,13 @@ module('tavgular')
     'tavClass',
     inject(['tavgularFollow'], (follow) =>
       followingDirective('tavClass', follow, (_element, attributes) => {
+        let previousText = '';
         let previous = new Set<string>();
         return (value) => {
-          const next = new Set(classTextOf(value).split(' '));
+          const text = classTextOf(value);
+          if (text === previousText) return;
+          previousText = text;
+          const next = new Set(text.split(' '));
           const added = without(next, previous);
           const removed = without(previous, next);
           previous = next;
@@ -73,54 +87,53 @@ module('tavgular')
   .directive(
     'tavBind',
     inject(['$compile', 'tavgularFollow'], ($compile, follow) =>
-      followingDirective('tavBind', follow, (element, attributes) => {
-        markBinding($compile, element, attributes.tavBind);
-        return (value) => {
-          element[0].textContent = textOf(value);
-        };
-      }),
+      asBinding(
+        $compile,
+        'tavBind',
+        followingDirective('tavBind', follow, ([element]) => (value) => {
+          element.textContent = textOf(value);
+        }),
+      ),
     ),
   )
   .directive(
     'tavBindHtml',
     inject(['$compile', '$sce', 'tavgularFollow'], ($compile, $sce, follow) =>
-      followingDirective('tavBindHtml', follow, (element, attributes) => {
-        markBinding($compile, element, attributes.tavBindHtml);
-        return (value) => {
+      asBinding(
+        $compile,
+        'tavBindHtml',
+        followingDirective('tavBindHtml', follow, (element) => (value) => {
           element.empty();
           element[0].innerHTML = $sce.getTrustedHtml(value) ?? '';
-        };
-      }),
+        }),
+      ),
     ),
   )
   .directive(
     'tavBindAsync',
     inject(
       ['$compile', '$q', 'ObservableValueFromTavgularExpression', 'tavgularUtils'],
-      ($compile, $q, ObservableValueFromTavgularExpression, { apply }) => ({
-        restrict: 'A',
-        require: '?^tavScheduler',
-        link(scope, element, attributes, scheduler) {
-          markBinding($compile, element, attributes.tavBindAsync);
-          const value$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavBindAsync });
-          const follow = (value: any, last: any) => {
-            if (value == null && last == null) return;
-            $q.when(value).then(
-              (result) => {
-                const show = () => {
-                  // a result that comes after the expression has moved on is not its value any more
-                  if (value$.getValue() === value) element[0].textContent = textOf(result);
-                };
-                apply(scope, show, scheduler as any);
-              },
-              () => {
-                // the text stays as it was
-              },
-            );
-          };
-          scope.$on('$destroy', value$.stream(follow));
-        },
-      }),
+      ($compile, $q, ObservableValueFromTavgularExpression, { apply }) =>
+        asBinding($compile, 'tavBindAsync', {
+          restrict: 'A',
+          link(scope, element, attributes) {
+            const scheduler = findScheduler(element[0]);
+            const value$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavBindAsync });
+
+            function follow(value: any, last: any) {
+              if (value == null && last == null) return;
+              const show = (text: unknown) => () => {
+                // a result that comes after the expression has moved on is not its value any more
+                if (value$.getValue() === value) element[0].textContent = textOf(text);
+              };
+              $q.when(value).then(
+                (result) => apply(scope, show(result), scheduler),
+                () => {}, // the text stays as it was
+              );
+            }
+            onScopeEnd(scope, value$.stream(follow));
+          },
+        }),
     ),
   )
   .directive(

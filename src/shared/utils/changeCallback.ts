@@ -20,10 +20,13 @@ const ifFunction = (option: unknown) => (typeof option === 'function' ? (option 
 export function ChangeCallbackMixin<Value = void>(options?: ChangeCallbackOptions): ChangeCallbacks<Value> {
   const onFirstSubscription = ifFunction(options?.onFirstSubscription);
   const onLastSubscriptionRemoved = ifFunction(options?.onLastSubscriptionRemoved);
-  const subscribers = new Set<(value: Value) => void>();
+  // made with the first subscriber: there are many observables that nobody follows
+  let subscribers: Set<(value: Value) => void> | undefined;
+  // what one pass calls: subscribers may come and go meanwhile
+  let current: ((value: Value) => void)[] | undefined;
 
   return {
-    getSubscriptionCount: () => subscribers.size,
+    getSubscriptionCount: () => subscribers?.size ?? 0,
 
     onChange(callback) {
       if (typeof callback !== 'function') {
@@ -31,21 +34,26 @@ export function ChangeCallbackMixin<Value = void>(options?: ChangeCallbackOption
         return () => {};
       }
       // what opens with the first subscriber closes with the last: once each, also for a function that comes or goes twice
+      subscribers ??= new Set();
       const wasEmpty = subscribers.size === 0;
       subscribers.add(callback);
+      current = undefined;
       if (wasEmpty) onFirstSubscription?.();
 
       let subscribed: typeof callback | undefined = callback;
       return () => {
-        const removed = subscribed !== undefined && subscribers.delete(subscribed);
+        const removed = subscribed !== undefined && subscribers!.delete(subscribed);
         subscribed = undefined;
-        if (removed && subscribers.size === 0) onLastSubscriptionRemoved?.();
+        if (!removed) return;
+        current = undefined;
+        if (subscribers!.size === 0) onLastSubscriptionRemoved?.();
       };
     },
 
     triggerChange(value) {
-      // a copy: subscribers come and go while they are called
-      for (const subscriber of [...subscribers]) {
+      if (!subscribers) return value;
+      current ??= [...subscribers];
+      for (const subscriber of current) {
         try {
           subscriber(value);
         } catch (error) {

@@ -1,0 +1,55 @@
+import type { ObservableValue as Observable } from '../contracts';
+import { ObservableValue } from '../observableValue';
+
+/** What a repeated scope says of its place in the collection. */
+const values = {
+  index$: (index: number) => index,
+  first$: (index: number) => index === 0,
+  last$: (index: number, count: number) => index === count - 1,
+  middle$: (index: number, count: number) => index > 0 && index < count - 1,
+};
+type Name = keyof typeof values;
+const names = Object.keys(values) as Name[];
+
+/** The place of one row. Its observables are made when somebody asks for them: most rows of a long list are never asked. */
+export class Place {
+  #observables?: Partial<Record<Name, Observable<any>>>;
+
+  constructor(
+    private index: number,
+    private count: number,
+  ) {}
+
+  getIndex() {
+    return this.index;
+  }
+
+  get(name: Name) {
+    this.#observables ??= {};
+    this.#observables[name] ??= ObservableValue<any>(values[name](this.index, this.count));
+    return this.#observables[name];
+  }
+
+  set(index: number, count: number) {
+    if (index === this.index && count === this.count) return;
+    this.index = index;
+    this.count = count;
+    for (const name of names) this.#observables?.[name]?.setValue(values[name](index, count));
+  }
+}
+
+/** Lets every scope name the place of the row that it belongs to; `$$place` stands on the scope of the row. */
+export function definePlaceNames(scopeType: object) {
+  for (const name of names) {
+    Object.defineProperty(scopeType, name, {
+      configurable: true,
+      get() {
+        return this.$$place?.get(name);
+      },
+      // a scope may have a member of its own under that name
+      set(value) {
+        Object.defineProperty(this, name, { value, writable: true, enumerable: true, configurable: true });
+      },
+    });
+  }
+}
