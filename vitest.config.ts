@@ -10,6 +10,9 @@ export default defineConfig({
   plugins: viteConfig.plugins,
   optimizeDeps,
   test: {
+    // services and browsers start slowly on a busy machine
+    hookTimeout: 60_000,
+    testTimeout: 20_000,
     projects: [
       { extends: true, test: { name: 'node', environment: 'node', include: node } },
       {

@@ -1,0 +1,7 @@
+import { expect, test } from '../fixtures/journey';
+
+test('the address shows the client', async ({ page }) => {
+  await page.goto('/');
+  await expect(page.locator('body')).toHaveClass(/tavrin-body/);
+  await expect(page).toHaveTitle(/Tavrin/);
+});
