@@ -10,6 +10,15 @@ export default {
   ResourceIconSearchDialog: { meanwhile: 'No icon can be searched.' },
   TavrinUiEmojiService: { meanwhile: 'No text counts as an emoji.', make: () => ({ isEmoji: () => false }) },
 
+  TavrinUiSelectDialog: { meanwhile: 'Nothing can be chosen.' },
+  TavrinUiMultiSelectDialog: { meanwhile: 'Nothing can be chosen.' },
+  TavrinUiEmojiDialog: { meanwhile: 'No emoji can be chosen.' },
+  RichTextAddLinkDialog: { meanwhile: 'No link can be added.' },
+  RichTextAddImageDialog: { meanwhile: 'No picture can be added.' },
+  RichTextEmbedExternalLinkDialog: { meanwhile: 'Nothing can be embedded.' },
+  TavrinUiDrawDialog: { meanwhile: 'Nothing can be drawn.' },
+  TavrinUiTableEditorDialog: { meanwhile: 'Tables are edited as text.' },
+
   ShortcutService: { meanwhile: 'There are no shortcuts.' },
   TavrinShortcutLogic: { meanwhile: 'No shortcut is followed.' },
   GlobalShortcutsService: { meanwhile: 'There are no global shortcuts.' },
@@ -29,12 +38,4 @@ export default {
   TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
   ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
   TavrinUiSrcPool: { meanwhile: 'No picture is loaded.' },
-  TavrinUiSelectDialog: { meanwhile: 'It does not open.' },
-  TavrinUiMultiSelectDialog: { meanwhile: 'It does not open.' },
-  TavrinUiEmojiDialog: { meanwhile: 'It does not open.' },
-  RichTextAddLinkDialog: { meanwhile: 'It does not open.' },
-  RichTextAddImageDialog: { meanwhile: 'It does not open.' },
-  RichTextEmbedExternalLinkDialog: { meanwhile: 'It does not open.' },
-  TavrinUiDrawDialog: { meanwhile: 'It does not open.' },
-  TavrinUiTableEditorDialog: { meanwhile: 'It does not open.' },
 } satisfies Pending;

@@ -3,10 +3,11 @@ import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import '../../framework/styleSheets';
 
-const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
+const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/debug/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
 
 /** An injector for tests of widgets: with their templates, on a desktop computer unless the test says otherwise. */
 export function kitInjector(provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) {
@@ -18,6 +19,7 @@ export function kitInjector(provide: NonNullable<Parameters<typeof testInjector>
       tavrinIsOnTablet: false,
       tavrinIsOnTouchScreen: false,
       tavrinIsInsideAnIframe: false,
+      TavrinFileService: { shouldPastedTextBeIgnored: () => false },
       SessionStorageService: { getItem: () => null, setItem: () => {} },
       ...provide,
     },

@@ -3,7 +3,7 @@ import type { ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ListRowController } from '../list/tavrinUiListRow';
-import { nameAfterRow } from '../nameAfterRow';
+import { nameControl } from '../nameControl';
 
 interface Kind {
   /** What a row becomes that has the control only to show its state. */
@@ -51,7 +51,7 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
         const id = uniqueId(`tavrin-ui-${kind}-`);
         input.attr('id', id);
         const label = $element.find('label').first().attr('for', id);
-        if (!label.text().trim()) nameAfterRow(input);
+        if (!label.text().trim()) nameControl(input, $element);
         if (!role) {
           const unsubscribe = model$.stream((value) => input.prop('checked', Boolean(value)));
           $scope.$on('$destroy', unsubscribe);

@@ -1,7 +1,7 @@
 import { clamp } from 'lodash-es';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
-import { nameAfterRow } from '../nameAfterRow';
+import { nameControl } from '../nameControl';
 import { followPointer, valueAt } from './pointer';
 
 module('tavrin.ui').component('tavrinUiSlider', {
@@ -70,7 +70,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
       this.$postLink = () => {
         const slider = $element.find('.tavrin-ui-slider');
         slider.on('mousedown touchstart', onPress).on('keydown', onKeyDown);
-        nameAfterRow(slider);
+        nameControl(slider, $element);
       };
     },
   ),

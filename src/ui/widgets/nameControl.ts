@@ -1,8 +1,13 @@
 import { uniqueId } from 'lodash-es';
 
-/** A control without words of its own is called like the row it stands in. */
-export function nameAfterRow(control: JQLite) {
-  if (control.is('[aria-label], [aria-labelledby]')) return;
+/** A widget's name belongs to the control inside it. One without a name of its own is called like the row it stands in. */
+export function nameControl(control: JQLite, widget: JQLite) {
+  const name = widget.attr('aria-label');
+  if (name) {
+    widget.removeAttr('aria-label');
+    control.attr('aria-label', name);
+    return;
+  }
   const title = control.closest('.tavrin-ui-list__row').find('.tavrin-ui-list__row__title').first();
   if (title.length === 0 || title.has(control[0]).length > 0) return;
   if (!title.attr('id')) title.attr('id', uniqueId('tavrin-ui-list-row-title-'));

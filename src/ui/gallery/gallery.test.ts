@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest';
+import { draw, kitInjector, wait } from '../testing/kit';
+import '../widgets';
+import './index';
+
+const controls = 'button, input, a, [role=button], [role=checkbox], [role=switch], [role=slider], [role=tab], [role=textbox]';
+
+/** What a screen reader calls the control. */
+function nameOf(control: Element) {
+  const labels = [...((control as HTMLInputElement).labels ?? [])].map((label) => label.textContent);
+  const labelledBy = document.getElementById(control.getAttribute('aria-labelledby') ?? '')?.textContent;
+  return [control.getAttribute('aria-label'), labelledBy, ...labels, control.textContent, control.getAttribute('title')].find((name) =>
+    name?.trim(),
+  );
+}
+
+test('every widget of the gallery is drawn without a complaint, and every control has a name', async () => {
+  const error = vi.spyOn(console, 'error');
+  const injector = kitInjector({
+    $state: { go: vi.fn() },
+    EventKeyCodes: {},
+    ShortcutService: {},
+    TavrinGlobalEventService: { releaseExclusiveKeyListenerAccess: vi.fn() },
+    TavrinUiDialogService: { modes: {} },
+    utils: { getPlainTextValueOfContentEditableElement: ({ element }: any) => element.text() },
+  });
+  const { element, digest, release } = draw(injector, '<div><tavrin-widget-gallery></tavrin-widget-gallery></div>');
+  element.find('button:contains("One of each kind")')[0].click();
+  digest();
+  await wait(50);
+
+  const found = element.find(controls).filter(':not([aria-hidden=true])').toArray();
+  expect(found.length).toBeGreaterThan(40);
+  expect(found.filter((control) => !nameOf(control)).map(({ outerHTML }) => outerHTML)).toEqual([]);
+  expect(error.mock.calls).toEqual([]);
+  release();
+});
