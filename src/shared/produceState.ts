@@ -1,5 +1,7 @@
 import { Immer } from 'immer';
 
+export { isDraft } from 'immer';
+
 // never frozen: the page marks records that it draws, and they are the same records
 const immer = new Immer({ autoFreeze: false });
 
