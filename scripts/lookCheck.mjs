@@ -49,7 +49,11 @@ function serve(ours) {
   };
 }
 
-const browser = await chromium.launch({ executablePath: ensureChromium() });
+// pictures are scaled before they are drawn, so that two shots of one page are the same
+const browser = await chromium.launch({
+  executablePath: ensureChromium(),
+  args: ['--disable-checker-imaging', '--disable-low-res-tiling', '--num-raster-threads=1'],
+});
 const openAs = async (ours) => {
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, reducedMotion: 'reduce' });
   await context.route('http://look.test/**', serve(ours));
@@ -63,8 +67,6 @@ async function shoot(page, address) {
   await page.addStyleTag({
     content: '*, *::before, *::after { animation: none !important; transition: none !important; caret-color: transparent !important }',
   });
-  // pictures get their fine scaling only after they were drawn once
-  await page.screenshot({ fullPage: true });
   return page.screenshot({ fullPage: true });
 }
 
@@ -106,13 +108,8 @@ for (const page of readdirSync(folder).filter((file) => file.endsWith('.html') &
   for (const theme of ['light', 'dark']) {
     for (const show of ['', ...(variants[page] ?? [])]) {
       const address = `${page}?theme=${theme}${show && `&show=${show}`}`;
-      let shots;
-      let difference;
-      // a scaled picture is not always drawn the same, so a difference counts when it stays
-      for (let attempt = 0; attempt < 3 && difference !== 0; attempt++) {
-        shots = [await shoot(theirs, address), await shoot(ours, address)];
-        difference = await compare(...shots);
-      }
+      const shots = [await shoot(theirs, address), await shoot(ours, address)];
+      const difference = await compare(...shots);
       console.log(`${difference ? 'DIFFERS' : 'same   '}  ${address}  ${difference || ''}`);
       if (!difference) continue;
       process.exitCode = 1;
