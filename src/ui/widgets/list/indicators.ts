@@ -5,7 +5,7 @@ import type { ListRowController } from './tavrinUiListRow';
 /** Announces that a row opens something: below itself, or elsewhere. */
 module('tavrin.ui').component('tavrinUiDisclosureIndicator', {
   require: { toggle: '?^^tavrinUiDialogToggle' },
-  template: '<i class="tvi" aria-hidden="true"></i>',
+  template: '<i class="tvi fa-fw" aria-hidden="true"></i>',
   controller: inject(['$element', 'TavrinUiDialogService'], function (this: any, $element, TavrinUiDialogService) {
     this.$onInit = () => {
       const opensBelow = this.toggle && this.toggle.getMode() === TavrinUiDialogService.modes.dropdown;
@@ -19,7 +19,7 @@ module('tavrin.ui').directive(
   'tavrinUiSelectionIndicator',
   inject([], () => ({
     restrict: 'E',
-    template: '<i class="tvi tvi-check-ios tavrin-color-primary" aria-hidden="true"></i>',
+    template: '<i class="tvi fa-fw tvi-check-ios tavrin-color-primary" aria-hidden="true"></i>',
     link(scope: angular.IScope, element: JQLite) {
       const row = element.closest('.tavrin-ui-list__row').attr('aria-current', 'true');
       scope.$on('$destroy', () => row.removeAttr('aria-current'));
@@ -29,7 +29,7 @@ module('tavrin.ui').directive(
 
 module('tavrin.ui').component('tavrinUiMultiSelectIndicator', {
   require: { row: '?^^tavrinUiListRow' },
-  template: `<i class="tvi" aria-hidden="true" tav-class="selected$
+  template: `<i class="tvi fa-fw" aria-hidden="true" tav-class="selected$
     ? 'tvi-box-sub-checked tavrin-color-primary'
     : 'tvi-box-sub tavrin-color-muted'"></i>`,
   controller: inject(['$scope', '$attrs', 'tavgularComponentBindings'], function (this: any, $scope, $attrs, tavgularComponentBindings) {

@@ -173,9 +173,9 @@ test('a row whose state is shown at its end is a control with that state', () =>
   expect([row.attr('role'), row.attr('aria-checked'), find('i')[0].className]).toEqual([
     'checkbox',
     'false',
-    'tvi tvi-box-sub tavrin-color-muted',
+    'tvi fa-fw tvi-box-sub tavrin-color-muted',
   ]);
   selected$.setValue(true);
   digest();
-  expect([row.attr('aria-checked'), find('i')[0].className]).toEqual(['true', 'tvi tvi-box-sub-checked tavrin-color-primary']);
+  expect([row.attr('aria-checked'), find('i')[0].className]).toEqual(['true', 'tvi fa-fw tvi-box-sub-checked tavrin-color-primary']);
 });

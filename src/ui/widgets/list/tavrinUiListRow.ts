@@ -52,6 +52,7 @@ function rowTemplate(_element: JQLite, attributes: angular.IAttributes) {
   if (tag === 'div' && anySet(roles[0][0]) && attributes.tvnDelegateFocus === undefined) {
     if (attributes.role === undefined) extra.push('role="button"');
     if (attributes.tabindex === undefined) extra.push('tabindex="0"');
+    if (attributes.disabled !== undefined) extra.push('aria-disabled="true"');
   }
   return `<${tag} class="${classes.map((name) => `tavrin-ui-list__row${name}`).join(' ')}" ${extra.join(' ')}></${tag}>`;
 }

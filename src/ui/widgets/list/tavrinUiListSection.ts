@@ -9,7 +9,7 @@ import type { ListController } from './tavrinUiList';
 
 export interface SectionController {
   /** Absent when the section has no `is-open` and so is always open. */
-  isOpen$?: ReadOnlyObservableValue<boolean>;
+  isOpen$?: ReadOnlyObservableValue<unknown>;
   onHeaderAdded(): void;
   onHeaderRemoved(): void;
   onFooterAdded(): void;
@@ -58,9 +58,7 @@ module('tavrin.ui').directive(
         onRowRemoved: update,
         onRowIndicesChanged: update,
         isOpen$:
-          $attrs.isOpen === undefined
-            ? undefined
-            : ObservableValueFromTavgularExpression({ scope: $scope, expression: $attrs.isOpen, transform: Boolean }),
+          $attrs.isOpen === undefined ? undefined : ObservableValueFromTavgularExpression({ scope: $scope, expression: $attrs.isOpen }),
       } satisfies SectionController);
       update();
     }),

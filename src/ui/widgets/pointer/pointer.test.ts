@@ -1,0 +1,84 @@
+import { expect, test, vi } from 'vitest';
+import { draw, kitInjector, wait } from '../../testing/kit';
+import './index';
+
+const offset = (side: 'scrollTop' | 'scrollLeft') => (element: JQLite, value?: number) => {
+  if (value !== undefined) element[0][side] = value;
+  return element[0][side];
+};
+
+test('an area scrolls with the mouse, and the click at the end of a drag does not count', () => {
+  const injector = kitInjector({
+    TavrinGlobalEventService: { isRightClick: (event: any) => event.button === 2 },
+    VirtualScroller: { scrollTop: offset('scrollTop'), scrollLeft: offset('scrollLeft') },
+    utils: {
+      getNamespaceEventsFn:
+        (space: string) =>
+        (names: string | string[] = []) =>
+          [names]
+            .flat()
+            .map((name) => `${name}.${space}`)
+            .join(' ') || `.${space}`,
+    },
+  });
+  const { element, scope, release } = draw(
+    injector,
+    `<div tavrin-ui-drag-scrollable style="width: 100px; height: 100px; overflow: auto">
+      <div style="width: 900px; height: 900px"><b>x</b><input /></div>
+    </div>`,
+  );
+  const send = (target: EventTarget, type: string, x: number, y: number) => {
+    const event = new MouseEvent(type, { clientX: x, clientY: y, bubbles: true, cancelable: true });
+    target.dispatchEvent(event);
+    return event;
+  };
+  const [ground, word, input] = [element.children()[0], element.find('b')[0], element.find('input')[0]];
+  const drag = (target: HTMLElement, steps: number[]) => {
+    send(target, 'mousedown', 500, 500);
+    let at = 500;
+    for (const step of steps) send(document.body, 'mousemove', (at -= step), 500);
+    send(target, 'mouseup', at, 500);
+    return send(target, 'click', at, 500).defaultPrevented;
+  };
+
+  expect(drag(ground, [3, 3, 3])).toBe(false);
+  expect(element[0].scrollLeft).toBe(9);
+  expect(drag(ground, [6])).toBe(true);
+  expect(send(ground, 'click', 0, 0).defaultPrevented).toBe(false);
+
+  input.focus({ preventScroll: true });
+  drag(input, [50]);
+  scope.$broadcast('tavrin-ui-drag-scrollable:ignore-selector', 'b');
+  drag(word, [50]);
+  expect(element[0].scrollLeft).toBe(15);
+  scope.$broadcast('tavrin-ui-drag-scrollable:include-selector', 'b');
+  drag(word, [50]);
+  expect(element[0].scrollLeft).toBe(65);
+  release();
+});
+
+test('children stick to their edge, and a section takes its header along', async () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const section = '<section style="height: 200px"><h3 style="height: 20px; margin: 0; position: relative">x</h3></section>';
+  const { element, release } = draw(
+    kitInjector(),
+    `<div style="position: relative; height: 100px; width: 100px; overflow: auto" tavrin-ui-sticky="{ '.foot': 'bottom: 20', h3: 'top: 0', i: 'top' }"
+      sticky-relative-to="{ h3: 'section' }">${section}${section}${section}<p class="foot" style="position: absolute; margin: 0; height: 20px">foot</p></div>`,
+  );
+  const top = (selector: string, index = 0) =>
+    Math.round(element.find(selector)[index].getBoundingClientRect().top - element[0].getBoundingClientRect().top);
+  const scrollTo = async (offsetTop: number) => {
+    element[0].scrollTop = offsetTop;
+    await wait(60);
+  };
+
+  await scrollTo(50);
+  expect([top('h3'), top('.foot')]).toEqual([0, 80]);
+  await scrollTo(190);
+  expect([top('h3'), top('h3', 1)]).toEqual([-15, 10]);
+  await scrollTo(230);
+  expect(top('h3', 1)).toBe(0);
+  expect(error).toHaveBeenCalledWith('invalid styles for selector: i', 'top');
+  release();
+  expect(document.adoptedStyleSheets).toHaveLength(0);
+});
