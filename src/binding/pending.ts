@@ -3,10 +3,6 @@ import type { Pending } from '../framework/standIns';
 const nothing = 'What needs it fails with this message.';
 
 export default {
-  TavPortalService: { meanwhile: nothing },
-  utils: { meanwhile: nothing },
-  TavrinGlobalEventService: { meanwhile: nothing },
-
   DimensionsService: { meanwhile: nothing },
   SynchronizationService: { meanwhile: nothing },
   TavrinTitleService: { meanwhile: nothing },

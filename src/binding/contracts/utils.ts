@@ -1,4 +1,4 @@
-import type { ListElement, ListEntry, ViewType } from '../../shared/records';
+import type { AppType, ListElement, ListEntry, ViewType } from '../../shared/records';
 import type { SharedUtils } from '../../shared/utils';
 import type { AnyEvent } from './globalEvents';
 
@@ -123,10 +123,23 @@ export interface SmallUtils {
   sanitizeHTML(html: unknown): string;
 }
 
-type AnyFunction = (...values: any[]) => any;
+/** The running edition is filled in, also in the record that was given. */
+type EditionAware<Member extends (parameters: any) => any> = (
+  parameters: Omit<Parameters<Member>[0], 'appType'> & { appType?: AppType },
+) => ReturnType<Member>;
 
-/** Members of the shared utility library that are still to come. */
-type SharedMember =
+/** Shared members that know the page's language and edition. */
+interface EditionAwareUtils {
+  getListEntryNameForList(
+    parameters?: Omit<NonNullable<Parameters<SharedUtils['getListEntryNameForList']>[0]>, 'defaultName' | 'defaultNamePlural'>,
+  ): string;
+  isTaskList: EditionAware<SharedUtils['isTaskList']>;
+  getTaskData: EditionAware<SharedUtils['getTaskData']>;
+  getUserSettingsForAppWithDefaults: EditionAware<SharedUtils['getUserSettingsForAppWithDefaults']>;
+}
+
+/** Of the shared library and not there yet. */
+type MissingMember =
   | 'formatSubentryPath'
   | 'subentryPathToDepth'
   | 'getDisplayStringForHierarchyValue'
@@ -144,25 +157,13 @@ type SharedMember =
   | 'evaluateSubentryPathsForElement'
   | 'extractListsThatMatchSourceFilter';
 
-type WithOwnEdition<Operation extends (options: any) => any> = (
-  options: Omit<Parameters<Operation>[0], 'appType'> & { appType?: string },
-) => ReturnType<Operation>;
-
-/** Shared members that know the running edition here. */
-interface EditionAwareUtils {
-  getListEntryNameForList: SharedUtils['getListEntryNameForList'];
-  isTaskList: WithOwnEdition<SharedUtils['isTaskList']>;
-  getTaskData: WithOwnEdition<SharedUtils['getTaskData']>;
-  getUserSettingsForAppWithDefaults: WithOwnEdition<SharedUtils['getUserSettingsForAppWithDefaults']>;
-}
-
 export type Utils = CaretUtils &
   PageUtils &
   RenderUtils &
   SmallUtils &
   EditionAwareUtils &
   Omit<SharedUtils, keyof EditionAwareUtils> &
-  Record<Exclude<SharedMember, keyof SharedUtils>, AnyFunction>;
+  Record<Exclude<MissingMember, keyof SharedUtils>, (...values: any[]) => any>;
 
 declare module '../../framework/injectables' {
   interface Injectables {

@@ -1,0 +1,90 @@
+import { v4 } from 'uuid';
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { TavrinSharedUtils } from '../../shared/utils';
+import { isAttributeTruthy } from '../attributes';
+import type { SmallUtils } from '../contracts';
+import { getNamespaceEventsFn } from '../eventNames';
+
+const numberArrayParameters = {
+  start: { type: 'number', default: 0 },
+  length: { type: 'number', customCheck: (length: number) => length >= 0 },
+} as const;
+
+/** What the connection's status means to the user; every other status is a fault of the service. */
+const connectionTexts: Record<number, string> = { 408: 'CONNECTION.TIMEOUT', [-1]: 'CONNECTION.OFFLINE' };
+
+export default inject(['$injector', '$q'], ($injector, $q) => {
+  const members: SmallUtils & { getNamespaceEventsFn: typeof getNamespaceEventsFn } = {
+    debounceValueForReloadingViewsAfterFilterChanged: 500,
+    getNamespaceEventsFn,
+    isAttributeTruthy,
+
+    isSaturday: (date) => date.isoWeekday() === 6,
+    isSunday: (date) => date.isoWeekday() === 7,
+    createUUID: () => v4(),
+    capitaliseFirstLetter: (text) => text.charAt(0).toUpperCase() + text.slice(1),
+    normalizePath: (path) => path.replace(/\/$/, ''),
+    anyStringMatches: (texts, query) => texts.some((text) => text.toLowerCase().includes(query.toLowerCase())),
+    matchAll: (text, pattern) => [...text.matchAll(pattern)],
+
+    selfOrClosest(element, selector) {
+      const wrapped = jQuery(element as any) as JQuery<any>;
+      return selector ? wrapped.closest(selector) : wrapped;
+    },
+    isElementDisplayed: (element) => Boolean((jQuery(element as any) as JQuery)[0]?.offsetParent),
+
+    startPerformanceTest(label) {
+      const started = performance.now();
+      return (value) => {
+        console.info(label, 'took', performance.now() - started, 'ms', '(result was', value ? 'truthy' : 'falsy', ')');
+        return value;
+      };
+    },
+
+    createNumberArray(parameters) {
+      const { start, length } = TavrinSharedUtils.validateParameters(parameters, numberArrayParameters);
+      return Array.from({ length }, (_, index) => start + index);
+    },
+
+    executePromiseFn({ fn, retries = 0 }) {
+      const run = (retriesLeft: number): any => $q.when(fn()).catch((error) => (retriesLeft > 0 ? run(retriesLeft - 1) : $q.reject(error)));
+      return run(retries);
+    },
+    waterfall: (steps) => steps.reduce((previous, step) => previous.then(() => step()), $q.resolve() as angular.IPromise<any>),
+
+    isVirtualOccurrence: (entry) => Boolean(entry.occurrence && !(entry.occurrence as any).id),
+    getUniqueKeyForVirtualOccurrence({ occurrence }) {
+      const { ruleId, sequence } = occurrence as any;
+      return `${ruleId}-${sequence}`;
+    },
+
+    stringifyConnection({ status }) {
+      if (status === 200) return '';
+      return $injector.get('$translate').instant(connectionTexts[status] ?? 'CONNECTION.SERVICE_UNAVAILABLE');
+    },
+
+    loadScript: (url) =>
+      $q((resolve, reject) => {
+        const script = document.createElement('script');
+        script.async = true;
+        script.onload = () => resolve();
+        script.onerror = () => {
+          script.remove();
+          reject();
+        };
+        script.src = url;
+        document.head.append(script);
+      }),
+
+    sanitizeHTML(html) {
+      if (html == null || html === '') return '';
+      try {
+        return $injector.get('$sanitize')(html);
+      } catch {
+        return TavrinSharedUtils.escapeHtml(String(html));
+      }
+    },
+  };
+  return members;
+});

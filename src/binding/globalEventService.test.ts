@@ -1,0 +1,122 @@
+import { expect, test, vi } from 'vitest';
+import { jQuery } from '../framework/jquery';
+import { testInjector } from '../framework/testing';
+import '.';
+import { ObservableValue } from './observableValue';
+
+const make = (provide: object = {}) =>
+  testInjector({
+    modules: ['tavgular', 'kelbro.utils'],
+    provide: { globals: { isMobileApp: false }, mobileAppIsPaused$: ObservableValue(false), tavrinIsOnMobile: false, ...provide },
+  });
+const injector = make();
+const service = injector.get('TavrinGlobalEventService');
+const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
+const enter = { keyCode: 13 } as any;
+const letter = { keyCode: 65 } as any;
+
+test('the newest listener that accepts a key owns it, from the next turn on', async () => {
+  const changed = vi.fn();
+  const end = service.onExclusiveKeyListenerAccessChanged(changed);
+  const owners = (event?: any) => ['A', 'B'].filter((identifier) => service.hasKeyListenerAccess(identifier, event));
+  expect(owners()).toEqual([]);
+
+  service.requestExclusiveKeyListenerAccess('A');
+  const releaseB = service.requestExclusiveKeyListenerAccess('B', ({ keyCode }) => keyCode !== 13);
+  expect(owners()).toEqual([]);
+  await nextTurn();
+  expect([owners(), owners(enter), owners(letter)]).toEqual([['B'], ['A'], ['B']]);
+
+  // asking again puts a listener on top, with what it accepts now
+  service.requestExclusiveKeyListenerAccess('A', ({ keyCode }) => keyCode === 65);
+  await nextTurn();
+  expect([owners(), owners(enter), owners(letter)]).toEqual([['A'], [], ['A']]);
+
+  // requests and releases take effect in the order in which they were made
+  releaseB();
+  service.requestExclusiveKeyListenerAccess('B');
+  service.releaseExclusiveKeyListenerAccess('A');
+  expect(owners()).toEqual(['A']);
+  await nextTurn();
+  expect(owners()).toEqual(['B']);
+
+  changed.mockClear();
+  service.releaseExclusiveKeyListenerAccess('unknown', { useTimeout: false });
+  expect(changed).not.toHaveBeenCalled();
+  releaseB({ useTimeout: false });
+  expect([changed.mock.calls.length, service.isExclusiveKeyListenerAccessRequested()]).toEqual([1, false]);
+  expect(() => service.requestExclusiveKeyListenerAccess(undefined)).toThrow('identifier is required');
+  end();
+});
+
+test('a click is told from a drag by more than five pixels', () => {
+  const fire = (type: string, clientX: number) => document.body.dispatchEvent(new MouseEvent(type, { clientX, bubbles: true }));
+  const didMove = [105, 106].map((x) => {
+    fire('mousedown', 100);
+    fire('mousemove', x);
+    fire('mouseup', x);
+    return service.didCursorMoveDuringLastClick();
+  });
+  expect(didMove).toEqual([false, true]);
+  expect(service.clientX$.getValue()).toBe(106);
+  const touch = { type: 'touchmove', originalEvent: { touches: [{ clientX: 7 }, { clientX: 9 }] } } as any;
+  expect([service.getClientX(touch), service.isMultiTouchGesture(touch)]).toEqual([7, true]);
+  expect(service.getClientX({ type: 'touchend', originalEvent: { touches: [] } } as any)).toBe(undefined);
+});
+
+test('the focus, the keys held and new sizes are followed', async () => {
+  const field = jQuery('<input>').appendTo(document.body);
+  field[0].focus();
+  expect(service.focusedElement$.getValue()?.is('input')).toBe(true);
+  field[0].blur();
+  expect(service.focusedElement$.getValue()).toBe(null);
+  field.remove();
+
+  window.dispatchEvent(new KeyboardEvent('keydown', { altKey: true, keyCode: 18 } as any));
+  window.dispatchEvent(new KeyboardEvent('keyup', { altKey: true } as any));
+  expect([service.isAltKeyPressed(), service.getCurrentKeyCode()]).toEqual([true, null]);
+  window.dispatchEvent(new KeyboardEvent('keyup'));
+  expect(service.isAltKeyPressed()).toBe(false);
+
+  const resized = vi.fn();
+  injector.get('$rootScope').$on('tavrin-resize', (_event, browserEvent) => resized(browserEvent));
+  service.triggerResize();
+  expect(resized).toHaveBeenCalledWith(null);
+  window.dispatchEvent(new Event('resize'));
+  await vi.waitFor(() => expect(resized).toHaveBeenCalledTimes(2));
+});
+
+test('the end of a transition is awaited, at most for the given time', async () => {
+  const element = jQuery('<p>');
+  const ended: string[] = [];
+  const wait = (name: string, options: object) => service.awaitTransitionEnd({ element, ...options }).then(() => ended.push(name));
+  wait('first', {});
+  wait('filtered', { eventFilter: () => false });
+  wait('late', { eventFilter: () => false, maxTransitionTime: 20 });
+  element.trigger('transitionend');
+  await vi.waitFor(() => expect(ended).toEqual(['first', 'late']));
+});
+
+test('the back button of Android asks the newest handler first and leaves the app from the start', () => {
+  const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android');
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const exitApp = vi.fn();
+  (navigator as any).app = { exitApp };
+  const $state = { current: { name: 'list' }, go: vi.fn() };
+  const phone = make({ globals: { isMobileApp: true }, $state }).get('TavrinGlobalEventService');
+  const press = () => document.dispatchEvent(new Event('backbutton'));
+  const asked: string[] = [];
+  const handler = (name: string, answer: any) => phone.registerAndroidBackbuttonHandler(() => asked.push(name) && answer);
+
+  handler('oldest', true);
+  handler('silent', undefined);
+  const end = handler('newest', false);
+  press();
+  expect([asked, warned.mock.calls.length, $state.go.mock.calls.length]).toEqual([['newest', 'silent', 'oldest'], 1, 0]);
+  end();
+  $state.current.name = 'register';
+  press();
+  expect([asked.length, exitApp.mock.calls.length]).toEqual([3, 1]);
+  agent.mockRestore();
+  warned.mockRestore();
+});

@@ -1,0 +1,275 @@
+import { inject } from '../framework/injectables';
+import { jQuery } from '../framework/jquery';
+import { module } from '../framework/modules';
+import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import type { KeyListenerAccess, TavrinGlobalEventService } from './contracts';
+import { getNamespaceEventsFn } from './eventNames';
+import { ObservableValue } from './observableValue';
+import { uniqueId } from './uniqueId';
+
+const clickTolerance = 5;
+const doubleTapMilliseconds = 300;
+const acceptEverything = () => true;
+
+/** The browser's own event, whether it came wrapped or not. */
+const nativeOf = (event: any) => event.originalEvent ?? event;
+
+/** Who owns which keys. Requests and releases take effect one timer turn later, in the order in which they were made. */
+function makeKeyListenerStack() {
+  let stack: KeyListenerAccess[] = [];
+  const { onChange, triggerChange } = ChangeCallbackMixin();
+
+  const requireIdentifier = (identifier: unknown) => {
+    if (identifier === undefined || identifier === null) throw new Error('identifier is required');
+  };
+
+  function remove(identifier: unknown) {
+    if (!stack.some((access) => access.identifier === identifier)) return;
+    stack = stack.filter((access) => access.identifier !== identifier);
+    triggerChange();
+  }
+
+  const members = {
+    requestExclusiveKeyListenerAccess(identifier: unknown, accepts: KeyListenerAccess['accepts'] = acceptEverything) {
+      requireIdentifier(identifier);
+      setTimeout(() => {
+        stack = [...stack.filter((access) => access.identifier !== identifier), { identifier, accepts }];
+        triggerChange();
+      });
+    },
+
+    releaseExclusiveKeyListenerAccess(identifier: unknown, { useTimeout }: { useTimeout?: boolean } = {}) {
+      requireIdentifier(identifier);
+      if (useTimeout === false) remove(identifier);
+      else setTimeout(() => remove(identifier));
+    },
+
+    hasKeyListenerAccess(identifier: unknown, event?: any) {
+      requireIdentifier(identifier);
+      return members.getHandlerForEvent(event)?.identifier === identifier;
+    },
+
+    /** Without an event: whoever is on top. */
+    getHandlerForEvent: (event?: any) => (event ? members.getHandlerForEventFrom(stack.length - 1, event) : stack.at(-1)),
+
+    getHandlerForEventFrom: (index: number, event: any): KeyListenerAccess | null =>
+      (index < stack.length && stack.slice(0, Math.max(index + 1, 0)).findLast(({ accepts }) => accepts(event))) || null,
+
+    isExclusiveKeyListenerAccessRequested: () => stack.length > 0,
+    onExclusiveKeyListenerAccessChanged: onChange,
+    triggerExclusiveKeyListenerAccessChanged: () => triggerChange(),
+  };
+  return members;
+}
+
+/** Where an event happened along an axis. Touches count by the first finger; nothing is left after the last. */
+const makeGetClient = (axis: 'X' | 'Y') => (event: any) => {
+  if (['touchmove', 'touchstart', 'touchend'].includes(event.type)) return nativeOf(event).touches?.[0]?.[`client${axis}`];
+  if (['gesturestart', 'gesturechange', 'gestureend'].includes(event.type)) return nativeOf(event)[`page${axis}`];
+  return event[`client${axis}`];
+};
+const getClientX = makeGetClient('X');
+const getClientY = makeGetClient('Y');
+const isMultiTouchGesture = (event: any) => (nativeOf(event).touches?.length ?? 0) > 1;
+
+const makeOnEnd =
+  (names: string): TavrinGlobalEventService['onTransitionEnd'] =>
+  ({ element, eventFilter, callback }) => {
+    const namespaced = getNamespaceEventsFn(uniqueId('tavrinOnAnyEnd'));
+    element.on(namespaced(names), (event: any) => {
+      if (eventFilter?.(event) !== false) callback(event);
+    });
+    return () => element.off(namespaced());
+  };
+
+module('kelbro.utils').factory(
+  'TavrinGlobalEventService',
+  inject(
+    ['$injector', '$q', '$rootScope', 'globals', 'mobileAppIsPaused$', 'tavrinIsOnMobile'],
+    ($injector, $q, $rootScope, { isMobileApp }, mobileAppIsPaused$, tavrinIsOnMobile): TavrinGlobalEventService => {
+      const namespaced = getNamespaceEventsFn('TavrinGlobalEventService');
+      const $window = jQuery(window) as unknown as JQuery<any>;
+      const $document = jQuery(document) as unknown as JQuery<any>;
+
+      const keyState = { isAltPressed: false, isShiftPressed: false, currentKeyCode: null as number | null };
+      $window.on(namespaced('keydown'), (event: any) => {
+        keyState.currentKeyCode = event.keyCode || event.which || 0;
+        if (event.altKey) keyState.isAltPressed = true;
+        if (event.shiftKey) keyState.isShiftPressed = true;
+      });
+      $window.on(namespaced('keyup'), (event: any) => {
+        keyState.currentKeyCode = null;
+        if (!event.altKey) keyState.isAltPressed = false;
+        if (!event.shiftKey) keyState.isShiftPressed = false;
+      });
+
+      const clientX$ = ObservableValue<number | undefined>(0);
+      const clientY$ = ObservableValue<number | undefined>(0);
+      $window.on(namespaced('mousemove touchmove touchstart touchend'), (event: any) => {
+        if (isMultiTouchGesture(event)) return;
+        clientX$.setValue(getClientX(event));
+        clientY$.setValue(getClientY(event));
+      });
+
+      let didCursorMove = false;
+      $document.on('mousedown', (press: any) => {
+        didCursorMove = false;
+        const isFar = (from: number, to: number | undefined) => to !== undefined && Math.abs(to - from) > clickTolerance;
+        const end = ObservableValue.onChange([clientX$, clientY$], (x, y) => {
+          if (!isFar(getClientX(press), x) && !isFar(getClientY(press), y)) return;
+          didCursorMove = true;
+          end();
+        });
+        $document.one('mouseup', end);
+      });
+
+      const focusedElement$ = $rootScope.setupObservableValue<JQuery<any> | null>((element$) => {
+        element$.setValue(null);
+        const update = () => {
+          const { activeElement, body } = document;
+          element$.setValue(activeElement && activeElement !== body ? (jQuery(activeElement as HTMLElement) as JQuery<any>) : null);
+        };
+        $document.on('focusin focusout click', update);
+        return () => $document.off('focusin focusout click', update);
+      });
+      // the phone app has neither focus nor visibility of its own
+      const whileRunning = () => $rootScope.ComputedObservableValue([mobileAppIsPaused$], (isPaused) => !isPaused);
+      const documentHasFocus$ = isMobileApp
+        ? whileRunning()
+        : $rootScope.setupObservableValue<boolean>((hasFocus$) => {
+            hasFocus$.setValue(document.hasFocus());
+            $window.on(namespaced('focus'), () => hasFocus$.setValue(true));
+            $window.on(namespaced('blur'), () => hasFocus$.setValue(false));
+            return () => $window.off(namespaced('focus blur'));
+          });
+      const documentIsVisible$ = isMobileApp
+        ? whileRunning()
+        : $rootScope.setupObservableValue<boolean>((isVisible$) => {
+            const update = () => isVisible$.setValue(!document.hidden);
+            update();
+            $document.on('visibilitychange', update);
+            return () => $document.off('visibilitychange', update);
+          });
+
+      if (tavrinIsOnMobile) {
+        // no zooming of the page by pinching or tapping twice; the browser must be told that the default may be prevented
+        let lastTouchEnd = 0;
+        document.addEventListener('touchstart', (event) => isMultiTouchGesture(event) && event.preventDefault(), { passive: false });
+        document.addEventListener(
+          'touchend',
+          (event) => {
+            const now = Date.now();
+            if (now - lastTouchEnd <= doubleTapMilliseconds) event.preventDefault();
+            lastTouchEnd = now;
+          },
+          { passive: false },
+        );
+      }
+
+      let isDraggingOwnElement = false;
+      $window.on(namespaced('dragstart'), () => {
+        isDraggingOwnElement = true;
+        $window.one(namespaced('dragend'), () => {
+          isDraggingOwnElement = false;
+        });
+      });
+      // a file that is dropped beside a drop zone must not replace the page
+      $window.on(namespaced('dragover drop'), (event: any) => event.preventDefault());
+
+      // a browser that copies a tab also copies what its fields hold
+      const tabMark = document.querySelector<HTMLInputElement>('#tavrin-duplicate-tab-checker');
+      const currentTabIsADuplicate = Boolean(tabMark?.value);
+      if (tabMark && !currentTabIsADuplicate) tabMark.value = 'loaded';
+      $window.one(namespaced('beforeunload'), () => {
+        if (tabMark) tabMark.value = '';
+      });
+
+      const triggerResize = (event: any = null) => void $rootScope.$emit('tavrin-resize', event);
+      $window.on(namespaced('resize orientationchange'), (event: any) => void $rootScope.$applyAsync(() => triggerResize(event)));
+
+      let backButtonHandlers: (() => boolean)[] = [];
+      const hasBackButton = isMobileApp && /android/i.test(navigator.userAgent);
+      const exitApp = () => (navigator as any).app.exitApp();
+      const isHandled = (handler: () => boolean) => {
+        const answer = handler();
+        if (typeof answer !== 'boolean') console.warn('Expected android backbutton handler to return a boolean. Got', answer);
+        return answer === true;
+      };
+      if (hasBackButton) {
+        $document.on('backbutton', (event: any) => {
+          event.preventDefault();
+          const $state = $injector.get('$state');
+          const state = $state.current.name ?? '';
+          if (['login', 'register'].includes(state)) exitApp();
+          else if (backButtonHandlers.toReversed().some(isHandled)) return;
+          else if (['index', 'mobileAppLandingPage'].includes(state)) exitApp();
+          else $state.go('index');
+        });
+      }
+
+      const onTransitionEnd = makeOnEnd('transitionend webkitTransitionEnd oTransitionEnd otransitionend MSTransitionEnd');
+      const keyListeners = makeKeyListenerStack();
+
+      const service: TavrinGlobalEventService = {
+        ...keyListeners,
+        requestExclusiveKeyListenerAccess(identifier, accepts) {
+          keyListeners.requestExclusiveKeyListenerAccess(identifier, accepts);
+          return (options) => service.releaseExclusiveKeyListenerAccess(identifier, options);
+        },
+        releaseExclusiveKeyListenerAccess(identifier, options) {
+          keyListeners.releaseExclusiveKeyListenerAccess(identifier, options);
+          return service;
+        },
+
+        isAltKeyPressed: () => keyState.isAltPressed,
+        isShiftKeyPressed: () => keyState.isShiftPressed,
+        getCurrentKeyCode: () => keyState.currentKeyCode,
+
+        clientX$: clientX$.readOnly(),
+        clientY$: clientY$.readOnly(),
+        getClientX,
+        getClientY,
+        isMultiTouchGesture,
+        isRightClick: ({ which, button }: any) => which === 3 || button === 2,
+        didUserIntentToOpenContentInANewTab: ({ type, ctrlKey, shiftKey, metaKey, button }: any) =>
+          type !== 'contextmenu' && Boolean(ctrlKey || shiftKey || metaKey || button === 1),
+        didCursorMoveDuringLastClick: () => didCursorMove,
+
+        focusedElement$,
+        documentHasFocus$,
+        documentIsVisible$,
+        currentTabIsADuplicate,
+        get theUserIsDraggingAnElementFromOurOwnSite() {
+          return isDraggingOwnElement;
+        },
+
+        triggerResize,
+        onTransitionEnd,
+        onAnimationEnd: makeOnEnd('animationend webkitAnimationEnd'),
+        awaitTransitionEnd: ({ maxTransitionTime, ...options }) =>
+          $q((resolve) => {
+            const finish = () => {
+              clearTimeout(timer);
+              end();
+              resolve();
+            };
+            const end = onTransitionEnd({ ...options, callback: finish });
+            const timer = typeof maxTransitionTime === 'number' ? setTimeout(finish, maxTransitionTime) : undefined;
+          }),
+
+        registerAndroidBackbuttonHandler(handler) {
+          if (!hasBackButton) return () => {};
+          // an entry of its own, so that a handler that is registered twice is removed once at a time
+          const entry = () => handler();
+          backButtonHandlers = [...backButtonHandlers, entry];
+          return () => {
+            backButtonHandlers = backButtonHandlers.filter((other) => other !== entry);
+          };
+        },
+
+        destroy: () => void $window.off(namespaced()),
+      };
+      return service;
+    },
+  ),
+);
