@@ -179,3 +179,27 @@ test('a row whose state is shown at its end is a control with that state', () =>
   digest();
   expect([row.attr('aria-checked'), find('i')[0].className]).toEqual(['true', 'tvi fa-fw tvi-box-sub-checked tavrin-color-primary']);
 });
+
+test('a hint is shown until the user dismisses it', () => {
+  const settings: Record<string, unknown> = { hintSeen: false };
+  const updateUserSettings = vi.fn((changes: object) => Object.assign(settings, changes));
+  const AuthenticationService: any = { getUserSettings: () => settings, updateUserSettings };
+  const injector = kitInjector({ AuthenticationService });
+  AuthenticationService.currentUser$ = injector.get('ObservableValue')({});
+  const { find, digest } = show(
+    `<tavrin-ui-list>
+      <tavrin-ui-onboarding-section settings-key="'hintSeen'" learn-more-link="'https://help.example'">Drag <b>lists</b></tavrin-ui-onboarding-section>
+      <tavrin-ui-onboarding-section settings-key="'never'">Never asked for</tavrin-ui-onboarding-section>
+    </tavrin-ui-list>`,
+    {},
+    injector,
+  );
+  expect(find('.tavrin-ui-list__section--onboarding')).toHaveLength(1);
+  expect(find('b').text()).toBe('lists');
+  expect(find('a').attr('href')).toBe('https://help.example');
+  find('button')[0].click();
+  expect(updateUserSettings.mock.calls).toEqual([[{ hintSeen: true }]]);
+  AuthenticationService.currentUser$.setValue({});
+  digest();
+  expect(find('.tavrin-ui-list__section')).toHaveLength(0);
+});
