@@ -1,0 +1,215 @@
+import 'fake-indexeddb/auto';
+import { IDBFactory, IDBTransaction } from 'fake-indexeddb';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { OfflineStore } from '../../types';
+import { makeIndexedDB } from './indexedDb';
+import { OBJECT_STORES } from './objectStores';
+import { makeStorageHandlers } from './storageHandlers';
+
+const { LIST_ENTRIES, BACKGROUNDS, ACTIVITIES } = OBJECT_STORES;
+const entry = (listId: number, uuid: string, more = {}) => ({ listId, uuid, ...more });
+
+let factory: IDBFactory;
+let store: OfflineStore;
+beforeEach(async () => {
+  factory = new IDBFactory();
+  store = makeIndexedDB({ factory });
+  await store.initialLoad;
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+/** Requests succeed, and the disk turns out to be full when the transaction is committed. */
+function fillDisk() {
+  const { objectStore } = IDBTransaction.prototype;
+  vi.spyOn(IDBTransaction.prototype, 'objectStore').mockImplementation(function (this: any, name) {
+    const records = objectStore.call(this, name);
+    if (this.mode !== 'readwrite') return records;
+    for (const method of ['put', 'delete'] as const) {
+      const original = records[method];
+      (records as any)[method] = (...values: any[]) => {
+        const request = (original as any).apply(records, values);
+        request.addEventListener('success', () => this._state !== 'finished' && this._abort('QuotaExceededError'));
+        return request;
+      };
+    }
+    return records;
+  });
+}
+
+describe('records', () => {
+  it('reads what was written, by record, by list and as a whole', async () => {
+    await store.setItem(LIST_ENTRIES, { listId: 7, uuid: 'b' }, entry(7, 'b'));
+    await store.setMultipleItems({ storeConfig: LIST_ENTRIES, values: [entry(7, 'a'), entry(8, 'a')] });
+
+    expect(await store.getItem(LIST_ENTRIES, { listId: 7, uuid: 'b' })).toEqual(entry(7, 'b'));
+    expect(await store.getItem(LIST_ENTRIES, { listId: 6, uuid: 'b' })).toBeNull();
+    expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual([entry(7, 'a'), entry(7, 'b')]);
+    expect(await store.getAll(LIST_ENTRIES)).toHaveLength(3);
+
+    await store.setItem(LIST_ENTRIES, { listId: 7, uuid: 'a' }, null);
+    await store.setItem(LIST_ENTRIES, { listId: 7, uuid: 'never stored' }, null);
+    expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual([entry(7, 'b')]);
+    await store.setAllFor(LIST_ENTRIES, 7, null);
+    expect(await store.getAll(LIST_ENTRIES)).toEqual([entry(8, 'a')]);
+
+    await store.setAll(BACKGROUNDS, [{ id: 2 }, null, { id: 1 }]);
+    expect(await store.getAll(BACKGROUNDS)).toEqual([{ id: 1 }, { id: 2 }]);
+    await store.setAll(BACKGROUNDS, []);
+    expect(await store.getAll(BACKGROUNDS)).toEqual([]);
+  });
+
+  it('reads empty values back as null, and refuses none at all', async () => {
+    for (const value of [false, 0, '']) {
+      await store.keyValueStore.setItem('key', value);
+      expect(await store.keyValueStore.getItem('key')).toBeNull();
+    }
+    await expect(store.keyValueStore.setItem('key', undefined)).rejects.toThrow('does not support storing undefined');
+    await expect(store.setItem(BACKGROUNDS, { id: 1 }, undefined)).rejects.toThrow('does not support storing undefined');
+  });
+
+  it('walks an index backwards', async () => {
+    const activities = ['2024-01', '2024-03', '2024-02'].map((created_at, index) => entry(7, `${index}`, { created_at }));
+    await store.setMultipleItems({ storeConfig: ACTIVITIES, values: activities });
+    const newest = await store.getIndex({ storeConfig: ACTIVITIES, index: ACTIVITIES.indices.created_at }).then(
+      (index) =>
+        new Promise<any>((resolve) => {
+          index.openCursor(IDBKeyRange.upperBound([7, '2025']), 'prev').onsuccess = (event: any) => resolve(event.target.result.value);
+        }),
+    );
+    expect(newest.created_at).toBe('2024-03');
+  });
+
+  it('replaces the records of a list all or not at all', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a'), entry(7, 'b')]);
+    // the last one has no key
+    await expect(store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'c'), { listId: 7 }])).rejects.toMatchObject({ name: 'DataError' });
+    expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual([entry(7, 'a'), entry(7, 'b')]);
+  });
+
+  it('fails when the disk is full at the commit', async () => {
+    await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a')]);
+    fillDisk();
+    const full = { name: 'QuotaExceededError' };
+    await expect(store.setItem(LIST_ENTRIES, entry(7, 'b'), entry(7, 'b'))).rejects.toMatchObject(full);
+    await expect(store.setMultipleItems({ storeConfig: LIST_ENTRIES, values: [entry(7, 'b')] })).rejects.toMatchObject(full);
+    await expect(store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'b')])).rejects.toMatchObject(full);
+    await expect(store.keyValueStore.setItem('queue', [1])).rejects.toMatchObject(full);
+    vi.restoreAllMocks();
+    expect(await store.getAll(LIST_ENTRIES)).toEqual([entry(7, 'a')]);
+  });
+});
+
+describe('two SDKs over one store', () => {
+  it('changes a shared value without losing the change of the other', async () => {
+    const other = makeIndexedDB({ factory });
+    const add = (target: OfflineStore, value: string) =>
+      target.keyValueStore.modifyItem('queue', (held: string[] | null) => [...(held ?? []), value]);
+    await Promise.all([add(store, 'a'), add(other, 'b'), add(store, 'c'), add(other, 'd')]);
+    expect((await store.keyValueStore.getItem('queue')).toSorted()).toEqual(['a', 'b', 'c', 'd']);
+
+    const fail = () => {
+      throw new Error('no');
+    };
+    await expect(store.keyValueStore.modifyItem('queue', fail)).rejects.toThrow('no');
+    await store.keyValueStore.modifyItem('queue', () => null);
+    expect(await other.keyValueStore.getItem('queue')).toBeNull();
+  });
+
+  it('empties the store under both, also while one of them writes', async () => {
+    const other = makeIndexedDB({ factory });
+    await other.setItem(BACKGROUNDS, { id: 1 }, { id: 1 });
+    const writing = other.setItem(BACKGROUNDS, { id: 2 }, { id: 2 });
+    await store.clear();
+    await writing;
+    expect(await store.getAll(BACKGROUNDS)).toEqual([]);
+    await other.setItem(BACKGROUNDS, { id: 3 }, { id: 3 });
+    expect(await store.getAll(BACKGROUNDS)).toEqual([{ id: 3 }]);
+  });
+});
+
+it('opens again after a close, and stays closed after the end', async () => {
+  await store.setItem(BACKGROUNDS, { id: 1 }, { id: 1 });
+  await store.close();
+  expect(await store.getAll(BACKGROUNDS)).toHaveLength(1);
+
+  await store.terminate();
+  await expect(store.getAll(BACKGROUNDS)).rejects.toMatchObject({ name: 'InvalidStateError' });
+  await expect(store.setItem(BACKGROUNDS, { id: 1 }, null)).rejects.toMatchObject({ name: 'InvalidStateError' });
+  await store.close();
+  expect(await store.getAll(BACKGROUNDS)).toHaveLength(1);
+  await store.terminate();
+  await store.clear();
+  expect(await store.getAll(BACKGROUNDS)).toEqual([]);
+});
+
+it('answers nothing and fails to write where the browser has no store', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  const none = makeIndexedDB({ factory: null as any });
+  expect(none.isSupported).toBeUndefined();
+  expect(await none.initialLoad).toBe(false);
+  expect(await none.getItem(BACKGROUNDS, { id: 1 })).toBeNull();
+  expect(await none.getAll(BACKGROUNDS)).toEqual([]);
+  await expect(none.keyValueStore.setItem('key', 1)).rejects.toThrow('IndexedDB is not supported');
+  await expect(none.getIndex({ storeConfig: BACKGROUNDS, index: ['id'] })).rejects.toThrow('Not supported');
+  await none.clear();
+});
+
+describe('kinds that are kept inside another', () => {
+  const list = (id: number, workspaceId: number, more = {}) => ({ id, workspaceId, ...more });
+  const workspaces = [
+    { id: 1, lists: [list(10, 1)] },
+    { id: 2, lists: [] },
+  ];
+  let save: (kind: string, identifiers: any, value: any) => Promise<any>;
+  const stored = () => store.keyValueStore.getItem('workspaces-with-lists');
+
+  beforeEach(async () => {
+    const handlers = makeStorageHandlers({ tavrinIndexedDB: store });
+    save = async (kind, identifiers, value) => handlers[kind]?.save(identifiers, value);
+    await save('WORKSPACES_WITH_LISTS', {}, workspaces);
+  });
+
+  it('moves, adds and removes lists', async () => {
+    await save('LIST', { id: 10 }, list(10, 2, { name: 'Plants' }));
+    expect(await stored()).toEqual([
+      { id: 1, lists: [] },
+      { id: 2, lists: [list(10, 2, { name: 'Plants' })] },
+    ]);
+    await save('LIST', { id: 10 }, list(10, 9));
+    expect((await stored()).flatMap(({ lists }: any) => lists)).toEqual([]);
+  });
+
+  it('keeps the lists of a workspace that comes without them', async () => {
+    await save('WORKSPACE', { id: 1 }, { id: 1, name: 'Garden' });
+    await save('WORKSPACE', { id: 3 }, { id: 3 });
+    await save('WORKSPACE', { id: 2 }, { id: 2, deprecated_at: '2024-01-01' });
+    expect(await stored()).toEqual([
+      { id: 1, name: 'Garden', lists: [list(10, 1)] },
+      { id: 3, lists: [] },
+    ]);
+  });
+
+  it('changes organizations and sort orders where they lie', async () => {
+    await save('ORGANIZATIONS', {}, { organizations: [{ id: 1, name: 'Acme', seats: 5 }], myOrganizationId: 1 });
+    await save('ORGANIZATION', { id: 1 }, { id: 1, name: 'Apex' });
+    await save('ORGANIZATION', { id: 2 }, { id: 2 });
+    await save('ORGANIZATION', { id: 9 }, null);
+    expect(await store.keyValueStore.getItem('organizations-container')).toEqual({
+      organizations: [{ id: 1, name: 'Apex', seats: 5 }, { id: 2 }],
+      myOrganizationId: 1,
+    });
+
+    for (const elementId of [1, 2, 1]) await save('CATEGORY_SORT_ORDER', { listId: 7, elementId }, { listId: 7, elementId });
+    expect((await store.keyValueStore.getItem('list:7:category-sort-orders')).map((order: any) => order.elementId)).toEqual([1, 2]);
+  });
+
+  it('says what is not stored', async () => {
+    const handlers = makeStorageHandlers({ tavrinIndexedDB: store });
+    await expect(handlers.WORKSPACE?.load({ id: 9 })).rejects.toThrow('WORKSPACE storageHandler: Workspace not found: 9');
+    await expect(handlers.LIST?.load({ id: 9 })).rejects.toThrow('LIST storageHandler: List not found: 9');
+    await expect(handlers.LIST_SYNCHRONIZATIONS?.save({}, {})).rejects.toThrow('Not implemented.');
+  });
+});

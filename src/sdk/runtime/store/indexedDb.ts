@@ -1,0 +1,235 @@
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import type { Identifiers, OfflineStore, StoreDescriptor } from '../../types';
+import { OBJECT_STORES } from './objectStores';
+
+const DATABASE = 'tavrin-offline-storage';
+/** Deleted at every start to find out whether the browser lets us store at all. */
+const PROBE = 'Tavrin Offline Storage';
+const KEY_VALUE_STORE = 'keyValue';
+/** How long a deletion waits for connections that still finish a transaction. */
+const LONGEST_BLOCKADE = 5000;
+
+const unknownError = () => new Error('makeDefaultEventRejector: Unknown Error');
+const notSupported = () => new Error('IndexedDB is not supported');
+
+const indexName = (keyPath: string | string[]): string => {
+  if (typeof keyPath === 'string') return keyPath;
+  if (Array.isArray(keyPath)) return keyPath.join('-');
+  throw new Error('getIndexName: Invalid key path');
+};
+
+function keyOf(store: StoreDescriptor, identifiers: Identifiers): any[] {
+  const key = store.primaryKey.map((field) => identifiers?.[field]);
+  if (key.some((value) => value == null)) console.error('Invalid identifier for key path', store, identifiers);
+  return key;
+}
+
+/** All keys whose first value is this one: a list sorts behind every text, number and date. */
+const rangeOf = (firstKey: any) => IDBKeyRange.bound([firstKey], [firstKey, []]);
+
+function createSchema(database: IDBDatabase) {
+  for (const { name, primaryKey, indices } of Object.values(OBJECT_STORES) as StoreDescriptor[]) {
+    if (!primaryKey) {
+      throw new Error(`Every object store config needs to specify a primaryKey. Failed to create object store for ${name}.`);
+    }
+    const store = database.createObjectStore(name);
+    store.createIndex(indexName(primaryKey), primaryKey, { unique: true });
+    for (const keyPath of Object.values(indices ?? {})) store.createIndex(indexName(keyPath), keyPath);
+  }
+  database.createObjectStore(KEY_VALUE_STORE);
+}
+
+const answerOf = <Value>(request: IDBRequest<Value>) =>
+  new Promise<Value>((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error ?? unknownError());
+  });
+
+// a full disk often shows only when the transaction is committed: its requests have succeeded by then
+const completionOf = (transaction: IDBTransaction) =>
+  new Promise<void>((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error ?? unknownError());
+  });
+
+const put = (store: IDBObjectStore, key: IDBValidKey, value: any) => (value === null ? store.delete(key) : store.put(value, key));
+
+/**
+ * The only place where the SDK keeps data over a restart. Where the browser has no indexed store, reads answer nothing
+ * and writes fail, and the SDK goes on in memory. Errors of the browser pass unchanged: callers know them by their names.
+ */
+export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: IDBFactory } = {}): OfflineStore {
+  let isSupported: boolean | undefined;
+  let connection: Promise<IDBDatabase> | undefined;
+
+  const remove = (name: string) =>
+    new Promise<void>((resolve, reject) => {
+      const request = factory.deleteDatabase(name);
+      request.onsuccess = () => resolve();
+      request.onerror = () => reject(request.error ?? unknownError());
+      // connections close themselves when they hear of it, but finish what they are writing first
+      request.onblocked = () => setTimeout(() => reject(new Error('Request is blocked')), LONGEST_BLOCKADE);
+    });
+
+  async function probe() {
+    try {
+      // the engines before 2020, whose indexed stores lack lists as keys
+      if (/\b(Edge|MSIE|Trident)\//.test(globalThis.navigator?.userAgent ?? '')) throw notSupported();
+      await remove(PROBE);
+      isSupported = true;
+    } catch {
+      isSupported = false;
+      console.info("IndexedDB is not supported by your browser. Therefore you won't be able to use Tavrin offline");
+    }
+    return isSupported;
+  }
+
+  function open(): Promise<IDBDatabase> {
+    if (connection) return connection;
+    const opening = new Promise<IDBDatabase>((resolve, reject) => {
+      if (!factory) throw new Error('indexedDB not supported');
+      const request = factory.open(DATABASE, 1);
+      request.onupgradeneeded = () => createSchema(request.result);
+      request.onerror = () => reject(request.error ?? unknownError());
+      request.onsuccess = () => {
+        const database = request.result;
+        const forget = () => {
+          if (connection === opening) connection = undefined;
+        };
+        // another tab deletes the store, as every sign-out does: it waits until we let go
+        database.onversionchange = () => {
+          database.close();
+          forget();
+        };
+        database.onclose = () => {
+          console.error('IndexedDB was closed unexpectedly.');
+          forget();
+        };
+        resolve(database);
+      };
+    });
+    connection = opening;
+    return opening;
+  }
+
+  async function read<Value>(name: string, empty: Value, request: (store: IDBObjectStore) => IDBRequest): Promise<Value> {
+    if (isSupported === false) return empty;
+    const database = await open();
+    return answerOf(request(database.transaction(name, 'readonly').objectStore(name)));
+  }
+
+  /** All that `change` does to the store, or nothing. */
+  async function write(name: string, change: (store: IDBObjectStore) => void): Promise<void> {
+    if (isSupported === false) throw notSupported();
+    const transaction = (await open()).transaction(name, 'readwrite');
+    const completion = completionOf(transaction);
+    try {
+      change(transaction.objectStore(name));
+    } catch (error) {
+      completion.catch(() => {});
+      transaction.abort();
+      throw error;
+    }
+    return completion;
+  }
+
+  const keyValueStore: OfflineStore['keyValueStore'] = {
+    getItem: async (key) => (await read(KEY_VALUE_STORE, null, (store) => store.get(key))) || null,
+    async setItem(key, value) {
+      if (value === undefined) {
+        throw new Error('keyValueStore.setItem does not support storing undefined. Please pass null if you want to delete a key.');
+      }
+      await write(KEY_VALUE_STORE, (store) => put(store, key, value));
+    },
+    async modifyItem(key, change) {
+      let failure: unknown;
+      const written = write(KEY_VALUE_STORE, (store) => {
+        const request = store.get(key);
+        request.onsuccess = () => {
+          try {
+            put(store, key, change(request.result || null) ?? null);
+          } catch (error) {
+            failure = error;
+            store.transaction.abort();
+          }
+        };
+      });
+      await written.catch((error) => {
+        throw failure ?? error;
+      });
+    },
+  };
+
+  return {
+    initialLoad: probe(),
+    get isSupported() {
+      return isSupported;
+    },
+    OBJECT_STORES,
+    rejectWithIndexedDBNotSupportedError: () => Promise.reject(notSupported()),
+    keyValueStore,
+
+    getItem: async (store, identifiers) => (await read(store.name, null, (records) => records.get(keyOf(store, identifiers)))) || null,
+
+    async setItem(store, identifiers, value) {
+      if (value === undefined) {
+        throw new Error('setItem does not support storing undefined. Please pass null if you want to delete a key.');
+      }
+      await write(store.name, (records) => put(records, keyOf(store, identifiers), value));
+    },
+
+    async setMultipleItems({ storeConfig, values, getIdentifiers = (value) => value }) {
+      if (!Array.isArray(values)) throw new Error(`setItems expected an array but got ${typeof values}.`);
+      await write(storeConfig.name, (records) => {
+        for (const value of values) put(records, keyOf(storeConfig, getIdentifiers(value)), value);
+      });
+      return null;
+    },
+
+    // the caller asks the index for its cursor before it waits for anything else: the transaction ends by itself
+    async getIndex(params) {
+      const { storeConfig, index } = validateParameters(params, { storeConfig: { type: 'object' }, index: { type: 'array' } });
+      if (isSupported === false) throw new Error('Not supported');
+      return (await open()).transaction(storeConfig.name, 'readonly').objectStore(storeConfig.name).index(indexName(index));
+    },
+
+    getAll: (store) => read<any[]>(store.name, [], (records) => records.getAll()),
+    getAllFor: (store, firstKey) => read<any[]>(store.name, [], (records) => records.getAll(rangeOf(firstKey))),
+
+    setAll: (store, values) =>
+      write(store.name, (records) => {
+        records.clear();
+        for (const value of Object.values(values ?? [])) {
+          if (value != null) records.put(value, keyOf(store, value));
+        }
+      }),
+
+    setAllFor: (store, firstKey, values) =>
+      write(store.name, (records) => {
+        records.delete(rangeOf(firstKey));
+        for (const value of Object.values(values ?? [])) records.put(value, keyOf(store, value));
+      }),
+
+    async clear() {
+      if (isSupported === false) return;
+      const former = connection;
+      await remove(DATABASE);
+      // still held after `terminate` or a failed opening; a newer one is open on the new store already
+      if (connection === former) connection = undefined;
+      await open();
+    },
+
+    async close() {
+      try {
+        (await open()).close();
+      } finally {
+        connection = undefined;
+      }
+    },
+
+    // keeps the closed connection, so that nothing is read or written until `close`, `clear` or a new start
+    async terminate() {
+      (await open()).close();
+    },
+  };
+}

@@ -1,0 +1,168 @@
+import type { CategorySortOrder, List, Organization, Organizations, WorkspaceWithLists } from '../../../shared/records';
+import type { ResourceKind } from '../../../shared/sdkConstants';
+import type { Identifiers, OfflineStore, StorageHandler, StorageHandlers, StoreDescriptor } from '../../types';
+import { OBJECT_STORES } from './objectStores';
+
+type Key = string | ((identifiers: Identifiers) => string);
+
+const makeKeyFunction = (prefix: string, field: string, suffix: string) => (identifiers: Identifiers) =>
+  `${prefix}:${identifiers[field]}:${suffix}`;
+
+const WORKSPACES = 'workspaces-with-lists';
+const ORGANIZATIONS = 'organizations-container';
+const categorySortOrdersKey = makeKeyFunction('list', 'listId', 'category-sort-orders');
+
+/** The items with the new one in place of the old, or at the end. */
+const withItem = <Item extends { id: number }>(items: Item[], value: Item): Item[] =>
+  items.some(({ id }) => id === value.id) ? items.map((item) => (item.id === value.id ? value : item)) : [...items, value];
+
+/** Where each kind of resource that survives a restart lies in the offline store. */
+export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedDB: OfflineStore }): StorageHandlers {
+  const { keyValueStore } = store;
+
+  const keyValue = (key: Key): StorageHandler => {
+    const keyOf = typeof key === 'string' ? () => key : key;
+    return {
+      load: (identifiers) => keyValueStore.getItem(keyOf(identifiers)),
+      save: (identifiers, value) => keyValueStore.setItem(keyOf(identifiers), value),
+    };
+  };
+
+  const single = (storeConfig: StoreDescriptor): StorageHandler => ({
+    load: (identifiers) => store.getItem(storeConfig, identifiers),
+    save: (identifiers, value) => store.setItem(storeConfig, identifiers, value),
+    saveMultiple: ({ values, getIdentifiers }) => store.setMultipleItems({ storeConfig, values, getIdentifiers }),
+  });
+
+  const all = (storeConfig: StoreDescriptor): StorageHandler => ({
+    load: () => store.getAll(storeConfig),
+    save: (_identifiers, values) => store.setAll(storeConfig, values),
+  });
+
+  const allOf = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): StorageHandler => ({
+    load: (identifiers) => store.getAllFor(storeConfig, identifiers[owner]),
+    save: (identifiers, values) => store.setAllFor(storeConfig, identifiers[owner], values),
+  });
+
+  /** Read as a whole, written record by record. */
+  const synchronizations = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): StorageHandler => ({
+    load: async () => Object.fromEntries((await store.getAll(storeConfig)).map((record) => [record[owner], record])),
+    save: () => Promise.reject(new Error('Not implemented.')),
+  });
+
+  const loadWorkspaces = async (): Promise<WorkspaceWithLists[]> => (await keyValueStore.getItem(WORKSPACES)) ?? [];
+
+  // the kinds below are kept inside the value of another: one transaction reads and writes it, since other tabs do the same
+  const handlers: Partial<Record<ResourceKind, StorageHandler>> = {
+    CATEGORY_SORT_ORDER: {
+      load: async (identifiers) =>
+        ((await keyValueStore.getItem(categorySortOrdersKey(identifiers))) ?? []).find(
+          ({ elementId }: CategorySortOrder) => elementId === identifiers.elementId,
+        ),
+      save: (identifiers, value: CategorySortOrder | null) =>
+        keyValueStore.modifyItem(categorySortOrdersKey(identifiers), (held: CategorySortOrder[] | null) => {
+          const others = (held ?? []).filter(({ elementId }) => elementId !== identifiers.elementId);
+          return value ? [value, ...others] : others;
+        }),
+    },
+
+    WORKSPACE: {
+      async load({ id }) {
+        const workspace = (await loadWorkspaces()).find((held) => held.id === id);
+        if (!workspace) throw new Error(`WORKSPACE storageHandler: Workspace not found: ${id}`);
+        return workspace;
+      },
+      save: ({ id }, value: WorkspaceWithLists | null) =>
+        keyValueStore.modifyItem(WORKSPACES, (held: WorkspaceWithLists[] | null) => {
+          const workspaces = held ?? [];
+          if (!value || value.deprecated_at) return workspaces.filter((workspace) => workspace.id !== id);
+          const lists = value.lists ?? workspaces.find((workspace) => workspace.id === id)?.lists ?? [];
+          return withItem(workspaces, { ...value, lists });
+        }),
+    },
+
+    LIST: {
+      async load({ id }) {
+        const list = (await loadWorkspaces()).flatMap(({ lists }) => lists).find((held) => held.id === id);
+        if (!list) throw new Error(`LIST storageHandler: List not found: ${id}`);
+        return list;
+      },
+      save: ({ id }, value: List | null) =>
+        keyValueStore.modifyItem(WORKSPACES, (held: WorkspaceWithLists[] | null) =>
+          (held ?? []).map((workspace) => ({
+            ...workspace,
+            lists:
+              value?.workspaceId === workspace.id ? withItem(workspace.lists, value) : workspace.lists.filter((list) => list.id !== id),
+          })),
+        ),
+    },
+
+    ORGANIZATION: {
+      async load({ id }) {
+        const container: Organizations | null = await keyValueStore.getItem(ORGANIZATIONS);
+        const organization = container?.organizations?.find((held) => held.id === id);
+        if (!organization) throw new Error(`ORGANIZATION storageHandler: Organization not found: ${id}`);
+        return organization;
+      },
+      save: ({ id }, value: Organization | null) =>
+        keyValueStore.modifyItem(ORGANIZATIONS, (held: Organizations | null) => {
+          const organizations = held?.organizations ?? [];
+          const former = organizations.find((organization) => organization.id === id);
+          return {
+            ...held,
+            organizations: value
+              ? withItem(organizations, { ...former, ...value })
+              : organizations.filter((organization) => organization !== former),
+          };
+        }),
+    },
+
+    LIST_ENTRY: single(OBJECT_STORES.LIST_ENTRIES),
+    LIST_ENTRIES: allOf('listId', OBJECT_STORES.LIST_ENTRIES),
+    LIST_ELEMENT: single(OBJECT_STORES.LIST_ELEMENTS),
+    LIST_ELEMENTS: allOf('listId', OBJECT_STORES.LIST_ELEMENTS),
+    LIST_ACTIVITY: single(OBJECT_STORES.ACTIVITIES),
+    LIST_ENTRY_ACTIVITY: single(OBJECT_STORES.ACTIVITIES),
+    ACTIVITIES: allOf('listId', OBJECT_STORES.ACTIVITIES),
+    WORKSPACE_ACTIVITY: single(OBJECT_STORES.ACTIVITIES_PER_WORKSPACE),
+    ACTIVITIES_PER_WORKSPACE: allOf('workspaceId', OBJECT_STORES.ACTIVITIES_PER_WORKSPACE),
+    VIEW: single(OBJECT_STORES.VIEWS),
+    VIEWS: allOf('listId', OBJECT_STORES.VIEWS),
+    WORKSPACE_VIEW: single(OBJECT_STORES.WORKSPACE_VIEWS),
+    WORKSPACE_VIEWS: allOf('workspaceId', OBJECT_STORES.WORKSPACE_VIEWS),
+    USER_VIEW: { ...single(OBJECT_STORES.USER_VIEWS), saveMultiple: undefined },
+    USER_VIEWS: all(OBJECT_STORES.USER_VIEWS),
+    LIST_FILTER: single(OBJECT_STORES.LIST_FILTERS),
+    LIST_FILTERS: allOf('listId', OBJECT_STORES.LIST_FILTERS),
+    RECURRENCE_RULE: single(OBJECT_STORES.RECURRENCE_RULES),
+    RECURRENCE_RULES: allOf('listId', OBJECT_STORES.RECURRENCE_RULES),
+    LIST_SYNCHRONIZATION: single(OBJECT_STORES.LIST_SYNCHRONIZATIONS),
+    LIST_SYNCHRONIZATIONS: synchronizations('listId', OBJECT_STORES.LIST_SYNCHRONIZATIONS),
+    WORKSPACE_SYNCHRONIZATION: single(OBJECT_STORES.WORKSPACE_SYNCHRONIZATIONS),
+    WORKSPACE_SYNCHRONIZATIONS: synchronizations('workspaceId', OBJECT_STORES.WORKSPACE_SYNCHRONIZATIONS),
+    ACCESS: single(OBJECT_STORES.ACCESSES),
+    ACCESSES: all(OBJECT_STORES.ACCESSES),
+    BACKGROUND: single(OBJECT_STORES.BACKGROUNDS),
+    BACKGROUNDS: all(OBJECT_STORES.BACKGROUNDS),
+    USERS: all(OBJECT_STORES.USERS),
+    GROUPS: all(OBJECT_STORES.GROUPS),
+    ELEMENTCATEGORIES: all(OBJECT_STORES.ELEMENTCATEGORIES),
+    USER_TAGS: all(OBJECT_STORES.USER_TAGS),
+    USER_TAG_ASSIGNMENTS: all(OBJECT_STORES.USER_TAG_ASSIGNMENTS),
+    MINIMAL_NEW_NOTIFICATIONS: all(OBJECT_STORES.MINIMAL_NEW_NOTIFICATIONS),
+
+    CURRENT_USER: keyValue('current-user'),
+    WORKSPACES_WITH_LISTS: keyValue(WORKSPACES),
+    ORGANIZATIONS: keyValue(ORGANIZATIONS),
+    DB_VERSION: keyValue('db-version'),
+    ACCESS_TOKEN: keyValue('access-token'),
+    USER_RESOURCES_SYNC_TIMESTAMPS: keyValue('user-resources-sync-timestamps'),
+    ACCESSES_PER_LIST: keyValue(makeKeyFunction('list', 'listId', 'accesses')),
+    ACCESSES_PER_WORKSPACE: keyValue(makeKeyFunction('workspace', 'workspaceId', 'accesses')),
+    ACCESSES_PER_ORGANIZATION: keyValue(makeKeyFunction('organization', 'organizationId', 'accesses')),
+    CATEGORY_SORT_ORDERS_PER_LIST: keyValue(categorySortOrdersKey),
+    LAST_USED_VIEW_UUID_PER_LIST: keyValue(makeKeyFunction('list', 'listId', 'last-used-view-uuid')),
+    LAST_USED_VIEW_UUID_PER_WORKSPACE: keyValue(makeKeyFunction('workspace', 'workspaceId', 'last-used-view-uuid')),
+  };
+  return handlers;
+}
