@@ -3,10 +3,12 @@ import { jQuery } from '../framework/jquery';
 import { testInjector } from '../framework/testing';
 import '.';
 
+const toasts: any[] = [];
 const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],
   provide: {
     globals: { appType: 'pemmo' },
+    ToastService: { create: (toast: object) => toasts.push(toast) },
     $translate: { instant: (id: string) => `[${id}]` },
     $sanitize: (html: string) => {
       if (html.includes('<')) throw new Error('cannot be read');
@@ -50,7 +52,9 @@ test('small members', () => {
     ['events', ['a b', ['a', 'b'], undefined].map((names) => utils.getNamespaceEventsFn('n')(names)), ['a.n b.n', 'a.n b.n', '.n']],
   ];
   for (const [name, result, expected] of cases) expect(result, name).toEqual(expected);
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => utils.createNumberArray({ length: -1 })).toThrow('length did not pass custom check');
+  logged.mockRestore();
 });
 
 test('promises are tried again, and steps end at the first failure', async () => {
@@ -60,4 +64,38 @@ test('promises are tried again, and steps end at the first failure', async () =>
   await expect(utils.waterfall([() => 1, fail, never])).rejects.toThrow('failure 4');
   expect(never).not.toHaveBeenCalled();
   expect(await utils.waterfall([])).toBe(undefined);
+});
+
+test('an element is scrolled into view with some room around it, and not further', () => {
+  const pane = jQuery('<div tavrin-ui-scrollpane style="height: 200px; overflow: auto"><p style="margin: 0; height: 1000px"></p></div>');
+  const element = jQuery('<i style="position: absolute; height: 20px"></i>').appendTo(pane.css('position', 'relative'));
+  pane.appendTo(document.body);
+  const cases: [top: number, from: number, to: number][] = [
+    [190, 0, 60],
+    [100, 0, 0],
+    [100, 300, 50],
+    [10, 300, 0],
+  ];
+  for (const [top, from, to] of cases) {
+    element.css({ top });
+    pane.scrollTop(from);
+    utils.scrollIntoView({ element });
+    expect(pane.scrollTop(), `${top} seen from ${from}`).toBe(to);
+  }
+  utils.scrollDown({ element: pane });
+  expect(pane.scrollTop()).toBe(800);
+  pane.remove();
+});
+
+test('copying tells the user how it went and always resolves', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await utils.copyToClipboardWithToast('text');
+  await utils.copyToClipboardWithToast('');
+  expect(write.mock.calls).toEqual([['text']]);
+  expect(toasts.map(({ type, timeout }) => [type, timeout])).toEqual([
+    ['success', 2500],
+    ['error', undefined],
+  ]);
+  await expect(utils.copyToClipboard(5 as any)).rejects.toThrow('Can only copy a string to the clipboard');
+  write.mockRestore();
 });
