@@ -1,5 +1,6 @@
 import type { AppType, ListElement, ListEntry, ViewType } from '../../shared/records';
 import type { SharedUtils } from '../../shared/utils';
+import type { SharedWorkerUtils } from '../../shared/workerUtils';
 import type { AnyEvent } from './globalEvents';
 
 type AnyElement = HTMLElement | JQuery<any>;
@@ -138,32 +139,13 @@ interface EditionAwareUtils {
   getUserSettingsForAppWithDefaults: EditionAware<SharedUtils['getUserSettingsForAppWithDefaults']>;
 }
 
-/** Of the shared library and not there yet. */
-type MissingMember =
-  | 'formatSubentryPath'
-  | 'subentryPathToDepth'
-  | 'getDisplayStringForHierarchyValue'
-  | 'matchesInModus'
-  | 'matchesSearchQuery'
-  | 'filterListEntries'
-  | 'tryToMatchEntryForFilter'
-  | 'isQuotaExceededError'
-  | 'toISODateString'
-  | 'getEntryDefaultsForElement'
-  | 'getListEntrySortingHandler'
-  | 'getListEntrySortingHandlerForSources'
-  | 'getPrimaryColumn'
-  | 'getValidationForActivityLoader'
-  | 'evaluateSubentryPathsForElement'
-  | 'extractListsThatMatchSourceFilter';
-
 export type Utils = CaretUtils &
   PageUtils &
   RenderUtils &
   SmallUtils &
   EditionAwareUtils &
-  Omit<SharedUtils, keyof EditionAwareUtils> &
-  Record<Exclude<MissingMember, keyof SharedUtils>, (...values: any[]) => any>;
+  Omit<SharedUtils, keyof EditionAwareUtils | keyof SharedWorkerUtils> &
+  SharedWorkerUtils;
 
 declare module '../../framework/injectables' {
   interface Injectables {

@@ -4,10 +4,12 @@ import * as colors from './colors';
 import * as dateRanges from './dateRanges';
 import * as dates from './dates';
 import * as durations from './durations';
+import * as filterEntries from './filterEntries';
 import * as filterTrees from './filterTrees';
 import * as html from './html';
 import { isPositiveInteger } from './isPositiveInteger';
 import * as markdownRows from './markdownRows';
+import { matchesInModus } from './matchesInModus';
 import * as names from './names';
 import * as notifications from './notifications';
 import * as numbers from './numbers';
@@ -16,6 +18,7 @@ import * as replaceValues from './replaceValues';
 import * as roleSorting from './roleSorting';
 import * as settings from './settings';
 import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
+import * as subentryPaths from './subentryPaths';
 import * as tasks from './tasks';
 import * as text from './text';
 import { getUniversalMoment } from './universalMoment';
@@ -42,6 +45,9 @@ export const TavrinSharedUtils = {
   ...notifications,
   ...roleSorting,
   ...filterTrees,
+  matchesInModus,
+  ...filterEntries,
+  ...subentryPaths,
   ...colors,
   ...replaceValues,
   ...markdownRows,

@@ -1,0 +1,13 @@
+import { activityTypes } from '../constants/activities';
+
+const filters: readonly unknown[] = Object.values(activityTypes.FILTER);
+
+const parameters = {
+  filter: { type: 'number', default: activityTypes.FILTER.NONE, customCheck: (filter: unknown) => filters.includes(filter) },
+  skip: { type: 'number', default: 0 },
+  limit: { type: 'number', default: 25 },
+  loadFromCache: { type: 'boolean', default: false },
+} as const;
+
+/** What every loader of activities accepts. One record for all: never change it. */
+export const getValidationForActivityLoader = () => parameters;

@@ -1,0 +1,20 @@
+import { cloneDeep } from 'lodash-es';
+import { dateElementBusinessDataNow } from '../constants/formats';
+import type { MomentInput } from '../dateTime';
+import type { ListElement } from '../records';
+import { toDayString } from '../utils/dates';
+import { getUniversalMoment } from '../utils/universalMoment';
+
+/** A date as a field stores it: a stamp with time, else the day on the calendar of the device. */
+export const toISODateString = ({ date, hasTime }: { date: MomentInput; hasTime?: unknown }): string =>
+  hasTime ? getUniversalMoment()(date).toISOString() : toDayString(date);
+
+/** What a new entry holds in the field before anybody fills it in. */
+export function getEntryDefaultsForElement({ uuid, businessData }: Pick<ListElement, 'uuid' | 'businessData'>): Record<string, unknown> {
+  const defaults: Record<string, unknown> = {};
+  for (const [property, value] of Object.entries(businessData ?? {})) {
+    const isNow = property === 'date' && value === dateElementBusinessDataNow;
+    defaults[`${uuid}_${property}`] = isNow ? toISODateString({ date: new Date(), hasTime: businessData.hasTime }) : cloneDeep(value);
+  }
+  return defaults;
+}
