@@ -14,7 +14,6 @@ const configBlocks = {
 } satisfies Partial<Record<ModuleName, string[]>>;
 
 const runBlocks = {
-  tavgular: ['scopeFunctions'],
   'tavrin.sdk': ['sdkClient', 'undoContext', 'socketRooms', 'versionUpdates', 'releaseNotes', 'workerErrors', 'failedActions'],
   'tavrin.apps': ['appConfigOnScope', 'offlineFirst'],
   'tavrin.mobile': ['iosTextInputs', 'appShortcuts', 'sharedContent', 'phonePlugins', 'accessTokenCookie'],

@@ -16,6 +16,7 @@ interface Options {
  */
 export function testInjector({ modules = ['kelbro'], provide = {} }: Options = {}): Injector {
   const doubles = ($provide: angular.auto.IProvideService) => {
+    $provide.value('$rootElement', angular.element(document.body));
     for (const [name, value] of Object.entries(provide)) $provide.value(name, value);
   };
   return angular.injector(['ng', ...modules, ['$provide', doubles] as any], true) as unknown as Injector;
