@@ -5,14 +5,16 @@ import type { StateTree } from '../../types';
 const owners = new WeakMap<object, StateTree>();
 
 /**
- * A new tree with the changes. The resource handlers copy what they write to, once in one step however many changes it
- * has; everything else is shared with the old tree. Large values go in as they are: unlike a general copy-on-write
- * producer, nothing searches 10,000 new entries for drafts.
+ * A new tree with the changes, or the same when there are none. The resource handlers copy what they write to, once in
+ * one step however many changes it has; everything else is shared with the old tree. Large values go in as they are:
+ * unlike a general copy-on-write producer, nothing searches 10,000 new entries for drafts.
  */
 export function changeTree(tree: StateTree, change: (data: StateTree) => unknown): StateTree {
   const data = { ...tree };
   change(data);
-  return data;
+  const keys = Object.keys(data) as (keyof StateTree)[];
+  const isSame = keys.length === Object.keys(tree).length && keys.every((key) => key in tree && data[key] === tree[key]);
+  return isSame ? tree : data;
 }
 
 /** Lets the working copy change the new record or list in place. */

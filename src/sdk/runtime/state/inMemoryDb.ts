@@ -1,0 +1,426 @@
+import { isEmpty, pick } from 'lodash-es';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { ResourceKind } from '../../../shared/sdkConstants';
+import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
+import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
+import type {
+  Identifiers,
+  InMemoryDb,
+  OfflineStore,
+  ResourceHandlers,
+  SdkEvent,
+  StateTree,
+  StorageHandler,
+  StorageHandlers,
+  TavrinFetch,
+} from '../../types';
+import { makeFreshTree } from './freshTree';
+import { integer, makeOfflineAvailability } from './offlineAvailability';
+import { makeStateHistory } from './stateHistory';
+import { changeTree } from './workingCopy';
+
+/** Of the data in the offline store. Raise it when their form changes: the store is then emptied at the next start. */
+export const SCHEMA_VERSION = 31;
+
+/** What a user cannot get back from the service: the changes that were not sent yet, and the sign-in. */
+const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token'];
+
+/** Read at every start, in this order. */
+const START: ResourceKind[] = [
+  'USERS',
+  'GROUPS',
+  'ACCESS_TOKEN',
+  'USER_RESOURCES_SYNC_TIMESTAMPS',
+  'ACCESSES',
+  'ELEMENTCATEGORIES',
+  'WORKSPACES_WITH_LISTS',
+  'USER_VIEWS',
+  'CURRENT_USER',
+  'LIST_SYNCHRONIZATIONS',
+  'WORKSPACE_SYNCHRONIZATIONS',
+  'BACKGROUNDS',
+  'ORGANIZATIONS',
+  'USER_TAGS',
+  'USER_TAG_ASSIGNMENTS',
+  'MINIMAL_NEW_NOTIFICATIONS',
+];
+/** Read when the list is first needed. */
+const OF_LIST: ResourceKind[] = [
+  'LIST_ENTRIES',
+  'LIST_ELEMENTS',
+  'VIEWS',
+  'ACTIVITIES',
+  'LAST_USED_VIEW_UUID_PER_LIST',
+  'CATEGORY_SORT_ORDERS_PER_LIST',
+  'ACCESSES_PER_LIST',
+  'LIST_FILTERS',
+  'RECURRENCE_RULES',
+];
+const OF_WORKSPACE: ResourceKind[] = [
+  'ACCESSES_PER_WORKSPACE',
+  'ACTIVITIES_PER_WORKSPACE',
+  'WORKSPACE_VIEWS',
+  'LAST_USED_VIEW_UUID_PER_WORKSPACE',
+];
+
+/** Stored for every list, also for those that are not available offline. */
+const ALWAYS_STORED = ['LAST_USED_VIEW_UUID_PER_LIST', 'USER_TAG_ASSIGNMENTS'];
+
+/** Without these no screen can be drawn. They are the same for everybody, and asked for anew at every start. */
+const SERVICE_LISTS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'backgrounds' } as const;
+type ServiceList = keyof typeof SERVICE_LISTS;
+const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
+
+const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
+
+interface Dependencies {
+  resourceHandlers: ResourceHandlers;
+  storageHandlers: StorageHandlers;
+  tavrinIndexedDB: OfflineStore;
+  tavrinFetch: Pick<TavrinFetch, 'get'>;
+  /** Tells every page. */
+  emitEvent(event: SdkEvent): void;
+}
+
+/**
+ * What the service has confirmed, as one immutable tree, mirrored in the offline store. A change is in the tree at once;
+ * when the store then refuses it, that change alone is taken back.
+ */
+export function makeInMemoryDb({
+  resourceHandlers,
+  storageHandlers,
+  tavrinIndexedDB: store,
+  tavrinFetch,
+  emitEvent,
+}: Dependencies): InMemoryDb {
+  const history = makeStateHistory(makeFreshTree());
+  const getData = history.getTree;
+  const { onChange, triggerChange } = ChangeCallbackMixin();
+  const availability = makeOfflineAvailability(getData);
+
+  const storageOf = (kind: string) => storageHandlers[kind] as StorageHandler;
+
+  /* ------------------------------------------------------------ the start */
+
+  const ask = (kind: ServiceList) => {
+    const answer: Promise<any[]> = tavrinFetch.get(SERVICE_LISTS[kind]);
+    answer.catch(() => {});
+    return answer;
+  };
+  // asked at once: a later request waits for the access token, which waits for the end of this start
+  const answers = { ELEMENTCATEGORIES: ask('ELEMENTCATEGORIES'), BACKGROUNDS: ask('BACKGROUNDS') };
+
+  /** The store for the next start. The tree keeps what this start has found. */
+  const storeAnswer = async (kind: ServiceList) => {
+    try {
+      await storageOf(kind).save({}, await answers[kind]);
+    } catch {
+      // the next start asks again
+    }
+  };
+
+  const readKept = () => Promise.all(KEPT_KEYS.map((key) => store.keyValueStore.getItem(key)));
+
+  /** Makes the store anew, with the values for `KEPT_KEYS`. */
+  async function resetStorage(kept: any[] = []) {
+    if (store.isSupported === false) return;
+    await store.clear();
+    await storageOf('DB_VERSION').save({}, SCHEMA_VERSION);
+    await Promise.all(
+      KEPT_KEYS.map((key, index) =>
+        // another tab may have written a newer value by now
+        isEmpty(kept[index]) ? undefined : store.keyValueStore.modifyItem(key, (held) => held ?? kept[index]),
+      ),
+    );
+  }
+
+  async function checkSchemaVersion() {
+    const version = await storageOf('DB_VERSION').load({});
+    if (version === SCHEMA_VERSION || store.isSupported === false) return;
+    // what is deleted comes back from the service only: without a connection the old data serves until a later start
+    const canReplace = version === null || (await answers.ELEMENTCATEGORIES.then(Boolean, () => false));
+    if (canReplace) await resetStorage(await readKept());
+  }
+
+  /** The tree as stored. `getMissing` answers for the lists of the service that are not stored. */
+  async function loadInitialState(getMissing: (kind: ServiceList) => Promise<any[] | null | undefined>): Promise<StateTree> {
+    const values = await Promise.all(
+      START.map(async (kind) => {
+        const stored = await storageOf(kind).load({});
+        return kind in SERVICE_LISTS && isEmpty(stored) ? getMissing(kind as ServiceList) : stored;
+      }),
+    );
+    return changeTree(makeFreshTree(), (data) => {
+      for (const [index, kind] of START.entries()) resourceHandlers[kind].set(data, {}, values[index]);
+    });
+  }
+
+  async function start() {
+    let requestError: unknown;
+    const getMissing = (kind: ServiceList) =>
+      answers[kind].catch((error) => {
+        requestError = error;
+        throw error;
+      });
+
+    await store.initialLoad;
+    let tree: StateTree;
+    try {
+      await checkSchemaVersion();
+      tree = await loadInitialState(getMissing);
+    } catch (error) {
+      console.error('Loading intial state failed.', error);
+      try {
+        // a new store does not cure a failed request
+        if (error !== requestError) await resetStorage(await readKept().catch(() => []));
+        tree = await loadInitialState(getMissing);
+      } catch {
+        console.error('Second attempt to load intial state failed.', error);
+        throw error;
+      }
+    }
+    history.replace(tree);
+    triggerChange();
+  }
+
+  const initialLoad = start();
+  initialLoad.then(
+    () => serviceLists.map(storeAnswer),
+    () => {}, // whoever waits for the start is told
+  );
+
+  /* ---------------------------------------------------------- the changes */
+
+  /** Single writes run one after the other, also behind a failed one. */
+  let writes: Promise<unknown> = Promise.resolve();
+  /** Ends when no `clear` is under way. */
+  let clearing: Promise<unknown> = Promise.resolve();
+
+  let timesCleared = 0;
+
+  // both promises are those of the moment of the call: a `clear` that is called later ends later
+  const whenReady = () => Promise.all([initialLoad, clearing]);
+
+  const shouldBePersisted = (kind: string, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
+    store.isSupported !== false &&
+    Boolean(storageHandlers[kind]) &&
+    (forcePersist ||
+      identifiers?.listId == null ||
+      ALWAYS_STORED.includes(kind) ||
+      availability.isListAvailableOffline({ listId: identifiers.listId }));
+
+  function reportWriteError(error: unknown, ...details: unknown[]) {
+    console.error('Could not update offline storage', ...details, error);
+    if (isQuotaExceededError(error)) emitEvent({ name: 'workerError', error: { type: 'QUOTA_EXCEEDED' } });
+  }
+
+  const update: InMemoryDb['update'] = (kind, identifiers, value, givenOptions) => {
+    const options = validateParameters(givenOptions, { forcePersist: flag(false), triggerChange: flag(true) });
+
+    const run = async () => {
+      await whenReady();
+      if (value === undefined) {
+        console.error('inMemoryDb.update: value cannot be undefined. Use null to remove a resource instead.');
+        throw TavrinErrorCodes.BAD_REQUEST;
+      }
+      if (options.forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
+
+      const isPersisted = shouldBePersisted(kind, identifiers, options.forcePersist);
+      const step = history.change((data) => resourceHandlers[kind].set(data, identifiers, value), { isOpen: isPersisted });
+      if (options.triggerChange) triggerChange();
+      if (!isPersisted) return getData();
+
+      const writing = writes.then(() => storageOf(kind).save(identifiers, value));
+      writes = writing.catch(() => {});
+      try {
+        await writing;
+      } catch (error) {
+        // without the value, which may be the access token
+        reportWriteError(error, kind, identifiers, options);
+        history.takeBack(step);
+        if (options.triggerChange) triggerChange();
+        throw error;
+      }
+      history.settle(step);
+      return getData();
+    };
+    return run();
+  };
+
+  async function updateMultiple(...[updates, givenOptions]: Parameters<InMemoryDb['updateMultiple']>) {
+    const options = validateParameters(givenOptions, { triggerChange: flag(true) });
+    const results: StateTree[] = [];
+    for (const [index, { resource, identifiers, value, options: own }] of updates.entries()) {
+      const isLast = index === updates.length - 1;
+      results.push(await update(resource, identifiers, value, { ...own, triggerChange: isLast && options.triggerChange }));
+    }
+    return results;
+  }
+
+  const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async ({ resource: kind, values, getIdentifiers, forcePersist = false }) => {
+    if (!values.length) return null;
+    await whenReady();
+    if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
+
+    const handler = resourceHandlers[kind];
+    const identifiersOf = getIdentifiers ?? ((value: any) => pick(value, Object.keys(handler.identifierValidation)));
+    const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
+    const step = history.change(
+      (data) => {
+        for (const value of values) handler.set(data, identifiersOf(value), value);
+      },
+      { isOpen: isPersisted },
+    );
+    triggerChange();
+    if (!isPersisted) return null;
+
+    try {
+      const { saveMultiple } = storageOf(kind);
+      if (!saveMultiple) throw new Error(`Several resources of the kind ${kind} cannot be stored at once.`);
+      await saveMultiple({ values, getIdentifiers: identifiersOf });
+    } catch (error) {
+      reportWriteError(error, kind, identifiersOf(values[0]));
+      history.takeBack(step);
+      triggerChange();
+      throw error;
+    }
+    history.settle(step);
+    return null;
+  };
+
+  const clear: InMemoryDb['clear'] = (params) => {
+    const { stayLoggedIn } = validateParameters(params, { stayLoggedIn: flag(false) });
+
+    const getMissing = async (kind: ServiceList) => {
+      try {
+        return await answers[kind];
+      } catch {
+        answers[kind] = ask(kind);
+      }
+      return answers[kind].catch((error) => {
+        const held = resourceHandlers[kind].get(getData(), {});
+        if (isEmpty(held)) throw error;
+        answers[kind] = Promise.resolve(held);
+        return held;
+      });
+    };
+
+    const run = async () => {
+      await Promise.allSettled([initialLoad, clearing]);
+      // what is written later would outlive the deletion
+      await writes;
+      const accessToken = getData().accessToken ?? null;
+      await resetStorage(stayLoggedIn ? await readKept() : []);
+      const fresh = await loadInitialState(getMissing);
+      await Promise.all(serviceLists.map(storeAnswer));
+      if (stayLoggedIn && store.isSupported !== false) storageOf('ACCESS_TOKEN').save({}, accessToken).catch(reportWriteError);
+      timesCleared++;
+      history.replace(stayLoggedIn ? changeTree(fresh, (data) => resourceHandlers.ACCESS_TOKEN.set(data, {}, accessToken)) : fresh);
+      triggerChange();
+    };
+
+    const cleared = run();
+    clearing = cleared.catch(() => {});
+    return cleared;
+  };
+
+  /* --------------------------------------------- what is read when needed */
+
+  /** By list, workspace and organization. Never forgotten: what is stored later is in the tree already. */
+  const loads = {
+    list: new Map<number, Promise<void>>(),
+    workspace: new Map<number, Promise<void>>(),
+    organization: new Map<number, Promise<void>>(),
+  };
+
+  function once(kind: keyof typeof loads, id: number, load: () => Promise<void>): Promise<void> {
+    const known = loads[kind].get(id);
+    if (known) return known;
+    const loading = load();
+    loads[kind].set(id, loading);
+    return loading;
+  }
+
+  async function loadIntoTree(kinds: ResourceKind[], identifiers: Identifiers, isWanted = (_values: any[]) => true) {
+    const clearings = timesCleared;
+    await writes;
+    const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers)));
+    if (clearings !== timesCleared || !isWanted(values)) return;
+    history.change((data) => {
+      for (const [index, kind] of kinds.entries()) resourceHandlers[kind].set(data, identifiers, values[index]);
+    });
+  }
+
+  async function announcing(isAnnounced: boolean, load: () => Promise<unknown>) {
+    const former = getData();
+    await load();
+    if (isAnnounced && getData() !== former) triggerChange();
+  }
+
+  const ensureListStateIsLoaded: InMemoryDb['ensureListStateIsLoaded'] = async (params) => {
+    const { listId, triggerChange: isAnnounced } = validateParameters(params, { listId: integer, triggerChange: flag(true) });
+    await whenReady();
+    await announcing(isAnnounced, () =>
+      availability.isListAvailableOffline({ listId })
+        ? once('list', listId, () => loadIntoTree(OF_LIST, { listId }, () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }))))
+        : loadIntoTree(['LAST_USED_VIEW_UUID_PER_LIST'], { listId }, ([uuid]) => uuid !== null),
+    );
+  };
+
+  const ensureWorkspaceStateIsLoaded: InMemoryDb['ensureWorkspaceStateIsLoaded'] = async (params) => {
+    const { workspaceId, triggerChange: isAnnounced } = validateParameters(params, {
+      workspaceId: integer,
+      triggerChange: flag(true),
+    });
+    await whenReady();
+    await announcing(isAnnounced, () => once('workspace', workspaceId, () => loadIntoTree(OF_WORKSPACE, { workspaceId })));
+  };
+
+  const ensureOrganizationStateIsLoaded: InMemoryDb['ensureOrganizationStateIsLoaded'] = async (params) => {
+    const { organizationId } = validateParameters(params, { organizationId: { type: 'number' } });
+    await whenReady();
+    await once('organization', organizationId, async () => {
+      await loadIntoTree(['ACCESSES_PER_ORGANIZATION'], { organizationId });
+      triggerChange();
+    });
+  };
+
+  async function ensureStatesAreLoaded({ listIds, workspaceIds }: Parameters<InMemoryDb['ensureStatesAreLoaded']>[0]) {
+    if (isEmpty(listIds) && isEmpty(workspaceIds)) return;
+    await announcing(true, () =>
+      Promise.all([
+        ...(listIds ?? []).map((listId) => ensureListStateIsLoaded({ listId, triggerChange: false })),
+        ...(workspaceIds ?? []).map((workspaceId) => ensureWorkspaceStateIsLoaded({ workspaceId, triggerChange: false })),
+      ]),
+    );
+  }
+
+  return {
+    initialLoad,
+    onChange,
+    triggerChange: () => triggerChange(),
+    getData,
+    isIndexedDBSupported: () => store.isSupported,
+    update,
+    updateMultiple,
+    updateMultipleOf,
+    clear,
+    ...availability,
+    ensureListStateIsLoaded,
+    ensureWorkspaceStateIsLoaded,
+    ensureOrganizationStateIsLoaded,
+    ensureStatesAreLoaded,
+
+    async loadAllActivities() {
+      const { ACTIVITIES, ACTIVITIES_PER_WORKSPACE } = store.OBJECT_STORES;
+      return (await Promise.all([store.getAll(ACTIVITIES), store.getAll(ACTIVITIES_PER_WORKSPACE)])).flat();
+    },
+
+    async getSizeOfStorageInBytes() {
+      const estimate = await globalThis.navigator?.storage?.estimate?.().catch(() => null);
+      return estimate?.usage ?? sizeOfObjectInBytes(getData());
+    },
+  };
+}
