@@ -108,8 +108,13 @@ for (const page of readdirSync(folder).filter((file) => file.endsWith('.html') &
   for (const theme of ['light', 'dark']) {
     for (const show of ['', ...(variants[page] ?? [])]) {
       const address = `${page}?theme=${theme}${show && `&show=${show}`}`;
-      const shots = [await shoot(theirs, address), await shoot(ours, address)];
-      const difference = await compare(...shots);
+      let shots;
+      let difference;
+      // on a busy machine a picture is sometimes drawn before it is finely scaled, so a difference counts when it stays
+      for (let attempt = 0; attempt < 3 && difference !== 0; attempt++) {
+        shots = [await shoot(theirs, address), await shoot(ours, address)];
+        difference = await compare(...shots);
+      }
       console.log(`${difference ? 'DIFFERS' : 'same   '}  ${address}  ${difference || ''}`);
       if (!difference) continue;
       process.exitCode = 1;

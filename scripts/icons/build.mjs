@@ -118,6 +118,13 @@ const font = `<svg xmlns="http://www.w3.org/2000/svg"><defs><font id="tavrin-ico
 const woff2 = await require('wawoff2').compress(Buffer.from(require('svg2ttf')(font, { ts: 0 }).buffer));
 writeFileSync(join(here, '../../public/fonts/tavrin-icons.woff2'), woff2);
 
+// the names of the product's icons, as the page reads them that shows them all
+const productIcons = Object.entries(sets.tvi).map(([icon, name]) => `<glyph glyph-name="${icon}" unicode="&#x${code(name)};"/>`);
+writeFileSync(
+  join(here, '../../public/fonts/tavrin.svg'),
+  `<svg xmlns="http://www.w3.org/2000/svg"><defs><font id="tavrin">\n${productIcons.join('\n')}\n</font></defs></svg>\n`,
+);
+
 const rules = (prefix) =>
   Object.entries(sets[prefix])
     .map(([icon, name]) => `.${prefix}-${icon}::before { content: "\\${code(name)}"; }`)
