@@ -8,7 +8,7 @@ import { installGlobals } from './shared/installGlobals';
 
 import.meta.glob('./*/index.ts', { eager: true });
 
-const pending = import.meta.glob('./*/pending.ts', { eager: true, import: 'default' }) as Record<string, Pending>;
+const pending = import.meta.glob(['./*/pending.ts', '!./sdk/pending.ts'], { eager: true, import: 'default' }) as Record<string, Pending>;
 for (const rows of Object.values(pending)) registerPending(rows);
 
 installGlobals(window);

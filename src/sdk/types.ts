@@ -345,8 +345,8 @@ export interface ConnectionChecker {
   isOnline(): boolean;
   /** Called after every check, also when nothing changed. */
   onConnectionChanged(observer: (report: ConnectionReport) => void): Unsubscribe;
-  /** Whatever else its commands need. */
-  [member: string]: any;
+  /** Asks at once, and soon again while there is no answer. */
+  checkConnection(): void;
 }
 
 export interface SocketMessage {
@@ -467,6 +467,20 @@ export type ActionHandler = Required<Omit<ActionDefinition, 'payloadValidation' 
 /** By action name. */
 export type ActionHandlers = Record<string, ActionHandler>;
 
+/** What the tree with the queued changes is made with. */
+export interface OptimisticStateTools {
+  globals: BuildConstants;
+  actionHandlers: ActionHandlers;
+  inMemoryDb: InMemoryDb;
+  resourceHandlers: ResourceHandlers;
+  storageHandlers: StorageHandlers;
+  tavrinIndexedDB: OfflineStore;
+  connectionChecker: ConnectionChecker;
+  tavrinFetch: TavrinFetch;
+  /** Tell whose queued changes were left behind; absent in old browsers. */
+  locks?: LockManager;
+}
+
 /** What the files of the action table are made with. */
 export interface ActionTools {
   globals: BuildConstants;
@@ -541,12 +555,14 @@ export interface MergeHandlers {
 /* -------------------------------------------------- loaders, synchronization */
 
 /** The functions of one resource kind that the page can call; what they answer can be copied into a message. */
-export type Loader = Record<string, (identifiers: any, params?: any) => Promise<any>>;
+export type Loader = Record<string, (identifiers: any, params?: any) => any>;
 /** By resource kind. */
 export type Loaders = Record<string, Loader>;
 
 /** What every loader is made with. */
 export interface LoaderTools {
+  /** The whole table, for loaders that build on another one: filled when the first request comes. */
+  loaders: Loaders;
   globals: BuildConstants;
   tavrinFetch: TavrinFetch;
   inMemoryDb: InMemoryDb;
@@ -613,6 +629,16 @@ export interface SyncOptions {
   wasCreatedAutomatically?: boolean;
 }
 
+/** What the synchronization is made with. */
+export interface SynchronizationTools {
+  globals: BuildConstants;
+  inMemoryDb: InMemoryDb;
+  optimisticState: OptimisticState;
+  resourceHandlers: ResourceHandlers;
+  connectionChecker: ConnectionChecker;
+  tavrinFetch: TavrinFetch;
+}
+
 export interface Synchronization {
   getSyncStatus(): SyncStatus;
   onSyncStatusChanged(observer: () => void): Unsubscribe;
@@ -645,3 +671,28 @@ export interface Synchronization {
 
 /** The named functions that the page can call beside loading and dispatching. */
 export type Commands = Record<string, (params?: any) => any>;
+
+/** What every command is made with. */
+export interface CommandTools {
+  /** The whole table, for commands that build on another one: filled when the first request comes. */
+  commands: Commands;
+  globals: BuildConstants;
+  tavrinFetch: TavrinFetch;
+  tavrinIndexedDB: OfflineStore;
+  inMemoryDb: InMemoryDb;
+  optimisticState: OptimisticState;
+  resourceHandlers: ResourceHandlers;
+  connectionChecker: ConnectionChecker;
+  SocketService: SocketService;
+  synchronization: Synchronization;
+  AbortRequestService: AbortRequestService;
+  languageService: LanguageService;
+  /** Tells every page. */
+  emitEvent(event: SdkEvent): void;
+}
+
+/** The language in which the service is asked to answer; null until a page has set one. */
+export interface LanguageService {
+  get(): string | null;
+  set(language: string): string;
+}

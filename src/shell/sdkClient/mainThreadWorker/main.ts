@@ -1,5 +1,5 @@
 import { declareLazyModule } from '../../../framework/modules';
-// it sees from its global scope that it runs in the page, and listens on the window
-import '../../../sdk/worker';
+// it serves the window that it runs in
+import '../../../sdk/mainThread';
 
 declareLazyModule('tavrin.sdk.mainThreadWorker');

@@ -1,0 +1,37 @@
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { Identifiers, Loaders, LoaderTools } from '../types';
+
+/**
+ * The form of every file here: its default export makes the loaders of one or more kinds of resource, by kind. The pages
+ * call their functions by name with the identifiers of the resource and a record of options. They answer plain data,
+ * which can be copied into a message, or reject. A loader that needs another one asks the table: `loaders.VIEWS.load(…)`.
+ */
+export default ({ optimisticState, resourceHandlers }: LoaderTools): Loaders => {
+  const read = (resource: string, identifiers: Identifiers) => resourceHandlers[resource].get(optimisticState.getData(), identifiers);
+
+  /** For what belongs to the user as a whole. */
+  const whole = (resource: string) => ({
+    async load() {
+      await optimisticState.initialLoad;
+      return read(resource, {});
+    },
+  });
+
+  return {
+    ACCESS_TOKEN: whole('ACCESS_TOKEN'),
+    ACCESSES: whole('ACCESSES'),
+    GROUPS: whole('GROUPS'),
+    USER_TAGS: whole('USER_TAGS'),
+    USER_TAG_ASSIGNMENTS: whole('USER_TAG_ASSIGNMENTS'),
+    GROUP: {
+      async load(identifiers) {
+        await optimisticState.initialLoad;
+        const group = read('GROUP', identifiers);
+        if (!group) throw TavrinErrorCodes.NOT_FOUND;
+        return group;
+      },
+    },
+    // answers at once: the number beside the bell is no reason to wait
+    MINIMAL_NEW_NOTIFICATIONS: { load: () => read('MINIMAL_NEW_NOTIFICATIONS', {}) ?? [] },
+  };
+};

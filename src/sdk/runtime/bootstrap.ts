@@ -1,0 +1,145 @@
+import pending from '../pending';
+import type { BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
+import { makeAbortRequestService } from './abortRequests';
+import { makeCommands } from './commands';
+import { makeConnectionChecker } from './connectionChecker';
+import { makeLoaders } from './loaders';
+import { makePorts } from './ports';
+import { initSocketHandlers } from './socketHandlers';
+import { makeSocketService } from './socketService';
+import { makeInMemoryDb } from './state/inMemoryDb';
+import { makeResources } from './state/resourceHandlers';
+import { makeIndexedDB } from './store/indexedDb';
+import { makeStorageHandlers } from './store/storageHandlers';
+import { makeTavrinFetch } from './tavrinFetch';
+import { makeUrlUtils } from './urlUtils';
+
+/** What the SDK runs in: the global scope of a worker, the page's window, or a record of a test. */
+export interface SdkScope extends SdkPort {
+  globals?: Partial<BuildConstants>;
+  location: { search: string };
+  navigator?: { onLine?: boolean; locks?: LockManager };
+  fetch: typeof globalThis.fetch;
+  WebSocket: typeof globalThis.WebSocket;
+  indexedDB?: IDBFactory;
+  onconnect?: ((event: MessageEvent) => void) | null;
+}
+
+/**
+ * The build constants, completed by those that the page put into the address of the worker.
+ * Anybody can make an address of the page, so the service is never taken from one.
+ */
+function readConstants(scope: SdkScope, isInPage: boolean): BuildConstants {
+  const [, text] = /[?&]globals=([^&]*)/i.exec(scope.location.search) ?? [];
+  const given: Record<string, unknown> = { ...scope.globals };
+  for (const [name, value] of Object.entries(text ? JSON.parse(decodeURIComponent(text)) : {})) {
+    if (!(isInPage && name === 'serverUrl')) given[name] ??= value;
+  }
+  const globals = given as unknown as BuildConstants;
+  scope.globals = globals;
+  if (!globals.environment) throw new Error('Worker Error: Environment not set.');
+  return globals;
+}
+
+/** Builds the data SDK, component by component, and lets the pages in. The only place that knows all of them. */
+export function bootstrapSdk(scope: SdkScope) {
+  // these names exist in workers only
+  const isSharedWorker = 'SharedWorkerGlobalScope' in scope;
+  const isInPage = !('WorkerGlobalScope' in scope);
+  const globals = readConstants(scope, isInPage);
+  const { appType, pretendToBeOffline } = globals;
+  const fetch: typeof globalThis.fetch = (...request) => scope.fetch(...request);
+
+  let language: string | null = null;
+  const languageService: LanguageService = {
+    get: () => language,
+    set(value) {
+      language = value;
+      return value;
+    },
+  };
+
+  const { emitEvent, serve } = makePorts({ isInPage });
+  const AbortRequestService = makeAbortRequestService();
+  const urlUtils = makeUrlUtils(globals.serverUrl);
+
+  const tavrinIndexedDB = makeIndexedDB({ factory: scope.indexedDB });
+  const storageHandlers = makeStorageHandlers({ tavrinIndexedDB });
+  const resourceHandlers = makeResources({ emitResourceChanged: (change) => emitEvent({ ...change, name: 'resourceChanged' }) });
+
+  let optimisticState: OptimisticState | undefined;
+  /**
+   * Whether the state exists is decided in the step of the call: the state itself sends requests while it is being built,
+   * and waits for their answers.
+   */
+  const getAccessToken = async (): Promise<string | null> => {
+    if (!optimisticState) return null;
+    await optimisticState.initialLoad;
+    return resourceHandlers.ACCESS_TOKEN.get(optimisticState.getData(), {}) ?? null;
+  };
+  const getBearerToken = async () => {
+    const token = await getAccessToken();
+    return token ? `Bearer ${token}` : '';
+  };
+
+  const connectionChecker = makeConnectionChecker({
+    fetch,
+    globals,
+    isBrowserOnline: scope.navigator?.onLine !== false,
+    urlUtils,
+    emitEvent,
+  });
+  const SocketService = makeSocketService({ WebSocket: scope.WebSocket, getAccessToken, urlUtils, connectionChecker, globals });
+
+  const restOptions = { fetch, urlUtils, apiPrefix: 'api/v1', clientVersion: globals.version, appType, pretendToBeOffline };
+  const tavrinFetch = makeTavrinFetch({
+    ...restOptions,
+    getDynamicDefaultHeaders: async () => ({ authorization: await getBearerToken(), 'accept-language': language }),
+  });
+  const tavrinFetchPreventSockets = makeTavrinFetch({
+    ...restOptions,
+    async getDynamicDefaultHeaders() {
+      const [authorization, sparkId] = await Promise.all([getBearerToken(), SocketService.getSparkId()]);
+      return { authorization, 'accept-language': language, 'tavrin-spark-id': sparkId };
+    },
+  });
+
+  const actionHandlers = pending.makeActionHandlers.make({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
+  const inMemoryDb = makeInMemoryDb({ tavrinFetch, resourceHandlers, storageHandlers, tavrinIndexedDB, emitEvent });
+  const state = pending.makeOptimisticState.make({
+    globals,
+    actionHandlers,
+    inMemoryDb,
+    resourceHandlers,
+    storageHandlers,
+    tavrinIndexedDB,
+    connectionChecker,
+    tavrinFetch,
+    locks: scope.navigator?.locks,
+  });
+  optimisticState = state;
+  state.onQueueChange((queue) => emitEvent({ name: 'queueChanged', queue }));
+
+  const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
+  const synchronization = pending.makeSynchronization.make(common);
+  synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
+  synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));
+  synchronization.onWorkspaceSynchronizationChanged((change) => emitEvent({ ...change, name: 'workspaceSynchronizationChanged' }));
+
+  const tools = { ...common, tavrinIndexedDB, AbortRequestService, synchronization, emitEvent };
+  const loaders = makeLoaders({ ...tools, urlUtils, getAccessToken });
+  const commands = makeCommands({ ...tools, SocketService, languageService });
+  initSocketHandlers({ ...common, SocketService, synchronization, commands, emitEvent });
+  SocketService.startup();
+
+  const serveFrom = (port: SdkPort) => serve(port, { optimisticState: state, loaders, commands, tavrinFetch, AbortRequestService });
+  if (isSharedWorker) {
+    scope.onconnect = ({ ports: [port] }) => {
+      serveFrom(port);
+      port.start();
+    };
+  } else {
+    serveFrom(scope);
+  }
+  return { ...tools, tavrinFetchPreventSockets, SocketService, actionHandlers, loaders, commands };
+}

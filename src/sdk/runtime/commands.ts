@@ -1,0 +1,20 @@
+import type { Commands, CommandTools } from '../types';
+
+/**
+ * Every file of the folder has a default export that makes commands. A command takes one value and answers what can be
+ * copied into a message; whoever fails throws or rejects.
+ *
+ *     // commands/greetings.ts
+ *     export default ({ tavrinFetch }: CommandTools): Commands => ({
+ *       greet: ({ userId }) => tavrinFetch.post(tavrinFetch.buildUrl('users/:userId/greetings', { userId })),
+ *     });
+ */
+const families = import.meta.glob(['./commands/*.ts', '!./commands/*.test.ts'], { eager: true, import: 'default' });
+
+export function makeCommands(tools: Omit<CommandTools, 'commands'>): Commands {
+  const commands: Commands = {};
+  for (const make of Object.values(families) as ((tools: CommandTools) => Commands)[]) {
+    Object.assign(commands, make({ ...tools, commands }));
+  }
+  return commands;
+}

@@ -1,0 +1,113 @@
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import type { Commands, CommandTools } from '../../types';
+
+const text = { type: 'string' } as const;
+
+/** Signing in and out, and the account of who is signed in. */
+export default ({
+  commands,
+  tavrinFetch,
+  connectionChecker,
+  inMemoryDb,
+  optimisticState,
+  resourceHandlers,
+  emitEvent,
+}: CommandTools): Commands => {
+  const { buildUrl } = tavrinFetch;
+  const store = (resource: 'ACCESS_TOKEN' | 'CURRENT_USER', value: unknown) => inMemoryDb.update(resource, {}, value);
+  const publish = (kind: 'ACCESS_TOKEN' | 'CURRENT_USER', resource: unknown) =>
+    resourceHandlers[kind].publish({ identifiers: {}, publishType: 'CHANGED', resource });
+
+  /** Without a connection the failure of the request says nothing to the user. */
+  async function postUnlessOffline(path: string, params: unknown, description: string) {
+    try {
+      return await tavrinFetch.post(path, params);
+    } catch (error) {
+      throw connectionChecker.isOnline() ? error : { ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE, description };
+    }
+  }
+
+  async function requestCurrentUser(query?: Record<string, unknown>) {
+    const user = await tavrinFetch.get('auth/currentuser', { query });
+    await store('CURRENT_USER', user);
+    publish('CURRENT_USER', user);
+    return user;
+  }
+
+  return {
+    async login(params) {
+      const { user, token } = await postUnlessOffline('auth/login', params, 'Login is not available offline.');
+      await Promise.all([store('CURRENT_USER', user), store('ACCESS_TOKEN', token)]);
+      publish('ACCESS_TOKEN', token);
+      publish('CURRENT_USER', user);
+      return { user, token };
+    },
+    async loginViaToken(params) {
+      const { token } = validateParameters(params, { token: text });
+      await store('ACCESS_TOKEN', token);
+      publish('ACCESS_TOKEN', token);
+      return requestCurrentUser({ setCookie: true });
+    },
+    async logout(params) {
+      await postUnlessOffline('auth/logout', params, 'Logout is not available offline.');
+      return commands.internalLogout();
+    },
+    async internalLogout() {
+      await optimisticState.clearQueue();
+      await inMemoryDb.clear();
+      publish('ACCESS_TOKEN', null);
+      publish('CURRENT_USER', null);
+      emitEvent({ name: 'legacyEvent', args: ['tavrin-user-logged-out'] });
+      return null;
+    },
+    async logoutOtherDevices(params) {
+      const { token } = await tavrinFetch.post('auth/logout-other-devices', params);
+      return commands.loginViaToken({ token });
+    },
+    syncCurrentUser: () => requestCurrentUser(),
+    async clearAccessToken() {
+      await store('ACCESS_TOKEN', null);
+      publish('ACCESS_TOKEN', null);
+      return null;
+    },
+
+    register: (params) => postUnlessOffline('auth/register', params, 'Register is not available offline.'),
+    async authenticatePasswordProtectedAccess({ accessAllId, password }) {
+      const { token, access } = await tavrinFetch.put(buildUrl('auth/accesses/:accessAllId/password', { accessAllId }), { password });
+      const identifiers = { resourceType: access.resourceType, resourceId: access.resourceId };
+      await Promise.all([store('ACCESS_TOKEN', token), inMemoryDb.update('ACCESS', identifiers, access)]);
+      publish('ACCESS_TOKEN', token);
+      resourceHandlers.ACCESS.publish({ identifiers, publishType: 'ADDED', resource: access });
+      return commands.syncWorkspacesWithLists();
+    },
+    checkAccess: ({ accessAllId }) => tavrinFetch.get(buildUrl('users/me/accesses/:accessAllId', { accessAllId })),
+
+    async finish2FASetup(params) {
+      const { token, password } = validateParameters(params, { token: text, password: text });
+      const answer = await tavrinFetch.put('users/me/twofactor/setup', { token, password });
+      publish('CURRENT_USER', answer.user);
+      return answer;
+    },
+    async verifyEmail({ emailAllId, timestamp, hash }) {
+      const answer = await tavrinFetch.put(buildUrl('emails/:emailAllId/verify', { emailAllId }), { timestamp, hash });
+      // the link may be opened where somebody else is signed in
+      const current = resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {});
+      if (current && current.id === answer?.user?.id) publish('CURRENT_USER', answer.user);
+      return answer;
+    },
+    async setEmailToPrimary({ emailId, password }) {
+      const answer = await tavrinFetch.put(buildUrl('emails/:emailAllId/setToPrimary', { emailAllId: emailId }), { password });
+      if (resourceHandlers.ACCESS_TOKEN.get(optimisticState.getData(), {})) publish('CURRENT_USER', answer.user);
+      return answer;
+    },
+    completePasswordReset: (params) => tavrinFetch.put('auth/passwordreset/finish', params),
+    confirmOrganizationInvite: (params) => tavrinFetch.post('organization-invites/confirm', params),
+    resendInvitationEmail: ({ userId }) => tavrinFetch.post(buildUrl('users/:userId/resend-invitation', { userId })),
+    async changeTimezone(timezone: string) {
+      const user = await tavrinFetch.put('users/me/changeTimezone', { timezone });
+      publish('CURRENT_USER', user);
+      return user;
+    },
+  };
+};

@@ -1,0 +1,51 @@
+import { pick } from 'lodash-es';
+import type { Commands, CommandTools } from '../../types';
+
+const forward = <Component extends object, Name extends keyof Component>(component: Component, names: Name[]) =>
+  pick(component, names) as Pick<Component, Name>;
+
+/** Functions of the components that the pages call as they are. */
+export default ({ inMemoryDb, optimisticState, synchronization, SocketService, connectionChecker }: CommandTools): Commands => {
+  const commands = {
+    ...forward(inMemoryDb, [
+      'getSizeOfStorageInBytes',
+      'isIndexedDBSupported',
+      'isListAvailableOffline',
+      'isWorkspaceAvailableOffline',
+      'getListSynchronization',
+      'getActiveListSynchronizations',
+      'getWorkspaceSynchronization',
+      'getActiveWorkspaceSynchronizations',
+    ]),
+    ...forward(optimisticState, [
+      'clearQueue',
+      'retryAction',
+      'dropAction',
+      'revertAction',
+      'getActionErrorDetails',
+      'beginTransaction',
+      'commitTransaction',
+      'rollbackTransaction',
+    ]),
+    ...forward(synchronization, [
+      'ensureSynchronizations',
+      'createListSynchronization',
+      'deleteListSynchronization',
+      'deactivateListSynchronization',
+      'triggerListSynchronization',
+      'createWorkspaceSynchronization',
+      'deleteWorkspaceSynchronization',
+      'triggerWorkspaceSynchronization',
+      'startBackgroundSynchronization',
+      'triggerBackgroundSynchronization',
+      'getSyncStatus',
+    ]),
+    requestSocketRoom: SocketService.requestRoomByName,
+    releaseSocketRoom: SocketService.releaseRoomByName,
+    isSocketRoomActive: SocketService.isRoomActive,
+    reconnect: SocketService.reconnect,
+    disconnect: SocketService.close,
+    checkConnection: connectionChecker.checkConnection,
+  };
+  return commands;
+};

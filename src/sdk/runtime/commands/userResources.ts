@@ -1,0 +1,176 @@
+import { groupBy, uniqBy } from 'lodash-es';
+import type { Activity, OwnAccess, WorkspaceWithLists } from '../../../shared/records';
+import type { Commands, CommandTools, PublishType } from '../../types';
+
+interface Delta {
+  created?: any[];
+  updated?: any[];
+  deprecated?: any[];
+}
+
+const accessKey = ({ resourceType, resourceId }: OwnAccess) => `${resourceType}-${resourceId}`;
+
+/** Whether both name the same resources, in whatever order. */
+function nameTheSame(some: readonly OwnAccess[], others: readonly OwnAccess[]): boolean {
+  const keys = new Set(some.map(accessKey));
+  const otherKeys = new Set(others.map(accessKey));
+  return some.length === others.length && [...keys].every((key) => otherKeys.has(key)) && [...otherKeys].every((key) => keys.has(key));
+}
+
+/** Everything that a delta names, each thing once. */
+const union = ({ created = [], updated = [], deprecated = [] }: Delta) => uniqBy([...created, ...updated, ...deprecated], 'uuid');
+
+/** What belongs to the user as a whole is read again when it has changed; so is a list that is not kept offline. */
+export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
+  const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
+  const publish = (kind: string, resource: unknown) =>
+    resourceHandlers[kind].publish({ identifiers: {}, publishType: 'CHANGED', resource });
+
+  let workspacesUnderWay: Promise<WorkspaceWithLists[]> | null = null;
+
+  /** One request at a time: whoever asks meanwhile gets the same answer. */
+  function requestWorkspacesWithLists(): Promise<WorkspaceWithLists[]> {
+    workspacesUnderWay ??= readWorkspacesWithLists().finally(() => {
+      workspacesUnderWay = null;
+    });
+    return workspacesUnderWay;
+  }
+
+  async function readWorkspacesWithLists() {
+    const workspacesWithLists: WorkspaceWithLists[] = await tavrinFetch.get('users/me/workspacesWithLists');
+    // an empty list is an answer as well: nothing is left to see
+    if (workspacesWithLists) {
+      await Promise.all([
+        tellOfUnknownOrganizations(workspacesWithLists),
+        optimisticState.onWorkspacesWithListsArrived({ workspacesWithLists }),
+      ]);
+    }
+    return workspacesWithLists;
+  }
+
+  async function tellOfUnknownOrganizations(workspaces: WorkspaceWithLists[]) {
+    await optimisticState.initialLoad;
+    const known = new Set(inMemoryDb.getData().organizations?.organizations?.map(({ id }) => id));
+    if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) tellPages('tavrin-organization-changed');
+  }
+
+  async function syncAccesses() {
+    const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses');
+    await inMemoryDb.initialLoad;
+    if (!nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
+      requestWorkspacesWithLists().catch((error) => console.error('Workspaces not read again', error));
+    }
+    await inMemoryDb.update('ACCESSES', {}, accesses);
+    publish('ACCESSES', accesses);
+    return accesses;
+  }
+
+  async function syncMinimalNewNotifications() {
+    const notifications = await tavrinFetch.get('users/me/new-notifications-in-minimal-format');
+    // the pages need not wait for the store, which reports its own failures
+    inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, notifications).catch(() => {});
+    publish('MINIMAL_NEW_NOTIFICATIONS', notifications);
+    return notifications;
+  }
+
+  async function syncUserViews() {
+    await optimisticState.onUserViewsArrived({ userViews: await tavrinFetch.get('/users/me/views') });
+  }
+
+  async function syncTags() {
+    const { tags, tagAssignments } = await tavrinFetch.get('/users/me/tags-and-assignments');
+    await Promise.all([inMemoryDb.update('USER_TAGS', {}, tags), inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, tagAssignments)]);
+    publish('USER_TAGS', tags);
+    publish('USER_TAG_ASSIGNMENTS', tagAssignments);
+  }
+
+  async function mergeElements(listId: number, elements: any[], publishType: PublishType) {
+    await Promise.all(
+      elements.map((element) =>
+        inMemoryDb.update('LIST_ELEMENT', { listId: element.listId, uuid: element.uuid }, publishType === 'REMOVED' ? null : element),
+      ),
+    );
+    resourceHandlers.LIST_ELEMENTS.publish({ identifiers: { listId }, publishType, resource: elements });
+  }
+
+  return {
+    async syncAllUserResources() {
+      const timestamps = await tavrinFetch.get('users/me/resources-updated-at');
+      await inMemoryDb.initialLoad;
+      const known: Record<string, unknown> = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
+      const hasChanged = (...kinds: string[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
+
+      tellPages('tavrin-notifications-updated-at', timestamps.notifications);
+      await Promise.all([
+        hasChanged('accesses') && syncAccesses(),
+        hasChanged('workspaces', 'lists', 'accesses') && requestWorkspacesWithLists(),
+        hasChanged('userViews') && syncUserViews(),
+        hasChanged('userTags', 'userTagAssignments') && syncTags(),
+        hasChanged('notifications') && syncMinimalNewNotifications(),
+      ]);
+      // last, so that what failed is read again the next time
+      await inMemoryDb.update('USER_RESOURCES_SYNC_TIMESTAMPS', {}, timestamps);
+      return null;
+    },
+    syncAccesses,
+    async syncWorkspacesWithLists() {
+      await requestWorkspacesWithLists();
+      return null;
+    },
+    async getWorkspacesWithListsForMe() {
+      // without a state the service is asked
+      await inMemoryDb.initialLoad.catch(() => {});
+      const stored = inMemoryDb.getData().workspacesWithLists;
+      return stored?.length ? stored : requestWorkspacesWithLists();
+    },
+    syncMinimalNewNotifications,
+
+    async updateRecentlyChangedResourcesOfList({ listId, fromDate }) {
+      const path = tavrinFetch.buildUrl('lists/:listId/recently-changed-resources', { listId });
+      const { listEntriesDelta, listActivitiesDelta, listElementsDelta } = await tavrinFetch.get(path, { query: { fromDate } });
+      const { created, updated, deprecated }: Delta = listElementsDelta ?? {};
+
+      if (!listEntriesDelta) {
+        // too many: the pages read the entries again
+        resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
+      }
+      await Promise.all([
+        listEntriesDelta && optimisticState.onListEntriesArrived({ listId, listEntries: union(listEntriesDelta), publishChanges: true }),
+        listActivitiesDelta &&
+          optimisticState.onListActivitiesArrived({ listId, listActivities: union(listActivitiesDelta), publishChanges: true }),
+        created && mergeElements(listId, created, 'ADDED'),
+        updated && mergeElements(listId, updated, 'CHANGED'),
+        deprecated && mergeElements(listId, deprecated, 'REMOVED'),
+      ]);
+      return null;
+    },
+    async handlePushNotificationData({ activities }: { activities: Activity[] }) {
+      const ofLists = groupBy(
+        activities.filter(({ listId }) => listId),
+        'listId',
+      );
+      const ofWorkspaces = groupBy(
+        activities.filter(({ listId, workspaceId }) => !listId && workspaceId),
+        'workspaceId',
+      );
+      await Promise.all([
+        ...Object.entries(ofLists).map(([listId, listActivities]) =>
+          optimisticState.onListActivitiesArrived({ listId: Number(listId), listActivities, publishChanges: true }),
+        ),
+        ...Object.entries(ofWorkspaces).map(([workspaceId, workspaceActivities]) =>
+          optimisticState.onWorkspaceActivitiesArrived({ workspaceId: Number(workspaceId), workspaceActivities, publishChanges: true }),
+        ),
+      ]);
+      return null;
+    },
+
+    getNotifications: (query) => tavrinFetch.get('users/me/notifications', { query }),
+    async setLastUsedWorkspaceView({ workspaceId, viewUuid }) {
+      await inMemoryDb.update('LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId }, viewUuid);
+    },
+    addResourceTags: (resourceTags) => tavrinFetch.post('/users/me/resource-tags', { resourceTags }),
+    removeResourceTags: (resourceTags) => tavrinFetch.delete('/users/me/resource-tags', { resourceTags }),
+    registerDevice: (device) => tavrinFetch.post('/users/me/devices', device),
+    getCurrentIP: () => tavrinFetch.get('users/me/ip'),
+  };
+};

@@ -1,0 +1,63 @@
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { BuildConstants, ConnectionChecker, ConnectionReport, SdkEvent, UrlUtils } from '../types';
+
+interface Options {
+  fetch: typeof globalThis.fetch;
+  globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline'>;
+  /** What the platform says. */
+  isBrowserOnline: boolean;
+  urlUtils: UrlUtils;
+  emitEvent: (event: SdkEvent) => void;
+}
+
+const interval = 15_000;
+const firstRetry = 200;
+const patience = 5000;
+
+/** The one judge of whether the service can be reached. Asks it again and again, from the start on. */
+export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtils, emitEvent }: Options): ConnectionChecker {
+  const { pretendToBeOffline, environment } = globals;
+  const startsOnline = !pretendToBeOffline && (environment === 'development' || isBrowserOnline);
+  const report: ConnectionReport = { onLine: startsOnline, status: startsOnline ? 200 : -1 };
+  const { onChange: onConnectionChanged, triggerChange } = ChangeCallbackMixin<ConnectionReport>();
+  let latestChain = 0;
+
+  async function requestStatus(): Promise<{ ok: boolean; status: number }> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const tooLate = new Promise<{ ok: boolean; status: number }>((resolve) => {
+      timer = setTimeout(() => resolve({ ok: false, status: 408 }), patience);
+    });
+    const answer = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true')).catch(() => ({ ok: false, status: -1 }));
+    const { ok, status } = await Promise.race([answer, tooLate]);
+    clearTimeout(timer);
+    return { ok, status };
+  }
+
+  async function check(): Promise<boolean> {
+    if (pretendToBeOffline) return false;
+    const { ok, status } = await requestStatus();
+    report.onLine = ok;
+    report.status = status;
+    triggerChange(report);
+    return ok;
+  }
+
+  /** Checks for as long as no newer chain has been started. */
+  async function run(chain: number, failedAttempts: number) {
+    if (chain !== latestChain) return;
+    const isOnline = await check();
+    if (chain !== latestChain) return;
+    const delay = isOnline ? interval : Math.min(firstRetry * 2 ** failedAttempts, interval);
+    setTimeout(run, delay, chain, isOnline ? 0 : failedAttempts + 1);
+  }
+
+  function checkConnection() {
+    latestChain++;
+    run(latestChain, 0);
+  }
+
+  onConnectionChanged(({ onLine, status }) => emitEvent({ name: 'onlineStatusChanged', onLine, status }));
+  checkConnection();
+
+  return { isOnline: () => report.onLine, onConnectionChanged, checkConnection };
+}

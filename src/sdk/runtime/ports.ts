@@ -1,0 +1,151 @@
+import { isPlainObject } from 'lodash-es';
+import type {
+  AbortRequestService,
+  BroadcastRequest,
+  CommandRequest,
+  Commands,
+  DispatchRequest,
+  Loaders,
+  LoadRequest,
+  OptimisticState,
+  SdkEvent,
+  SdkMessage,
+  SdkPort,
+  SdkResponse,
+  SerializedError,
+  TavrinFetch,
+} from '../types';
+
+type Request = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest;
+
+/** What answers the requests of the pages. */
+export interface RequestHandlers {
+  optimisticState: Pick<OptimisticState, 'dispatch'>;
+  loaders: Loaders;
+  commands: Commands;
+  tavrinFetch: Pick<TavrinFetch, 'put' | 'buildUrl'>;
+  AbortRequestService: Pick<AbortRequestService, 'isAbortError'>;
+}
+
+const broadcastPaths: Record<BroadcastRequest['resource'], string> = {
+  WORKSPACE: '/workspaces/:id/broadcast',
+  LIST: '/lists/:id/broadcast',
+  LIST_ENTRY: '/lists/:listId/entries/:uuid/broadcast',
+};
+
+const travellingFields = ['name', 'stack', 'message', 'code', 'description'] as const;
+
+export function serializeError(error: any): SerializedError {
+  const fields = travellingFields.filter((field) => error?.[field] !== undefined);
+  return Object.fromEntries(fields.map((field) => [field, error[field]]));
+}
+
+const doesNotExist = (name: string): SerializedError => ({ message: `This function does not exist: ${name}` });
+
+/** The function of that name which the table itself holds: names come from outside. */
+const member = <Value>(table: Record<string, Value> | undefined, name: string) =>
+  table && Object.hasOwn(table, name) ? table[name] : undefined;
+
+/** The pages that are served, and the messages to them. `isInPage`: the SDK and its only page share one window. */
+export function makePorts({ isInPage }: { isInPage: boolean }) {
+  const openPorts: SdkPort[] = [];
+
+  function post(port: SdkPort, message: SdkMessage) {
+    message.sentByTavrinSDK = true;
+    if (port.tavrinPostMessage) port.tavrinPostMessage(message);
+    else if (isInPage) port.postMessage(message, '*');
+    else port.postMessage(message);
+  }
+
+  function emitEvent(event: SdkEvent) {
+    for (const port of openPorts) post(port, { type: 'event', event });
+  }
+
+  /** Answers the requests of a port from now on. */
+  function serve(port: SdkPort, { optimisticState, loaders, commands, tavrinFetch, AbortRequestService }: RequestHandlers) {
+    /**
+     * Parameters, payloads and messages never go to the console: there are passwords in them.
+     * A result that cannot be copied into a message is a failure like any other.
+     */
+    async function answer({ type, messageId }: Request, run: () => unknown, report: (error: unknown) => void) {
+      const response = { type: type.replace('Request', 'Response') as SdkResponse['type'], messageId };
+      try {
+        post(port, { ...response, result: await run() });
+      } catch (error) {
+        report(error);
+        post(port, { ...response, error: serializeError(error) });
+      }
+    }
+
+    function handle(request: Request) {
+      const { messageId } = request;
+      if (messageId === null || messageId === undefined) {
+        console.error(`Got ${request.type.replace('Request', '')} request without messageId.`);
+        return;
+      }
+      if (request.type === 'dispatchRequest') {
+        const { params } = request;
+        answer(
+          request,
+          () => optimisticState.dispatch(params),
+          (error) => console.error('Dispatch error', messageId, params?.action, error),
+        );
+      } else if (request.type === 'loadRequest') {
+        const { resource, function: name, identifiers, params } = request;
+        const load = member(member(loaders, resource), name);
+        if (!load) return post(port, { type: 'loadResponse', messageId, error: doesNotExist(name) });
+        answer(
+          request,
+          () => load(identifiers, params),
+          (error) => {
+            if (!AbortRequestService.isAbortError(error)) console.error('Load error', { messageId, resource, name, identifiers }, error);
+          },
+        );
+      } else if (request.type === 'commandRequest') {
+        const { function: name, params } = request;
+        const command = member(commands, name);
+        if (!command) return post(port, { type: 'commandResponse', messageId, error: doesNotExist(name) });
+        answer(
+          request,
+          () => command(params),
+          (error) => console.error('Command error', { messageId, name }, error),
+        );
+      } else {
+        const { resource, identifiers, message } = request;
+        answer(
+          request,
+          () => {
+            const path = member(broadcastPaths, resource);
+            if (!path) throw new Error(`Nothing can be broadcast to ${resource}.`);
+            return tavrinFetch.put(tavrinFetch.buildUrl(path, identifiers), message);
+          },
+          (error) => console.error('broadcast error', { messageId, resource, identifiers }, error),
+        );
+      }
+    }
+
+    function receive(message: unknown) {
+      if (!isPlainObject(message) || (message as SdkMessage).sentByTavrinSDK !== true) return;
+      const { type } = message as SdkMessage;
+      if (type === 'disconnect') {
+        // its listener stays: a request that is still on its way gets its answer
+        const index = openPorts.indexOf(port);
+        if (index >= 0) openPorts.splice(index, 1);
+      } else if (type === 'dispatchRequest' || type === 'loadRequest' || type === 'commandRequest' || type === 'broadcastRequest') {
+        handle(message as Request);
+      }
+    }
+
+    if (!openPorts.includes(port)) openPorts.push(port);
+    if (port.tavrinOnPostMessage) {
+      port.tavrinOnPostMessage((event) => receive(event.data));
+    } else {
+      port.addEventListener('message', (event) => {
+        // frames and other windows can post to the page's window too
+        if (!isInPage || event.source === (port as unknown as Window)) receive(event.data);
+      });
+    }
+  }
+
+  return { openPorts, emitEvent, serve };
+}

@@ -1,0 +1,121 @@
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { SocketMessage } from '../types';
+
+interface Options {
+  url: string;
+  WebSocket: typeof globalThis.WebSocket;
+}
+
+const openingTimeout = 20_000;
+const heartbeatTimeout = 120_000;
+const firstDelay = 2000;
+const growth = 1.3;
+const maximalAttempts = 10;
+
+/**
+ * A websocket that comes back after a loss. It gives up after ten attempts in a row.
+ * The service sends the connection's id first, and then a heartbeat again and again; both stay in here.
+ */
+export function makeSocketClient({ url, WebSocket }: Options) {
+  const opened = ChangeCallbackMixin();
+  const reconnectScheduled = ChangeCallbackMixin<{ attempt: number; retries: number }>();
+  const ended = ChangeCallbackMixin();
+  const received = ChangeCallbackMixin<SocketMessage>();
+
+  /** Null between two attempts, too. */
+  let socket: WebSocket | null = null;
+  let id: string | null = null;
+  let whoWaitsForId: ((id: string) => void)[] = [];
+  let attempts = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const wait = (action: () => void, delay: number) => {
+    clearTimeout(timer);
+    timer = setTimeout(action, delay);
+  };
+
+  /** Forgets the socket: what it still says does not count. */
+  function drop() {
+    clearTimeout(timer);
+    const dropped = socket;
+    socket = null;
+    id = null;
+    whoWaitsForId = [];
+    dropped?.close();
+  }
+
+  function lose() {
+    drop();
+    if (attempts >= maximalAttempts) {
+      attempts = 0;
+      ended.triggerChange();
+      return;
+    }
+    attempts++;
+    wait(connect, firstDelay * growth ** (attempts - 1));
+    reconnectScheduled.triggerChange({ attempt: attempts, retries: maximalAttempts });
+  }
+
+  function receive(text: string) {
+    wait(lose, heartbeatTimeout);
+    let message: any;
+    try {
+      message = JSON.parse(text);
+    } catch {
+      message = { unreadable: text.slice(0, 100) };
+    }
+    if (message?.messagetype === 'heartbeat') return;
+    if (message?.messagetype === 'connection') {
+      id = message.id;
+      for (const answer of whoWaitsForId.splice(0)) answer(message.id);
+      return;
+    }
+    received.triggerChange(message);
+  }
+
+  function connect() {
+    const current = new WebSocket(url);
+    socket = current;
+    wait(lose, openingTimeout);
+    current.onopen = () => {
+      if (current !== socket) return;
+      attempts = 0;
+      wait(lose, heartbeatTimeout);
+      opened.triggerChange();
+    };
+    current.onmessage = ({ data }) => {
+      if (current === socket) receive(String(data));
+    };
+    // a failure closes the socket too, and its event says nothing
+    current.onerror = () => {};
+    current.onclose = () => {
+      if (current === socket) lose();
+    };
+  }
+
+  return {
+    onOpened: opened.onChange,
+    onReconnectScheduled: reconnectScheduled.onChange,
+    onEnded: ended.onChange,
+    onMessage: received.onChange,
+
+    open() {
+      drop();
+      attempts = 0;
+      connect();
+    },
+    end() {
+      drop();
+      ended.triggerChange();
+    },
+    /** Lost while there is no connection: whoever needs something after an opening says it then. */
+    write(message: Record<string, unknown>) {
+      if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
+    },
+    /** Answers with the id that the service gave this connection, as soon as it is known. */
+    requestId(answer: (id: string) => void) {
+      if (id) answer(id);
+      else whoWaitsForId.push(answer);
+    },
+  };
+}

@@ -1,0 +1,163 @@
+import { sortBy } from 'lodash-es';
+import type {
+  BuildConstants,
+  Commands,
+  Identifiers,
+  InMemoryDb,
+  OptimisticState,
+  PublishType,
+  ResourceHandlers,
+  SdkEvent,
+  SocketMessage,
+  SocketService,
+  Synchronization,
+} from '../types';
+
+interface Options {
+  inMemoryDb: InMemoryDb;
+  optimisticState: OptimisticState;
+  resourceHandlers: ResourceHandlers;
+  SocketService: Pick<SocketService, 'on'>;
+  synchronization: Synchronization;
+  commands: Commands;
+  globals: Pick<BuildConstants, 'appType'>;
+  emitEvent: (event: SdkEvent) => void;
+}
+
+const publishTypes: Record<string, PublishType | undefined> = {
+  create: 'ADDED',
+  update: 'CHANGED',
+  delete: 'REMOVED',
+  activate: 'ACTIVATED',
+};
+
+/** The stored records with the arrived ones in place of those with the same uuid, or added. */
+function merge<Item extends { uuid: string }>(stored: readonly Item[] | null | undefined, arrived: readonly Item[]): Item[] {
+  const byUuid = new Map([...(stored ?? []), ...arrived].map((item) => [item.uuid, item]));
+  return [...byUuid.values()];
+}
+
+/** What the service pushes goes into the state, starts a synchronization, or is told to the pages. */
+export function initSocketHandlers(options: Options): void {
+  const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, globals, emitEvent } = options;
+
+  const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
+  const broadcast = (resource: string, identifiers: Identifiers, message: unknown) =>
+    emitEvent({ name: 'broadcastMessage', resource, identifiers, message });
+
+  /** Announces a kind that stands for one whole value, as the user sees it with the changes that still wait. */
+  async function storeAndPublish(resource: string, value: unknown) {
+    await inMemoryDb.update(resource, {}, value);
+    const handler = resourceHandlers[resource];
+    handler.publish({ identifiers: {}, publishType: 'CHANGED', resource: handler.get(optimisticState.getData(), {}) });
+  }
+
+  const handlers: Record<string, (message: SocketMessage) => unknown> = {
+    'socket::sync::entries'({ listIdentifier: listId }) {
+      if (inMemoryDb.isListAvailableOffline({ listId })) synchronization.eventuallySynchronizeListEntries({ listId });
+      else tellPages('tavrin-entries-might-be-outdated', { listId });
+    },
+    'socket::sync::elements'({ listIdentifier: listId }) {
+      if (inMemoryDb.isListAvailableOffline({ listId })) synchronization.eventuallyTriggerListSynchronization({ listId });
+      else tellPages('tavrin-elements-might-be-outdated', { listId });
+    },
+    'socket::sync::activities'({ listIdentifier: listId, workspaceIdentifier: workspaceId }) {
+      // an offline copy may hold only some kinds of activities: the pages then read the others from the service
+      if (Number.isFinite(listId)) {
+        const isOffline = inMemoryDb.isListAvailableOffline({ listId });
+        if (isOffline) synchronization.eventuallySynchronizeListActivities({ listId });
+        if (!isOffline || !inMemoryDb.areAllListActivitiesAvailableOffline({ listId })) {
+          tellPages('tavrin-activities-might-be-outdated', { listId });
+        }
+      } else if (Number.isFinite(workspaceId)) {
+        const isOffline = inMemoryDb.isWorkspaceAvailableOffline({ workspaceId });
+        if (isOffline) synchronization.eventuallyTriggerWorkspaceSynchronization({ workspaceId });
+        if (!isOffline || !inMemoryDb.areAllWorkspaceActivitiesAvailableOffline({ workspaceId })) {
+          tellPages('tavrin-activities-might-be-outdated', { workspaceId });
+        }
+      }
+    },
+    'socket::push::views'({ action, data: listViews, listIdentifier: listId, user }) {
+      if (action !== 'create' && action !== 'update' && action !== 'delete') return;
+      return optimisticState.onListViewsArrived({ user, listId, listViews, publishChanges: true });
+    },
+    'socket::push::lists': ({ data: list, user }) => list && optimisticState.onListsArrived({ lists: [list], user }),
+    async 'socket::push::workspace'({ data: workspace, action, user }) {
+      if (!workspace) return;
+      const identifiers = { id: workspace.id };
+      await inMemoryDb.update('WORKSPACE', identifiers, action === 'delete' ? null : workspace);
+      const publishType = publishTypes[action ?? ''];
+      if (publishType) resourceHandlers.WORKSPACE.publish({ identifiers, publishType, resource: workspace, user });
+    },
+    async 'socket::push::categories-sort-order'({ data: sortOrder, user }) {
+      const identifiers = { listId: sortOrder.listId, elementId: sortOrder.elementId };
+      await inMemoryDb.update('CATEGORY_SORT_ORDER', identifiers, sortOrder);
+      resourceHandlers.CATEGORY_SORT_ORDER.publish({ identifiers, publishType: 'CHANGED', resource: sortOrder, user });
+    },
+    async 'socket::push::tags'({ data: tag }) {
+      await inMemoryDb.initialLoad;
+      await storeAndPublish('USER_TAGS', sortBy(merge(inMemoryDb.getData().userTags, [tag]), 'sortOrder'));
+    },
+    async 'socket::push::tagAssignments'({ data: assignments }) {
+      if (!assignments) return;
+      await inMemoryDb.initialLoad;
+      await storeAndPublish('USER_TAG_ASSIGNMENTS', merge(inMemoryDb.getData().userTagAssignments, assignments));
+    },
+    'socket::sync::organization'({ organizationId }) {
+      if (Number.isFinite(organizationId)) tellPages('tavrin-organization-changed', organizationId);
+      else console.warn('Invalid organization socket update');
+    },
+    async 'socket::push::notifications'(message) {
+      const { data: notifications, action } = message;
+      if (!notifications) return commands.syncMinimalNewNotifications();
+      if (action !== 'create' && action !== 'update') return;
+      const own = notifications.filter(({ appType }: { appType: string }) => appType === globals.appType);
+      if (own.length === 0) return;
+      await optimisticState.onNotificationsArrived({ notifications: own });
+      tellPages('socket::push::notifications', message);
+    },
+    'socket::push::subscriptions': (message) => tellPages('socket::push::subscriptions', message),
+    'socket::push::reminders'({ data: reminder, action }) {
+      const publishType = publishTypes[action ?? ''];
+      if (publishType) resourceHandlers.REMINDERS.publish({ identifiers: {}, publishType, resource: reminder ? [reminder] : null });
+    },
+    'socket::push::recurrence-rule'({ data: rule, action, user }) {
+      if (action === 'create') tellPages('tavrin-recurrence-rule-added', rule, user);
+      if (action === 'delete') tellPages('tavrin-recurrence-rule-removed', rule, user);
+    },
+    'socket::sync::accesses': () => inMemoryDb.getData().currentUser && commands.syncAccesses(),
+    'socket::push::list-accesses': (message) => mergeAccess('ACCESSES_PER_LIST', { listId: message.listIdentifier }, message),
+    'socket::push::workspace-accesses': (message) =>
+      mergeAccess('ACCESSES_PER_WORKSPACE', { workspaceId: message.workspaceIdentifier }, message),
+    'socket::sync::me': () => commands.syncCurrentUser(),
+    'socket::broadcast::workspace': ({ workspaceId, data }) => broadcast('WORKSPACE', { id: workspaceId }, data),
+    'socket::broadcast::list': ({ listId, data }) => broadcast('LIST', { id: listId }, data),
+    'socket::broadcast::entry': ({ listId, listEntryUuid, data }) => broadcast('LIST_ENTRY', { listId, uuid: listEntryUuid }, data),
+  };
+
+  function mergeAccess(
+    resource: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE',
+    identifiers: Identifiers,
+    { action, data: { access, users, groups } }: SocketMessage,
+  ) {
+    const publishType = publishTypes[action ?? ''];
+    return publishType && optimisticState.onAccessChanged({ resource, identifiers, publishType, access, users, groups });
+  }
+
+  for (const [type, handle] of Object.entries(handlers)) {
+    SocketService.on(type, async ({ detail }) => {
+      try {
+        await handle(detail);
+      } catch (error) {
+        // the next push or synchronization brings what is missing; the pages cannot do anything about it
+        console.error(type, error);
+      }
+    });
+  }
+
+  SocketService.on('reconnected', () => emitEvent({ name: 'reconnectSucceeded' }));
+  SocketService.on('disconnected', () => emitEvent({ name: 'reconnectFailed' }));
+  SocketService.on('error', ({ detail: { name, message, description } }) =>
+    emitEvent({ name: 'workerError', error: { type: 'SOCKET_ERROR', name, message: message || description } }),
+  );
+}

@@ -1,0 +1,211 @@
+import { ChangeCallbackMixin, type ChangeCallbacks } from '../../shared/utils/changeCallback';
+import type { BuildConstants, ConnectionChecker, SocketMessage, SocketService, UrlUtils } from '../types';
+import { makeSocketClient } from './socketClient';
+
+interface Options {
+  WebSocket: typeof globalThis.WebSocket;
+  getAccessToken: () => Promise<string | null>;
+  urlUtils: UrlUtils;
+  connectionChecker: Pick<ConnectionChecker, 'onConnectionChanged'>;
+  globals: Pick<BuildConstants, 'appType' | 'pretendToBeOffline'>;
+}
+
+interface InternalEvent {
+  type: string;
+  detail?: any;
+}
+
+const graceForLosses = 30_000;
+const rejoinDelay = 10_000;
+const patienceForId = 50;
+
+/** A user-wide room -> the end of the names of the lists' rooms that it stands for. */
+const listRoomsOfUserRoom = {
+  tavrin_room_useractivities_: '_activities',
+  tavrin_room_userlistentries_: '_listentries',
+};
+
+/** The one push connection to the service, and the rooms in which it listens. */
+export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connectionChecker, globals }: Options): SocketService {
+  const client = makeSocketClient({ url: `${urlUtils.getAbsolutePath('')}?appType=${encodeURIComponent(globals.appType)}`, WebSocket });
+  const subscribers = new Map<string, ChangeCallbacks<InternalEvent>>();
+  const currentRooms = new Set<string>();
+  const roomRequestCounts = new Map<string, number>();
+  const joins = new Set<string>();
+  const leaves = new Set<string>();
+  let isOpen = false;
+  let openRequestPending = false;
+  let connectionWasOpenAtLeastOnce = false;
+  let flushTimer: ReturnType<typeof setTimeout> | undefined;
+  let rejoinTimer: ReturnType<typeof setTimeout> | undefined;
+  let lossTimer: ReturnType<typeof setTimeout> | undefined;
+  let lossWasReported = false;
+
+  const tell = (type: string, detail?: unknown) => subscribers.get(type)?.triggerChange({ type, detail });
+
+  function setIsOpen(value: boolean) {
+    if (value !== isOpen) {
+      isOpen = value;
+      tell(value ? 'online' : 'offline');
+      (value ? onOnline : onOffline)();
+    }
+    if (value) connectionWasOpenAtLeastOnce = true;
+  }
+
+  function onOnline() {
+    rejoin();
+    // once more after a burst of openings, when it is over
+    const isBurst = rejoinTimer !== undefined;
+    clearTimeout(rejoinTimer);
+    rejoinTimer = setTimeout(() => {
+      rejoinTimer = undefined;
+      if (isBurst) rejoin();
+    }, rejoinDelay);
+
+    clearTimeout(lossTimer);
+    if (lossWasReported) tell('reconnected');
+    lossWasReported = false;
+  }
+
+  function onOffline() {
+    if (!connectionWasOpenAtLeastOnce) return;
+    lossTimer = setTimeout(() => {
+      lossWasReported = true;
+      tell('disconnected');
+    }, graceForLosses);
+  }
+
+  function rejoin() {
+    if (isOpen) for (const room of currentRooms) service.writeRooms('join', room);
+  }
+
+  async function flushRooms() {
+    if (!isOpen) console.warn('Wanted to join rooms but the connection is not open, yet');
+    const changes = [
+      { action: 'join', rooms: [...joins] },
+      { action: 'leave', rooms: [...leaves] },
+    ];
+    joins.clear();
+    leaves.clear();
+    for (const { action, rooms } of changes) {
+      if (rooms.length) service.write({ messagetype: 'rooms', action, rooms }).catch((error) => console.error('Rooms not sent', error));
+    }
+  }
+
+  function read(message: SocketMessage) {
+    const { messagetype, modelName, data } = message ?? {};
+    if (!messagetype) {
+      console.error('SocketService :: Socket message was malformed and could not be read!', message);
+      return;
+    }
+    console.debug(`socket::${messagetype}::${modelName}`);
+    if (messagetype === 'push' || messagetype === 'sync' || messagetype === 'broadcast') {
+      tell(`socket::${messagetype}::${modelName}`, message);
+    } else if (messagetype === 'error') {
+      if (data) tell('error', data);
+      else if (message.error) console.error(message.error);
+    }
+  }
+
+  client.onOpened(() => {
+    openRequestPending = false;
+    setIsOpen(true);
+    console.info('Connection is alive and kicking');
+  });
+  client.onReconnectScheduled(({ attempt, retries }) => {
+    setIsOpen(false);
+    console.info(`Reconnecting. This is attempt ${attempt} out of ${retries}`);
+  });
+  client.onEnded(() => {
+    openRequestPending = false;
+    setIsOpen(false);
+    console.info('Disconnected');
+  });
+  client.onMessage(read);
+
+  const nameOf = (kind: string, id?: number | string, postfix?: string) =>
+    ['tavrin_room', kind, id, postfix].filter((piece) => piece !== undefined && piece !== null && piece !== '').join('_');
+
+  const service: SocketService = {
+    on(type, observer) {
+      let callbacks = subscribers.get(type);
+      if (!callbacks) {
+        callbacks = ChangeCallbackMixin<InternalEvent>();
+        subscribers.set(type, callbacks);
+      }
+      return callbacks.onChange(observer);
+    },
+    isOnline: () => isOpen,
+
+    async write(message) {
+      const accessToken = await getAccessToken();
+      client.write({ ...message, accessToken });
+    },
+    writeRooms(action, room) {
+      const [wanted, other] = action === 'join' ? [joins, leaves] : [leaves, joins];
+      wanted.add(room);
+      other.delete(room);
+      clearTimeout(flushTimer);
+      flushTimer = setTimeout(flushRooms);
+    },
+
+    isRoomActive: (room) => currentRooms.has(room),
+    requestRoomByName(room) {
+      currentRooms.add(room);
+      const count = roomRequestCounts.get(room) ?? 0;
+      roomRequestCounts.set(room, count + 1);
+      if (count === 0) service.writeRooms('join', room);
+    },
+    releaseRoomByName(room) {
+      const count = (roomRequestCounts.get(room) ?? 0) - 1;
+      if (count > 0) {
+        roomRequestCounts.set(room, count);
+        return;
+      }
+      const forget = (name: string) => {
+        currentRooms.delete(name);
+        roomRequestCounts.delete(name);
+      };
+      forget(room);
+      for (const [userRoom, ending] of Object.entries(listRoomsOfUserRoom)) {
+        if (!room.startsWith(userRoom)) continue;
+        // the service ends these with the user's room
+        for (const name of [...currentRooms]) if (name.startsWith('tavrin_room_list_') && name.endsWith(ending)) forget(name);
+      }
+      service.writeRooms('leave', room);
+    },
+    requestRoom(kind, id, postfix) {
+      if (id === undefined || id === null || id === '') console.error('SocketService.requestRoom: Invalid id', id);
+      else service.requestRoomByName(nameOf(kind, id, postfix));
+    },
+    releaseRoom: (kind, id, postfix) => service.releaseRoomByName(nameOf(kind, id, postfix)),
+
+    getSparkId: () =>
+      new Promise((resolve) => {
+        if (!isOpen) return resolve(undefined);
+        client.requestId(resolve);
+        setTimeout(resolve, patienceForId);
+      }),
+
+    reconnect() {
+      setIsOpen(false);
+      client.end();
+      // an opening that was under way has ended with it
+      openRequestPending = false;
+      service.startup();
+    },
+    startup() {
+      if (globals.pretendToBeOffline || isOpen || openRequestPending) return;
+      openRequestPending = true;
+      client.open();
+    },
+    close() {
+      if (isOpen) client.end();
+    },
+  };
+
+  connectionChecker.onConnectionChanged(({ onLine }) => {
+    if (onLine && !isOpen && !openRequestPending) service.reconnect();
+  });
+  return service;
+}

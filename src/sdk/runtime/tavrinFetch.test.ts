@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest';
+import { makeTavrinFetch } from './tavrinFetch';
+import { makeUrlUtils } from './urlUtils';
+
+const json = { 'content-type': 'application/json;charset=UTF-8' };
+const dynamicHeaders = { Authorization: 'Bearer secret', 'tavrin-spark-id': 'spark', 'accept-language': null };
+
+function client({ answer = () => new Response(null, { status: 204 }), pretendToBeOffline = false } = {}) {
+  const fetch = vi.fn<(address: string, init: any) => Promise<Response>>(async () => answer());
+  const tavrinFetch = makeTavrinFetch({
+    fetch: fetch as any,
+    apiPrefix: '/api/v1/',
+    urlUtils: makeUrlUtils('https://tavrin.example'),
+    clientVersion: '1',
+    appType: 'fendra',
+    pretendToBeOffline,
+    getDynamicDefaultHeaders: async () => dynamicHeaders,
+  });
+  const sent = () => {
+    const [address, { headers, ...options }] = fetch.mock.lastCall!;
+    return { address, headers: Object.fromEntries(headers), ...options };
+  };
+  return { tavrinFetch, fetch, sent };
+}
+
+test('paths, templates and queries become addresses below the origin of the service', async () => {
+  const { getAbsolutePath, stringifyQueryParams } = makeUrlUtils('https://a');
+  expect(['', '/alive?x=1', '//b', 'https://a/c'].map(getAbsolutePath)).toEqual([
+    'https://a/',
+    'https://a/alive?x=1',
+    'https://a/b',
+    'https://a/c',
+  ]);
+  const query = { fromDate: '2024-01-01T10:00', ids: [1, 2], none: [], gone: undefined, cleared: null, setCookie: true };
+  expect(stringifyQueryParams(query)).toBe('?fromDate=2024-01-01T10%3A00&ids=1&ids=2&setCookie=true');
+  expect(stringifyQueryParams({ none: [], gone: undefined })).toBe('');
+
+  const { tavrinFetch, sent } = client();
+  await tavrinFetch({ url: '/users/me', query: { full: false } });
+  expect(sent()).toMatchObject({ address: 'https://tavrin.example/api/v1/users/me?full=false', method: 'get', credentials: 'same-origin' });
+});
+
+test('a value from outside stays one segment of the path', () => {
+  const { buildUrl } = client().tavrinFetch;
+  expect(buildUrl('organizations/:organizationId/users/:userId', { organizationId: 3, userId: 9 })).toBe('organizations/3/users/9');
+  expect(buildUrl('emails/:id/verify', { id: '../../users/me?x=y#z' })).toBe('emails/..%2F..%2Fusers%2Fme%3Fx%3Dy%23z/verify');
+  expect(() => buildUrl('emails/:id/verify', { id: '..' })).toThrow();
+  expect(() => buildUrl('emails/:id/verify', {})).toThrow('id is missing');
+});
+
+test('own headers win over those of the moment, and these over the defaults; the body is always JSON', async () => {
+  const { tavrinFetch, sent } = client();
+  await tavrinFetch.post('a', { b: 1 }, { headers: { 'Content-Type': 'text/plain', Accept: 'text/html', AUTHORIZATION: 'Bearer own' } });
+  expect(sent()).toMatchObject({ method: 'post', body: '{"b":1}' });
+  expect(sent().headers).toEqual({
+    accept: 'text/html',
+    authorization: 'Bearer own',
+    'content-type': 'application/json;charset=UTF-8',
+    'tavrin-app-type': 'fendra',
+    'tavrin-client-version': '1',
+    'tavrin-spark-id': 'spark',
+  });
+  await tavrinFetch.delete('a');
+  expect(sent().body).toBeUndefined();
+});
+
+test('the token goes to the service only', async () => {
+  const { tavrinFetch, sent } = client();
+  for (const address of ['https://tavrin.example.evil/x', 'http://tavrin.example/x', 'https://files.example/x']) {
+    await tavrinFetch.get(address);
+    expect(sent().address).toBe(address);
+    expect(sent().headers).not.toHaveProperty('authorization');
+    expect(sent().headers).not.toHaveProperty('tavrin-spark-id');
+  }
+  await tavrinFetch.get('https://tavrin.example/files/1');
+  expect(sent().headers.authorization).toBe('Bearer secret');
+});
+
+test.each<[string, () => Response, unknown]>([
+  ['JSON', () => new Response('{"a":1}', { headers: json }), { a: 1 }],
+  ['text', () => new Response('hello', { headers: { 'content-type': 'text/plain' } }), 'hello'],
+  ['no type', () => new Response(new Uint8Array([1])), null],
+  ['nothing', () => new Response(null, { status: 204, headers: json }), null],
+])('an answer of %s', async (_, answer, expected) => {
+  expect(await client({ answer }).tavrinFetch.get('a')).toEqual(expected);
+});
+
+test.each<[() => Response, unknown]>([
+  [() => Response.json({ error: { code: 'C2', message: 'Not here' } }, { status: 404 }), { code: 'C2', message: 'Not here' }],
+  [
+    () => new Response('<p>Bad gateway', { status: 502, headers: { 'content-type': 'text/html' } }),
+    new Error('Unexpected non-json error.'),
+  ],
+])('a refusal rejects with the error of the service', async (answer, error) => {
+  await expect(client({ answer }).tavrinFetch.get('a')).rejects.toEqual(error);
+});
+
+test('nothing is sent while the client pretends to be offline, and no secret is logged', async () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  const { tavrinFetch, fetch } = client({ pretendToBeOffline: true });
+  await expect(tavrinFetch.post('auth/login', { password: 'open sesame' })).rejects.toThrow('Network request failed');
+  await expect(tavrinFetch('https://elsewhere.example')).rejects.toThrow('Network request failed');
+  expect(fetch).not.toHaveBeenCalled();
+  expect(JSON.stringify(log.mock.calls)).not.toContain('sesame');
+  log.mockRestore();
+});

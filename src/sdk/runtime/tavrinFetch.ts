@@ -1,0 +1,96 @@
+import { encodePathSegment, mayGetAccessToken } from '../../shared/addresses';
+import type { AppType } from '../../shared/records';
+import type { FetchOptions, TavrinFetch, UrlUtils } from '../types';
+
+type Headers = Record<string, string | null | undefined>;
+
+interface Options {
+  fetch: typeof globalThis.fetch;
+  /** "api/v1" */
+  apiPrefix: string;
+  urlUtils: UrlUtils;
+  clientVersion: string;
+  appType: AppType;
+  pretendToBeOffline?: boolean;
+  /** Asked anew for every request, in the same step in which the request is made. */
+  getDynamicDefaultHeaders?: () => Headers | Promise<Headers>;
+}
+
+/** What only the service may see. */
+const secretHeaders = ['authorization', 'tavrin-spark-id'];
+
+const lowerCased = (headers: Headers = {}): Headers =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+
+/** The REST client of the data SDK. */
+export function makeTavrinFetch(options: Options): TavrinFetch {
+  const { urlUtils, pretendToBeOffline, getDynamicDefaultHeaders = () => ({}) } = options;
+  const apiPrefix = options.apiPrefix.replace(/^\/+|\/+$/g, '');
+  const staticHeaders: Headers = {
+    accept: 'application/json',
+    'tavrin-client-version': options.clientVersion,
+    'tavrin-app-type': options.appType,
+  };
+
+  const absolute = (url: string) => (url.startsWith('http') ? url : urlUtils.getAbsolutePath(`${apiPrefix}/${url.replace(/^\/+/, '')}`));
+
+  async function send(config: FetchOptions & { url: string }) {
+    if (pretendToBeOffline) {
+      // the body may hold a password, and the query a token
+      console.log('TavrinFetch: pretend to be offline', config.method ?? 'get', config.url);
+      throw new Error('Network request failed');
+    }
+    const { url, query, headers, ...requestOptions } = config;
+    // before anything is awaited: the state asks while it is being built, and would otherwise wait for itself
+    const dynamicHeaders = lowerCased(await getDynamicDefaultHeaders());
+
+    const address = absolute(url) + (query ? urlUtils.stringifyQueryParams(query) : '');
+    if (!mayGetAccessToken(address, urlUtils.getAbsolutePath(''))) {
+      for (const name of secretHeaders) delete dynamicHeaders[name];
+    }
+    const merged = Object.entries({ ...staticHeaders, ...dynamicHeaders, ...lowerCased(headers) });
+    const response = await options.fetch(address, {
+      method: 'get',
+      ...requestOptions,
+      credentials: 'same-origin',
+      headers: merged.filter((header): header is [string, string] => header[1] !== undefined && header[1] !== null),
+    });
+    return read(response);
+  }
+
+  const fetch = (urlOrConfig: string | (FetchOptions & { url: string }), config?: FetchOptions) =>
+    send(typeof urlOrConfig === 'string' ? { ...config, url: urlOrConfig } : urlOrConfig);
+
+  const withJson = (method: string) => (url: string, data?: unknown, config?: FetchOptions) =>
+    send({
+      ...config,
+      url,
+      method,
+      body: JSON.stringify(data),
+      headers: { ...lowerCased(config?.headers), 'content-type': 'application/json;charset=UTF-8' } as Record<string, string>,
+    });
+
+  return Object.assign(fetch, {
+    get: (url: string, config?: FetchOptions) => send({ ...config, url, method: 'get' }),
+    post: withJson('post'),
+    put: withJson('put'),
+    delete: withJson('delete'),
+    buildUrl: (template: string, values: Record<string, any> = {}) =>
+      template.replace(/\/:([^/]+)/g, (_, name) => {
+        if (values[name] === undefined || values[name] === null) throw new Error(`${template}: ${name} is missing.`);
+        return `/${encodePathSegment(values[name])}`;
+      }),
+  });
+}
+
+async function read(response: Response) {
+  const contentType = response.headers.get('content-type');
+  const isJson = contentType?.startsWith('application/json');
+  if (!response.ok) {
+    if (!isJson) throw new Error('Unexpected non-json error.');
+    const { error } = (await response.json()) ?? {};
+    throw error ?? new Error('The service refused the request without a reason.');
+  }
+  if (response.status === 204 || !contentType) return null;
+  return isJson ? response.json() : response.text();
+}
