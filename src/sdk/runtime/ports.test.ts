@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest';
+import type { SdkPort } from '../types';
+import { makeAbortRequestService } from './abortRequests';
+import { makePorts, serializeError } from './ports';
+
+let logged: MockInstance;
+beforeEach(() => {
+  logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => logged.mockRestore());
+
+const abortRequests = makeAbortRequestService();
+
+/** A port as workers have them: what is posted must be possible to copy. */
+function makePort() {
+  const received: any[] = [];
+  let listener: (event: any) => void = () => {};
+  const port: SdkPort = {
+    postMessage: (message) => received.push(structuredClone(message)),
+    addEventListener(_type, callback) {
+      listener = callback;
+    },
+  };
+  const send = async (data: unknown, event = {}) => {
+    listener({ data, ...event });
+    await new Promise((resolve) => setTimeout(resolve));
+    return received.splice(0);
+  };
+  return { port, received, send, ask: (request: object) => send({ sentByTavrinSDK: true, messageId: 'm', ...request }) };
+}
+
+function serve(isInPage = false) {
+  const ports = makePorts({ isInPage });
+  const pages = [makePort(), makePort()];
+  const put = vi.fn(async () => null);
+  for (const { port } of pages) {
+    ports.serve(port, {
+      optimisticState: {
+        dispatch: async ({ action }) => (action === 'CREATE' ? { id: 1 } : Promise.reject({ code: 'C5', statusCode: 400 })),
+      },
+      loaders: {
+        LIST: {
+          load: (identifiers, params) => ({ identifiers, params }),
+          loadFunction: () => () => {},
+          search: () => Promise.reject(abortRequests.start({ abortKey: null, name: 'search' }).getAbortError()),
+        },
+      },
+      commands: { sum: ([a, b]) => a + b, login: () => Promise.reject(new TypeError('wrong')) },
+      tavrinFetch: { put, buildUrl: (template, values) => `${template} ${JSON.stringify(values)}` },
+      AbortRequestService: abortRequests,
+    });
+  }
+  return { ...ports, pages, put };
+}
+
+const load = { type: 'loadRequest', resource: 'LIST', function: 'load' };
+
+test('answers every kind of request at the port that asked', async () => {
+  const { pages, put } = serve();
+  const [{ ask }, other] = pages;
+  const marked = { sentByTavrinSDK: true, messageId: 'm' };
+
+  expect(await ask({ ...load, identifiers: { id: 1 }, params: { a: 2 } })).toEqual([
+    { ...marked, type: 'loadResponse', result: { identifiers: { id: 1 }, params: { a: 2 } } },
+  ]);
+  expect(await ask({ type: 'dispatchRequest', params: { action: 'CREATE' } })).toEqual([
+    { ...marked, type: 'dispatchResponse', result: { id: 1 } },
+  ]);
+  expect(await ask({ type: 'commandRequest', function: 'sum', params: [1, 2], messageId: 0 })).toEqual([
+    { ...marked, type: 'commandResponse', result: 3, messageId: 0 },
+  ]);
+  expect(await ask({ type: 'broadcastRequest', resource: 'LIST_ENTRY', identifiers: { listId: 5, uuid: 'u' }, message: 'hi' })).toEqual([
+    { ...marked, type: 'broadcastResponse', result: null },
+  ]);
+  expect(put).toHaveBeenCalledWith('/lists/:listId/entries/:uuid/broadcast {"listId":5,"uuid":"u"}', 'hi');
+  expect(other.received).toEqual([]);
+});
+
+test.each<[object, object, boolean]>([
+  [{ ...load, function: 'nothing' }, { message: 'This function does not exist: nothing' }, false],
+  [{ ...load, resource: 'NOTHING' }, { message: 'This function does not exist: load' }, false],
+  [{ ...load, function: 'constructor' }, { message: 'This function does not exist: constructor' }, false],
+  [{ type: 'commandRequest', function: 'toString' }, { message: 'This function does not exist: toString' }, false],
+  [{ type: 'commandRequest', function: 'login', params: { password: 'secret' } }, { name: 'TypeError', message: 'wrong' }, true],
+  [{ type: 'dispatchRequest', params: { action: 'X', payload: 'secret' } }, { code: 'C5' }, true],
+  [{ ...load, function: 'search' }, { message: 'search was aborted.' }, false],
+  // an answer that cannot be copied is a failure, not silence
+  [{ ...load, function: 'loadFunction' }, { name: 'DataCloneError' }, true],
+])('%o fails with %o', async (request, error, isLogged) => {
+  const answers = await serve().pages[0].ask(request);
+  expect(answers).toMatchObject([{ messageId: 'm', error }]);
+  expect(answers[0]).not.toHaveProperty('result');
+  expect(logged).toHaveBeenCalledTimes(isLogged ? 1 : 0);
+  expect(JSON.stringify(logged.mock.calls)).not.toContain('secret');
+});
+
+test('what is no request of a page is ignored', async () => {
+  const { send } = serve().pages[0];
+  const request = { ...load, messageId: 'm', sentByTavrinSDK: true };
+  for (const message of [{ ...request, sentByTavrinSDK: 'true' }, [request], null, 'load', { ...request, type: 'loadResponse' }]) {
+    expect(await send(message)).toEqual([]);
+  }
+  expect(await send({ ...request, messageId: null })).toEqual([]);
+  expect(logged).toHaveBeenCalledWith('Got load request without messageId.');
+});
+
+test('on the page only its own window is heard', async () => {
+  const { port, send } = serve(true).pages[0];
+  const request = { ...load, messageId: 'm', sentByTavrinSDK: true };
+  expect(await send(request, { source: {} })).toEqual([]);
+  expect(await send(request, { source: port })).toHaveLength(1);
+});
+
+test('events reach every page until it says goodbye; its last request is still answered', async () => {
+  const { pages, emitEvent, openPorts } = serve();
+  await pages[0].send({ type: 'disconnect', sentByTavrinSDK: true });
+  emitEvent({ name: 'queueChanged', queue: [] });
+  expect(pages.map(({ received }) => received)).toEqual([
+    [],
+    [{ type: 'event', event: { name: 'queueChanged', queue: [] }, sentByTavrinSDK: true }],
+  ]);
+  expect(openPorts).toHaveLength(1);
+  expect(await pages[0].ask(load)).toHaveLength(1);
+});
+
+test('of an error only some fields travel', () => {
+  const record = { code: 'S6', name: 'Not available', description: 'Why', statusCode: 500, nameTranslateId: 'X' };
+  expect(serializeError(record)).toEqual({ code: 'S6', name: 'Not available', description: 'Why' });
+  expect(Object.keys(serializeError(new RangeError('far')))).toEqual(['name', 'stack', 'message']);
+  expect(serializeError(undefined)).toEqual({});
+});
+
+test('the latest request under a key wins', () => {
+  const [first, second] = [1, 2].map(() => abortRequests.start({ abortKey: 'K', name: 'search' }));
+  expect([first.wasAborted(), second.wasAborted()]).toEqual([true, false]);
+  first.end();
+  expect(second.wasAborted()).toBe(false);
+  abortRequests.abort('K');
+  expect(second.wasAborted()).toBe(true);
+  expect(abortRequests.isAbortError(second.getAbortError())).toBe(true);
+  expect(abortRequests.isAbortError(null)).toBe(false);
+});

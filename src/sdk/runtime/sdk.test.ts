@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { signUp, startService, type TestService } from '../../../tests/fixtures/service';
+import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+const running: TestSdk[] = [];
+const start = (options: Parameters<typeof startSdk>[0]) => {
+  const sdk = startSdk(options);
+  running.push(sdk);
+  return sdk;
+};
+
+beforeEach(() => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+  vi.restoreAllMocks();
+});
+
+async function withService(run: (service: TestService) => Promise<void>) {
+  const service = await startService();
+  await run(service).finally(() => service.close());
+}
+
+const isChangeOf = (resource: string) => (event: { name: string; resource?: string }) =>
+  event.name === 'resourceChanged' && event.resource === resource;
+
+test('every command of the vocabulary exists, and no other', () => {
+  expect(Object.keys(start({}).components.commands).sort()).toEqual([...tavrinSDKConstants.commands].sort());
+});
+
+test('a browser that has never seen the client signs in, and a start without connection keeps what it had', () =>
+  withService(async (service) => {
+    const store = makeStore();
+    const email = `grace.${Date.now()}@example.com`;
+    const first = start({ url: service.url, store });
+    expect(await first.load('ACCESS_TOKEN')).toBeUndefined();
+    await first.command('register', { fullname: 'Grace', email, password: 'cobol1959', marketingConsent: false });
+    await expect(first.command('login', { emailOrUsername: email, password: 'wrong' })).rejects.toMatchObject({ code: 'A9' });
+    const { user, token } = await first.command('login', { emailOrUsername: email, password: 'cobol1959' });
+    expect(first.events.filter(({ name }) => name === 'resourceChanged').map(({ resource }) => resource)).toEqual([
+      'ACCESS_TOKEN',
+      'CURRENT_USER',
+    ]);
+    const queue = [{ action: 'UPDATE_LIST', uuid: 'u' }];
+    await first.components.tavrinIndexedDB.keyValueStore.setItem('tavrin-offline-storage-queue', queue);
+    first.close();
+
+    const second = start({ store });
+    expect(await second.load('ACCESS_TOKEN')).toBe(token);
+    expect(second.components.inMemoryDb.getData()).toMatchObject({ currentUser: { id: user.id, fullname: 'Grace' } });
+    expect(await second.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue')).toEqual(queue);
+    await second.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
+    // nothing local is lost by a sign-out that did not happen
+    await expect(second.command('logout')).rejects.toMatchObject({ code: 'S6', description: 'Logout is not available offline.' });
+    expect(await second.load('ACCESS_TOKEN')).toBe(token);
+
+    await second.command('internalLogout');
+    expect(second.events.slice(-3)).toMatchObject([
+      { token: null },
+      { user: null },
+      { name: 'legacyEvent', args: ['tavrin-user-logged-out'] },
+    ]);
+    second.close();
+    expect(await start({ store, url: service.url }).load('ACCESS_TOKEN')).toBeFalsy();
+  }));
+
+test('what one device does, the other one hears', () =>
+  withService(async (service) => {
+    const ada = await signUp(service);
+    const [desk, phone] = [1, 2].map(() => start({ url: service.url }));
+    for (const sdk of [desk, phone]) {
+      await sdk.command('loginViaToken', { token: ada.token });
+      await sdk.command('requestSocketRoom', `tavrin_room_user_${ada.id}`);
+    }
+    await vi.waitUntil(() => phone.components.SocketService.isOnline() && phone.components.SocketService.getSparkId());
+    await new Promise((resolve) => setTimeout(resolve, 100));
+
+    await desk.command('changeTimezone', 'Europe/London');
+    const { user } = await phone.event((event) => isChangeOf('CURRENT_USER')(event) && event.user.timezone);
+    expect(user.timezone).toBe('Europe/London');
+    expect(phone.components.inMemoryDb.getData().currentUser).toEqual(user);
+  }));
+
+/** A service of a few lines: what it is asked for is counted. */
+function answering(answers: Record<string, unknown>) {
+  const requests: string[] = [];
+  const fetch = async (address: any, { method = 'get' } = {}) => {
+    const path = new URL(address).pathname.replace('/api/v1/', '');
+    if (path === 'elementcategories' || path === 'backgrounds') return Response.json([{ id: 1 }]);
+    if (path === '/alive') return new Response(null, { status: 204 });
+    requests.push(method === 'get' ? path : `${method} ${path}`);
+    const answer = answers[path];
+    return answer === undefined ? Response.json({ error: { code: 'C2' } }, { status: 404 }) : Response.json(answer);
+  };
+  const sdk = start({ fetch: fetch as typeof globalThis.fetch });
+  return { sdk, answers, asked: () => requests.splice(0).sort() };
+}
+
+test('reads again only what has changed', async () => {
+  const access = (resourceId: number) => ({ resourceType: 'list', resourceId, uuid: `a${resourceId}` });
+  const stamps = { accesses: '1', workspaces: '1', lists: '1', userViews: null, notifications: '1' };
+  const { sdk, answers, asked } = answering({
+    'users/me/resources-updated-at': stamps,
+    'users/me/sync-accesses': [access(1), access(2)],
+    'users/me/workspacesWithLists': [{ id: 1, lists: [] }],
+    'users/me/new-notifications-in-minimal-format': [{ id: 7 }],
+  });
+  const sync = async (changed: object) => {
+    answers['users/me/resources-updated-at'] = Object.assign(stamps, changed);
+    await sdk.command('syncAllUserResources');
+    return asked().filter((path) => path !== 'users/me/resources-updated-at');
+  };
+  // the accesses ask for the workspaces too, and share the request
+  const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
+  expect(await sync({})).toEqual(['users/me/new-notifications-in-minimal-format', accesses, workspaces]);
+  expect(await sync({})).toEqual([]);
+  expect(await sync({ lists: '2' })).toEqual([workspaces]);
+
+  answers[accesses] = [access(2), access(1)];
+  await sdk.command('syncAccesses');
+  expect(asked()).toEqual([accesses]);
+  answers[accesses] = [access(3), access(1)];
+  await sdk.command('syncAccesses');
+  // joins the request that has begun meanwhile
+  await sdk.command('syncWorkspacesWithLists');
+  expect(asked()).toEqual([accesses, workspaces]);
+
+  // what failed is read again the next time
+  delete answers[workspaces];
+  await expect(sync({ workspaces: '3' })).rejects.toMatchObject({ code: 'C2' });
+  asked();
+  answers[workspaces] = [];
+  expect(await sync({})).toEqual([workspaces]);
+});
+
+test('parameters are checked before anything is sent', async () => {
+  const { sdk, asked } = answering({ '/webhooks': {}, webhooks: { id: 1 } });
+  await sdk.load('ACCESS_TOKEN');
+  const bad: [string, unknown, object][] = [
+    ['loginViaToken', { token: 5 }, {}],
+    ['deleteThirdPartyWebhook', '5', { code: 'C5', description: 'Invalid webhookId.' }],
+    ['getWebhooksForList', null, { code: 'C5', description: 'Invalid listId' }],
+    ['getExternalOembedSnippet', {}, { code: 'C5', description: 'Missing resource url.' }],
+    ['createThirdPartyWebhook', { triggerType: 1, listId: 1, url: 'https://a' }, {}],
+    ['getBackground', { backgroundId: 1.5 }, {}],
+  ];
+  for (const [name, params, error] of bad) await expect(sdk.command(name, params)).rejects.toMatchObject(error);
+  expect(asked()).toEqual([]);
+  expect(await sdk.command('createThirdPartyWebhook', { provider: 'x', triggerType: 1, listId: 1, url: 'https://a' })).toEqual({ id: 1 });
+});
