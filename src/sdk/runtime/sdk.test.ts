@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signUp, startService, type TestService } from '../../../tests/fixtures/service';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
+import type { SdkEvent } from '../types';
 
 const running: TestSdk[] = [];
 const start = (options: Parameters<typeof startSdk>[0]) => {
@@ -74,12 +75,16 @@ test('what one device does, the other one hears', () =>
       await sdk.command('loginViaToken', { token: ada.token });
       await sdk.command('requestSocketRoom', `tavrin_room_user_${ada.id}`);
     }
-    await vi.waitUntil(() => phone.components.SocketService.isOnline() && phone.components.SocketService.getSparkId());
-    await new Promise((resolve) => setTimeout(resolve, 100));
-
-    await desk.command('changeTimezone', 'Europe/London');
-    const { user } = await phone.event((event) => isChangeOf('CURRENT_USER')(event) && event.user.timezone);
-    expect(user.timezone).toBe('Europe/London');
+    const isChanged = (event: SdkEvent) => isChangeOf('CURRENT_USER')(event) && event.user.timezone === 'Europe/London';
+    // again, should the change come before the service has let the phone into the room
+    await vi.waitUntil(
+      async () => {
+        await desk.command('changeTimezone', 'Europe/London');
+        return phone.events.some(isChanged);
+      },
+      { timeout: 10_000 },
+    );
+    const { user } = await phone.event(isChanged);
     expect(phone.components.inMemoryDb.getData().currentUser).toEqual(user);
   }));
 
