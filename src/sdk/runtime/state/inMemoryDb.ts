@@ -1,4 +1,4 @@
-import { isEmpty, pick } from 'lodash-es';
+import { differenceBy, isEmpty, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
@@ -73,6 +73,10 @@ const SERVICE_LISTS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'ba
 type ServiceList = keyof typeof SERVICE_LISTS;
 const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
 
+/** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
+const alone = <Result>(task: () => Promise<Result>): Promise<Result> =>
+  globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', task) : task();
+
 const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 
 interface Dependencies {
@@ -128,10 +132,11 @@ export function makeInMemoryDb({
     if (store.isSupported === false) return;
     await store.clear();
     await storageOf('DB_VERSION').save({}, SCHEMA_VERSION);
+    // by now another tab may have stored its sign-in or changes of its own
+    const merge = (held: any, former: any) => (Array.isArray(held) ? [...differenceBy(former, held, 'uuid'), ...held] : (held ?? former));
     await Promise.all(
       KEPT_KEYS.map((key, index) =>
-        // another tab may have written a newer value by now
-        isEmpty(kept[index]) ? undefined : store.keyValueStore.modifyItem(key, (held) => held ?? kept[index]),
+        isEmpty(kept[index]) ? undefined : store.keyValueStore.modifyItem(key, (held) => merge(held, kept[index])),
       ),
     );
   }
@@ -168,13 +173,13 @@ export function makeInMemoryDb({
     await store.initialLoad;
     let tree: StateTree;
     try {
-      await checkSchemaVersion();
+      await alone(checkSchemaVersion);
       tree = await loadInitialState(getMissing);
     } catch (error) {
       console.error('Loading intial state failed.', error);
       try {
         // a new store does not cure a failed request
-        if (error !== requestError) await resetStorage(await readKept().catch(() => []));
+        if (error !== requestError) await alone(async () => resetStorage(await readKept().catch(() => [])));
         tree = await loadInitialState(getMissing);
       } catch {
         console.error('Second attempt to load intial state failed.', error);
@@ -312,7 +317,7 @@ export function makeInMemoryDb({
       // what is written later would outlive the deletion
       await writes;
       const accessToken = getData().accessToken ?? null;
-      await resetStorage(stayLoggedIn ? await readKept() : []);
+      await alone(async () => resetStorage(stayLoggedIn ? await readKept() : []));
       const fresh = await loadInitialState(getMissing);
       await Promise.all(serviceLists.map(storeAnswer));
       if (stayLoggedIn && store.isSupported !== false) storageOf('ACCESS_TOKEN').save({}, accessToken).catch(reportWriteError);
