@@ -20,8 +20,16 @@ export function found<Value>(value: Value | null | undefined): Value {
   return value;
 }
 
+const records = new Set<unknown>(Object.values(TavrinErrorCodes));
+
+/** The failure that the caller is told, or null for what nobody foresaw. Code shared with the client throws the bare record. */
+export function toFailure(error: unknown): Failure | null {
+  if (error instanceof Failure) return error;
+  return records.has(error) ? new Failure(error as ErrorCodeRecord) : null;
+}
+
 export function errorBody(error: unknown): { error: ApiError } {
-  const { record, message } = error instanceof Failure ? error : failure('UNKNOWN_ERROR');
+  const { record, message } = toFailure(error) ?? failure('UNKNOWN_ERROR');
   const { code, statusCode, name, description } = record;
   return { error: { code, statusCode, name, message, description } };
 }

@@ -4,7 +4,7 @@ import { readBody } from './body';
 import { answering, type Caller } from './caller';
 import { indexPage } from './clientFiles';
 import { openDatabase } from './database';
-import { errorBody, Failure, failure } from './errors';
+import { errorBody, failure, toFailure } from './errors';
 import { identify } from './identify';
 import { limitRequests } from './limits';
 import { isOwnHost } from './ownHost';
@@ -93,7 +93,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         outcome = await answer(request, response, url);
         await disturbance?.after(request);
       } catch (error) {
-        if (!(error instanceof Failure)) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
+        if (!toFailure(error)) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
         const body = errorBody(error);
         outcome = new Reply(JSON.stringify(body), { 'content-type': 'application/json' }, body.error.statusCode);
       }

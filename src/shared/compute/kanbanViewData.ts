@@ -1,0 +1,187 @@
+import { castArray, sumBy, uniqBy } from 'lodash-es';
+import { aggegrateModi } from '../constants/aggregations';
+import { listVisibilityTypes } from '../constants/lists';
+import { TavrinErrorCodes } from '../errorCodes';
+import type {
+  Access,
+  BoardCount,
+  BoardData,
+  BoardSum,
+  BoardTotals,
+  CategorySortOrder,
+  FilterTree,
+  List,
+  ListElement,
+  ListEntry,
+  OrderTerm,
+} from '../records';
+import { getPrimaryColumn } from '../workerUtils/sorting';
+import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
+
+/** Ids of categories or users: the value that the entries of a column or section have in common. [] is no value. */
+type Combination = number[];
+
+interface Group {
+  combination: Combination;
+  entries: ListEntry[];
+}
+
+/** The field whose values make the columns or the sections. */
+interface Axis {
+  element: ListElement;
+  valueKey: string;
+}
+
+interface Cell {
+  /** The combinations of the cell under the keys of their fields. */
+  tags: Record<string, Combination>;
+  entries: ListEntry[];
+}
+
+export interface BoardOptions extends ListData {
+  list: Pick<List, 'visibility'>;
+  /** Of the list, for all its fields. */
+  categorySortOrders: readonly CategorySortOrder[];
+  listAccesses: readonly Access[];
+  workspaceAccesses: readonly Access[];
+  filter?: FilterTree | null;
+  elementIdX: number;
+  elementIdY?: number | null;
+  aggregateParams?: { elementId: number; aggregateModus: string } | null;
+  orderBy?: readonly OrderTerm[] | OrderTerm | null;
+  /** Of each cell. */
+  skipPerCategory?: number;
+  limitPerCategory?: number;
+}
+
+const sortIds = (ids: unknown): Combination => (Array.isArray(ids) ? [...ids].sort((a, b) => a - b) : []);
+const toKey = (combination: Combination) => (combination.length > 0 ? combination.join('-') : '_');
+
+function getAxis(elementId: number, data: ListData): Axis {
+  const element = Object.values(data.listElementsByUuid).find(({ id }) => id === elementId);
+  if (!element) throw TavrinErrorCodes.NOT_FOUND;
+  const elementcategory = data.elementcategories.find(({ id }) => id === element.elementcategory);
+  if (elementcategory?.name !== 'Categories' && elementcategory?.name !== 'Persons') throw TavrinErrorCodes.BAD_REQUEST;
+  return { element, valueKey: getPrimaryColumn({ listElement: element, elementcategory }) };
+}
+
+/** Single ids first, in their order; then no value and several ids, as they come. */
+function groupByValue(entries: readonly ListEntry[], { valueKey }: Axis): Group[] {
+  const groups = new Map<string, Group>();
+  for (const entry of entries) {
+    const combination = sortIds(entry[valueKey as keyof ListEntry]);
+    const key = toKey(combination);
+    const group = groups.get(key);
+    if (group) group.entries.push(entry);
+    else groups.set(key, { combination, entries: [entry] });
+  }
+  const rank = ({ combination }: Group) => (combination.length === 1 ? combination[0] : Number.MAX_SAFE_INTEGER);
+  return [...groups.values()].sort((one, other) => rank(one) - rank(other));
+}
+
+/**
+ * The order of the columns: those that were put in an order, then whatever can be chosen, then what else occurs.
+ * Entries without a value come first unless somebody moved them.
+ */
+function getCombinationOrder({ element }: Axis, groups: Group[], options: BoardOptions): Combination[] {
+  const stored = options.categorySortOrders.find(({ elementId }) => elementId === element.id)?.sortedCategoryIds ?? [];
+  const ranks = new Map([['_', -1], ...stored.map((combination, index) => [toKey(sortIds(combination)), index] as const)]);
+  const candidates = [...getChoices(element, options), ...groups.map(({ combination }) => combination)];
+  const rank = (combination: Combination) => ranks.get(toKey(combination)) ?? stored.length;
+  return uniqBy(candidates, toKey).sort((one, other) => rank(one) - rank(other));
+}
+
+function getChoices(element: ListElement, { elementcategories, list, listAccesses, workspaceAccesses }: BoardOptions): Combination[] {
+  const category = elementcategories.find(({ id }) => id === element.elementcategory);
+  if (category?.name === 'Categories') {
+    return (element.elementData?.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at).map(({ id }) => [id]);
+  }
+  const isOpenToWorkspace = list.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
+  return [...listAccesses, ...(isOpenToWorkspace ? workspaceAccesses : [])].flatMap(({ userId }) => (userId ? [[userId]] : []));
+}
+
+/** What is summed in each cell; nothing when the board cannot sum it. */
+function getSummedValue({ aggregateParams, listElementsByUuid, elementcategories }: BoardOptions): ((entry: ListEntry) => number) | null {
+  if (!aggregateParams) return null;
+  const element = Object.values(listElementsByUuid).find(({ id }) => id === aggregateParams.elementId);
+  const elementcategory = elementcategories.find(({ id }) => id === element?.elementcategory);
+  if (!element || !elementcategory) {
+    console.warn('Aggregation element not found.');
+    return null;
+  }
+  if (elementcategory.name !== 'Number' && elementcategory.name !== 'Formula') {
+    console.warn('Aggregation elementcategory not supported.');
+    return null;
+  }
+  if (aggregateParams.aggregateModus !== aggegrateModi.SUM) {
+    console.warn('Aggregation mode not supported.', aggregateParams.aggregateModus);
+    return null;
+  }
+  const valueKey = getPrimaryColumn({ listElement: element, elementcategory }) as keyof ListEntry;
+  return (entry) => Number.parseFloat(entry[valueKey] as string) || 0;
+}
+
+/**
+ * Everything that a board shows: the first entries of each cell, counts and sums, the order of columns and sections.
+ * Without sections the cells are the columns.
+ */
+export function buildKanbanViewData(options: BoardOptions): BoardData {
+  const { filter, elementIdX, elementIdY, orderBy, skipPerCategory = 0, limitPerCategory = 100, ...data } = options;
+  const axisX = getAxis(elementIdX, data);
+  const axisY = elementIdY ? getAxis(elementIdY, data) : null;
+
+  const all = sortEntries(data, data.listEntries.filter(isLive), orderBy ? castArray(orderBy as OrderTerm[]) : manualOrder);
+  const matching = new Set(filterEntries(data, all, filter));
+
+  const columns = groupByValue(all, axisX);
+  const sections = axisY ? groupByValue(all, axisY) : [];
+  const tag = (axis: Axis, { combination, entries }: Group): Cell => ({ tags: { [axis.valueKey]: combination }, entries });
+  const columnCells = columns.map((column) => tag(axisX, column));
+  const sectionCells = axisY ? sections.map((section) => tag(axisY, section)) : [];
+  const cells = axisY
+    ? sectionCells.flatMap(({ tags, entries }) =>
+        groupByValue(entries, axisX).map((column) => ({
+          tags: { ...tags, [axisX.valueKey]: column.combination },
+          entries: column.entries,
+        })),
+      )
+    : columnCells;
+
+  const getMatching = ({ entries }: Cell) => entries.filter((entry) => matching.has(entry));
+  const count = (cell: Cell): BoardCount => ({ total: cell.entries.length, filteredTotal: getMatching(cell).length, ...cell.tags });
+  const getValue = getSummedValue(options);
+  const sum = (sums: Cell[]): BoardSum[] =>
+    getValue
+      ? sums.map((cell) => ({
+          aggregation: sumBy(cell.entries, getValue),
+          filteredAggregation: sumBy(getMatching(cell), getValue),
+          ...cell.tags,
+        }))
+      : [];
+
+  return {
+    kanbanData: cells.flatMap((cell) => getMatching(cell).slice(skipPerCategory, skipPerCategory + limitPerCategory)),
+    elementX: axisX.element,
+    elementY: axisY?.element ?? null,
+    kanbanCountData: {
+      total: all.length,
+      filteredTotal: matching.size,
+      totalPerCell: cells.map(count),
+      totalPerColumn: columnCells.map(count),
+      totalPerSection: sectionCells.map(count),
+    },
+    kanbanAggregationData: {
+      aggregationsPerCell: sum(cells),
+      aggregationsPerColumn: sum(columnCells),
+      aggregationsPerSection: sum(sectionCells),
+    },
+    kanbanSortedCategoryIdsX: getCombinationOrder(axisX, columns, options),
+    kanbanSortedCategoryIdsY: axisY ? getCombinationOrder(axisY, sections, options) : [],
+  };
+}
+
+/** Its counts and sums alone. */
+export function buildKanbanTotals(options: BoardOptions): BoardTotals {
+  const { kanbanCountData, kanbanAggregationData } = buildKanbanViewData({ ...options, limitPerCategory: 0 });
+  return { kanbanCountData, kanbanAggregationData };
+}

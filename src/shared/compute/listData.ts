@@ -1,0 +1,47 @@
+import type { FilterTree, ListEntry, OrderTerm } from '../records';
+import type { FilterContext } from '../utils/entryTests';
+import { filterListEntries } from '../utils/filterEntries';
+import { getListEntrySortingHandler, sortListEntries } from '../workerUtils/sorting';
+
+/**
+ * What an answer about the entries of one list is computed from. The data SDK takes it from its offline state, the
+ * service from its database: the answers are the same.
+ */
+export interface ListData extends FilterContext {
+  /** All of the list, removed ones too. */
+  listEntries: readonly ListEntry[];
+}
+
+export const isLive = ({ deprecated_at }: Pick<ListEntry, 'deprecated_at'>): boolean => !deprecated_at;
+
+export const filterEntries = (
+  { listElementsByUuid, elementcategories, currentUser, userTagAssignments }: FilterContext,
+  listEntries: ListEntry[],
+  filter: FilterTree | null = null,
+): ListEntry[] =>
+  filterListEntries({
+    listEntries,
+    filter,
+    listElementsByUuid,
+    elementcategories,
+    currentUser,
+    userTagAssignments: userTagAssignments ?? [],
+  });
+
+/** What ties is in the order of the ids, so that pages fit together. */
+export function sortEntries(
+  { listElementsByUuid, elementcategories, currentUser }: FilterContext,
+  listEntries: readonly ListEntry[],
+  orderBy: readonly OrderTerm[],
+): ListEntry[] {
+  const handler = getListEntrySortingHandler({
+    orderBy: [...orderBy, { column: 'id', direction: 'asc' }],
+    listElements: Object.values(listElementsByUuid),
+    elementcategories,
+    timezone: currentUser?.timezone,
+  });
+  return sortListEntries(listEntries, handler);
+}
+
+/** The order that users give a list by hand. */
+export const manualOrder: readonly OrderTerm[] = [{ column: 'sortOrder', direction: 'asc' }];

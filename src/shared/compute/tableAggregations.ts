@@ -1,0 +1,108 @@
+import { isEmpty, keyBy, round } from 'lodash-es';
+import { tableViewAggregations, tableViewNumberAggregations } from '../constants/aggregations';
+import type { ElementCategory, FilterTree, ListElement, ListEntry, TableAggregations } from '../records';
+import { isFilterEmpty } from '../utils/filterTrees';
+import { getPrimaryColumn } from '../workerUtils/sorting';
+import { type EntryScope, getEntriesInScope } from './filterAndPage';
+import { filterEntries, type ListData } from './listData';
+
+/** By uuid of the field. Null: no figure; absent: the usual one of its type. */
+export type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
+
+type Figures = Record<string, number>;
+
+const { SUM, AVG, MIN, MAX } = tableViewNumberAggregations;
+const { EMPTY, NOT_EMPTY } = tableViewAggregations;
+
+/** Undefined when there is nothing to choose from. */
+function aggregateNumbers(id: string, values: unknown[]): number | undefined {
+  const numbers = values.map((value) => Number.parseFloat(value as string)).filter((value) => !Number.isNaN(value));
+  const add = () => numbers.reduce((sum, value) => sum + value, 0);
+  const choose = (isBetter: (one: number, other: number) => boolean) =>
+    numbers.length > 0 ? numbers.reduce((best, value) => (isBetter(value, best) ? value : best)) : undefined;
+
+  switch (id) {
+    case SUM.id:
+      return add();
+    case AVG.id:
+      return values.length > 0 ? add() / values.length : 0;
+    case MIN.id:
+      return choose((one, other) => one < other);
+    case MAX.id:
+      return choose((one, other) => one > other);
+    default:
+      console.warn('Unknown number aggregation:', id);
+      return 0;
+  }
+}
+
+/** Numbers and booleans are values. */
+const isValueEmpty = (value: unknown) => value === undefined || value === '' || (typeof value === 'object' && isEmpty(value));
+
+function aggregateValues(id: string, values: unknown[]): number {
+  if (id !== EMPTY.id && id !== NOT_EMPTY.id) {
+    console.warn('Unknown aggregation:', id);
+    return 0;
+  }
+  const emptyCount = values.filter(isValueEmpty).length;
+  return id === EMPTY.id ? emptyCount : values.length - emptyCount;
+}
+
+/** Adds the figure of one field to the figures; for use over all fields of a list. */
+export function makeAggregationReducerModusTable({
+  elementcategories,
+  listEntries,
+  aggregate,
+}: {
+  elementcategories: readonly ElementCategory[];
+  listEntries: readonly ListEntry[];
+  aggregate: AggregationSettings;
+}): (figures: Figures, listElement: ListElement) => Figures {
+  const categoriesById = keyBy(elementcategories, 'id');
+  return (figures, listElement) => {
+    const setting = aggregate[listElement.uuid];
+    if (setting === null) return figures;
+
+    const elementcategory = categoriesById[listElement.elementcategory];
+    const column = getPrimaryColumn({ listElement, elementcategory }) as keyof ListEntry;
+    const values = listEntries.map((entry) => entry[column]);
+    const isNumber = elementcategory.name === 'Number' || elementcategory.name === 'Formula';
+    const figure = isNumber ? aggregateNumbers(setting ?? SUM.id, values) : aggregateValues(setting ?? NOT_EMPTY.id, values);
+    if (figure !== undefined) figures[`${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`] = figure;
+    return figures;
+  };
+}
+
+function getPercentages(before: Figures, after: Figures): Figures {
+  const percentages: Figures = {};
+  for (const [key, value] of Object.entries(before)) {
+    percentages[key] = value === 0 ? 100 : round(((after[key] ?? 0) / value) * 100, 2);
+  }
+  return percentages;
+}
+
+/** The figures below a table's columns: over all entries, over those that match, and the share of these. */
+export function buildTableAggregations({
+  filter = null,
+  aggregate = {},
+  ...data
+}: ListData & EntryScope & { filter?: FilterTree | null; aggregate?: AggregationSettings }): TableAggregations {
+  const { elementcategories } = data;
+  const compute = (listEntries: readonly ListEntry[]) =>
+    Object.values(data.listElementsByUuid).reduce(
+      makeAggregationReducerModusTable({ elementcategories, listEntries, aggregate }),
+      {} as Figures,
+    );
+
+  const considered = getEntriesInScope(data.listEntries, data);
+  const matching = filterEntries(data, considered, filter);
+  const aggregateBefore = compute(considered);
+  const aggregateAfter = isFilterEmpty(filter) ? aggregateBefore : compute(matching);
+  return {
+    aggregateBefore,
+    aggregateAfter,
+    aggregatePercent: getPercentages(aggregateBefore, aggregateAfter),
+    total: considered.length,
+    filteredTotal: matching.length,
+  };
+}
