@@ -1,0 +1,64 @@
+import { type AddressInfo, connect, createServer } from 'node:net';
+import type { BrowserContext, Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { request, signUp } from '../fixtures/service';
+
+/** Stands before the service and counts the push connections. */
+async function countSockets(url: string) {
+  let opened = 0;
+  const server = createServer((client) => {
+    const service = connect(Number(new URL(url).port), 'localhost');
+    client.once('data', (head) => {
+      if (/^upgrade: websocket/im.test(String(head))) opened++;
+    });
+    client.pipe(service).pipe(client);
+    for (const socket of [client, service]) socket.on('error', () => socket.destroy());
+  });
+  await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+  return { url: `http://localhost:${(server.address() as AddressInfo).port}`, opened: () => opened, close: () => server.close() };
+}
+
+/** A tab that remembers what the data SDK tells it. */
+async function openTab(context: BrowserContext, url: string): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(url);
+  await page.evaluate(() => {
+    const heard: string[] = [];
+    Object.assign(window, { heard });
+    (window as any).tavrin.onLegacyEvent(([name]: [string]) => heard.push(name));
+  });
+  return page;
+}
+
+const heardIn = (page: Page) => page.evaluate(() => (window as any).heard as string[]);
+const tokenIn = (page: Page) => page.evaluate(() => (window as any).tavrin.accessToken().load() as Promise<string | null>);
+
+test('three tabs share one data SDK with one connection; it keeps the user while the service is away', async ({ context, service }) => {
+  const counter = await countSockets(service.url);
+  const tabs = [];
+  for (let tab = 0; tab < 3; tab++) tabs.push(await openTab(context, counter.url));
+
+  const { token } = await signUp(service);
+  await tabs[0].evaluate((token) => (window as any).tavrin.loginViaToken({ token }), token);
+  for (const tab of tabs) {
+    expect(await tab.evaluate(() => (window as any).tavrin.isUsingSharedWorker())).toBe(true);
+    expect(await tokenIn(tab)).toBe(token);
+  }
+  await tabs[1].evaluate(() => (window as any).tavrin.syncAllUserResources());
+  for (const tab of tabs) {
+    await expect.poll(() => heardIn(tab)).toContain('tavrin-notifications-updated-at');
+  }
+  expect(counter.opened()).toBe(1);
+
+  // the worker ends with its last tab
+  for (const tab of tabs) await tab.close();
+  const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
+  await disturb([
+    { request: '/api/', kind: 'refuse' },
+    { request: '/alive', kind: 'refuse' },
+  ]);
+  const tab = await openTab(context, counter.url);
+  expect(await tokenIn(tab)).toBe(token);
+  await disturb([]);
+  counter.close();
+});
