@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { WebSocket } from 'ws';
 import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
-import type { BuildConstants, NewAction, SdkEvent, SdkMessage, SdkResponse } from './types';
+import type { BuildConstants, NewAction, SdkEvent, SdkMessage, SdkResponse, SocketMessage } from './types';
 
 interface Options {
   /** Of the service, as `startService` of `tests/fixtures/service.ts` gives it. Nothing answers at the default. */
@@ -10,12 +10,75 @@ interface Options {
   /** What is kept over a restart: pass the same one to the next SDK. */
   store?: IDBFactory;
   globals?: Partial<BuildConstants>;
-  /** Takes the place of the network. */
+  /** Takes the place of the service: answers the requests, while `push` says what comes by the socket. */
   fetch?: typeof globalThis.fetch;
 }
 
 /** An empty offline store. */
 export const makeStore = () => new IDBFactory();
+
+interface HeldLock {
+  name: string;
+  holder: object;
+  grant(): void;
+}
+
+/** The browser's locks, for all SDKs over one store: exclusive ones, in the order in which they were asked for. */
+function makeLocks() {
+  let locks: HeldLock[] = [];
+  const isHeld = (lock: HeldLock) => locks.find(({ name }) => name === lock.name) === lock;
+
+  function remove(isGone: (lock: HeldLock) => boolean) {
+    const holding = locks.filter(isHeld);
+    locks = locks.filter((lock) => !isGone(lock));
+    for (const lock of locks) if (isHeld(lock) && !holding.includes(lock)) lock.grant();
+  }
+
+  return {
+    /** The locks as one SDK sees them. */
+    of: (holder: object) =>
+      ({
+        async request(name: string, ...rest: any[]) {
+          const work: (lock: object | null) => unknown = rest.at(-1);
+          const { ifAvailable = false } = rest.length > 1 ? rest[0] : {};
+          if (ifAvailable && locks.some((lock) => lock.name === name)) return work(null);
+          const lock: HeldLock = { name, holder, grant() {} };
+          const granted = new Promise<void>((resolve) => {
+            lock.grant = resolve;
+          });
+          locks.push(lock);
+          if (isHeld(lock)) lock.grant();
+          await granted;
+          try {
+            return await work({ name, mode: 'exclusive' });
+          } finally {
+            remove((other) => other === lock);
+          }
+        },
+        query: async () => ({
+          held: locks.filter(isHeld).map(({ name }) => ({ name, mode: 'exclusive' })),
+          pending: locks.filter((lock) => !isHeld(lock)).map(({ name }) => ({ name, mode: 'exclusive' })),
+        }),
+      }) as LockManager,
+    /** As when a tab is closed. */
+    release: (holder: object) => remove((lock) => lock.holder === holder),
+  };
+}
+
+const locksOfStores = new WeakMap<IDBFactory, ReturnType<typeof makeLocks>>();
+
+/** A push connection without a service: it opens at once, and the test says what comes in. */
+class QuietSocket {
+  static OPEN = 1;
+  readyState = 1;
+  onopen?: () => void;
+  onmessage?: (event: { data: string }) => void;
+  constructor() {
+    setTimeout(() => this.onopen?.());
+  }
+  send() {}
+  close() {}
+}
 
 /** A locked door of the world: what is asked never comes back. */
 const never = () => new Promise<never>(() => {});
@@ -30,7 +93,7 @@ const never = () => new Promise<never>(() => {});
  *     await sdk.load('CURRENT_USER');
  *     sdk.close(); // as if the last tab were closed: another SDK can start over the same store
  */
-export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), globals, fetch = globalThis.fetch }: Options = {}) {
+export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), globals, fetch }: Options = {}) {
   let isClosed = false;
   let send: (event: { data: unknown }) => void = () => {};
   let lastId = 0;
@@ -38,6 +101,9 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
   const watchers = new Set<() => void>();
   const events: SdkEvent[] = [];
   const sockets = new Set<WebSocket>();
+  let quietSocket: QuietSocket | undefined;
+  const locks = locksOfStores.get(store) ?? makeLocks();
+  locksOfStores.set(store, locks);
 
   const scope: SdkScope = {
     globals: {
@@ -51,19 +117,27 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
     },
     location: { search: '' },
     indexedDB: store,
+    navigator: { onLine: true, locks: locks.of(watchers) },
     fetch: (...request) =>
       isClosed
         ? never()
-        : fetch(...request).then(
+        : (fetch ?? globalThis.fetch)(...request).then(
             (answer) => (isClosed ? never() : answer),
             (error) => (isClosed ? never() : Promise.reject(error)),
           ),
-    WebSocket: class extends WebSocket {
-      constructor(address: string) {
-        super(isClosed ? 'ws://127.0.0.1:9' : address.replace(/^http/, 'ws'));
-        sockets.add(this);
-      }
-    } as unknown as typeof globalThis.WebSocket,
+    WebSocket: (fetch
+      ? class extends QuietSocket {
+          constructor() {
+            super();
+            quietSocket = this;
+          }
+        }
+      : class extends WebSocket {
+          constructor(address: string) {
+            super(isClosed ? 'ws://127.0.0.1:9' : address.replace(/^http/, 'ws'));
+            sockets.add(this);
+          }
+        }) as unknown as typeof globalThis.WebSocket,
     postMessage() {},
     addEventListener() {},
     tavrinOnPostMessage(listener) {
@@ -99,6 +173,8 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
     command: (name: string, params?: unknown) => ask({ type: 'commandRequest', function: name, params }),
     broadcast: (resource: string, identifiers: object, message: unknown) =>
       ask({ type: 'broadcastRequest', resource, identifiers, message }),
+    /** A message of the service, for an SDK with a `fetch` of its own. */
+    push: (message: SocketMessage) => quietSocket?.onmessage?.({ data: JSON.stringify(message) }),
     /** Everything that the pages were told, oldest first. */
     events,
     /** The first event, also an earlier one, for which `matches` is true. */
@@ -118,6 +194,7 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
     close() {
       isClosed = true;
       for (const socket of sockets) socket.terminate();
+      locks.release(watchers);
     },
   };
 }

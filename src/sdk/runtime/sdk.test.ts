@@ -155,3 +155,45 @@ test('parameters are checked before anything is sent', async () => {
   expect(asked()).toEqual([]);
   expect(await sdk.command('createThirdPartyWebhook', { provider: 'x', triggerType: 1, listId: 1, url: 'https://a' })).toEqual({ id: 1 });
 });
+
+test('a list that is not kept catches up on what happened meanwhile', async () => {
+  const element = { listId: 5, uuid: 'e' };
+  const [old, fresh] = [
+    { uuid: 'a', text: 'old' },
+    { uuid: 'a', text: 'fresh' },
+  ];
+  const { sdk } = answering({
+    'lists/5/recently-changed-resources': {
+      listEntriesDelta: null,
+      listActivitiesDelta: { created: [fresh], updated: [old, { uuid: 'b' }], deprecated: [] },
+      listElementsDelta: { created: [element], deprecated: [] },
+    },
+    'lists/6/recently-changed-resources': { listEntriesDelta: { created: [] }, listActivitiesDelta: null, listElementsDelta: null },
+  });
+  const { optimisticState, inMemoryDb } = sdk.components;
+  const onActivities = vi.spyOn(optimisticState, 'onListActivitiesArrived').mockResolvedValue(null);
+  const onEntries = vi.spyOn(optimisticState, 'onListEntriesArrived').mockResolvedValue(null);
+
+  await sdk.command('updateRecentlyChangedResourcesOfList', { listId: 5, fromDate: '2024-01-01T10:00:00.000Z' });
+  await sdk.event((event) => isChangeOf('LIST_ENTRIES')(event) && event.identifiers.listId === 5 && event.changes.reloadNeeded);
+  await sdk.event((event) => isChangeOf('LIST_ELEMENTS')(event) && event.changes.added?.[0].uuid === 'e');
+  expect(inMemoryDb.getData().elementsPerList[5]).toEqual({ e: element });
+  expect(onActivities).toHaveBeenCalledExactlyOnceWith({ listId: 5, listActivities: [fresh, { uuid: 'b' }], publishChanges: true });
+
+  expect(await sdk.command('updateRecentlyChangedResourcesOfList', { listId: 6, fromDate: '2024' })).toBeNull();
+  expect(onEntries).toHaveBeenCalledExactlyOnceWith({ listId: 6, listEntries: [], publishChanges: true });
+});
+
+test('answers from what is stored when the service does not', async () => {
+  const { sdk, answers } = answering({ 'users/me/organizations': { organizations: [{ id: 3 }], myOrganizationId: 3 } });
+  const organizations = await sdk.command('getOrganizations');
+  delete answers['users/me/organizations'];
+  await vi.waitUntil(() => sdk.components.inMemoryDb.getData().organizations);
+  expect(await sdk.command('getOrganizations')).toEqual(organizations);
+
+  const dark = { id: 2, resourceTags: [{ tag: 'dark-default' }] };
+  await sdk.components.inMemoryDb.update('BACKGROUNDS', {}, [{ id: 1, resourceTags: [] }, dark]);
+  expect(await sdk.command('getDefaultBackground', { dark: true })).toEqual(dark);
+  expect(await sdk.command('getDefaultBackground')).toMatchObject({ id: 1 });
+  expect(await sdk.command('getBackground', { backgroundId: 2 })).toEqual(dark);
+});

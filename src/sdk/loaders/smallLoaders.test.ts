@@ -1,0 +1,26 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { startSdk } from '../testing';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+test('the small loaders answer from the state, or with "not found"', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const sdk = startSdk({ fetch: async () => Response.json([{ id: 1 }]) });
+  const notFound = { code: 'C2' };
+  // the bell does not wait for the start
+  expect(await sdk.load('MINIMAL_NEW_NOTIFICATIONS')).toEqual([]);
+  expect(await sdk.load('ACCESS_TOKEN')).toBeFalsy();
+
+  await sdk.components.inMemoryDb.update('GROUPS', {}, [{ id: 1, name: 'Crew' }]);
+  expect(await sdk.load('GROUP', { id: 1 })).toEqual({ id: 1, name: 'Crew' });
+  await expect(sdk.load('GROUP', { id: 2 })).rejects.toMatchObject(notFound);
+
+  const view = { uuid: 'v', workspaceId: 7 };
+  sdk.components.loaders.WORKSPACE_VIEWS = { load: async ({ workspaceId }) => (workspaceId === 7 ? [view] : []) };
+  expect(await sdk.load('WORKSPACE_VIEW', { workspaceId: 7, uuid: 'v' })).toEqual(view);
+  await expect(sdk.load('WORKSPACE_VIEW', { workspaceId: 7, uuid: 'other' })).rejects.toMatchObject(notFound);
+  await expect(sdk.load('WORKSPACES')).rejects.toEqual({ message: 'This function does not exist: load' });
+  sdk.close();
+});

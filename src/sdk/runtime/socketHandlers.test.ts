@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startSdk, type TestSdk } from '../testing';
+import type { SocketMessage } from '../types';
+
+const workspace = { id: 4, name: 'Engines', lists: [{ id: 5, workspaceId: 4 }] };
+const [oil, coal] = [
+  { id: 1, uuid: 'oil', sortOrder: '1', name: 'Oil' },
+  { id: 2, uuid: 'coal', sortOrder: '2', name: 'Coal' },
+];
+let sdk: TestSdk;
+let asked: string[];
+
+beforeEach(async () => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  asked = [];
+  sdk = startSdk({
+    fetch: async (address) => {
+      const path = new URL(String(address)).pathname;
+      if (path !== '/alive') asked.push(path.replace('/api/v1/', ''));
+      return Response.json([{ id: 1 }]);
+    },
+  });
+  const { inMemoryDb } = sdk.components;
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, [workspace]);
+  await inMemoryDb.update('USER_TAGS', {}, [coal]);
+  sdk.events.length = 0;
+  asked.length = 0;
+});
+afterEach(() => {
+  sdk.close();
+  vi.restoreAllMocks();
+});
+
+/** What the pages hear of a message, without the reports on the connection. */
+async function hear(message: SocketMessage) {
+  sdk.push(message);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  return sdk.events.splice(0).filter(({ name }) => name !== 'onlineStatusChanged');
+}
+
+const sync = (modelName: string, rest = {}): SocketMessage => ({ messagetype: 'sync', modelName, action: 'update', ...rest });
+const push = (modelName: string, action: string, data: unknown, rest = {}): SocketMessage => ({
+  messagetype: 'push',
+  modelName,
+  action,
+  data,
+  ...rest,
+});
+const legacy = (...args: unknown[]) => [{ name: 'legacyEvent', args }];
+const broadcast = (modelName: string, rest: object): SocketMessage => ({ messagetype: 'broadcast', modelName, data: 'hi', ...rest });
+
+test.each<[string, SocketMessage, object[]]>([
+  ['entries of a list that is not kept', sync('entries', { listIdentifier: 5 }), legacy('tavrin-entries-might-be-outdated', { listId: 5 })],
+  ['fields of such a list', sync('elements', { listIdentifier: 5 }), legacy('tavrin-elements-might-be-outdated', { listId: 5 })],
+  ['activities of a list', sync('activities', { listIdentifier: 5 }), legacy('tavrin-activities-might-be-outdated', { listId: 5 })],
+  ['of a workspace', sync('activities', { workspaceIdentifier: 4 }), legacy('tavrin-activities-might-be-outdated', { workspaceId: 4 })],
+  ['an organization', sync('organization', { organizationId: 3 }), legacy('tavrin-organization-changed', 3)],
+  ['an organization without id', sync('organization'), []],
+  [
+    'a new rule',
+    push('recurrence-rule', 'create', { id: 1 }, { user: { id: 2 } }),
+    legacy('tavrin-recurrence-rule-added', { id: 1 }, { id: 2 }),
+  ],
+  [
+    'a workspace taken away',
+    push('workspace', 'delete', workspace),
+    [{ resource: 'WORKSPACE', identifiers: { id: 4 }, changes: { removed: workspace } }],
+  ],
+  ['a tag', push('tags', 'create', oil), [{ resource: 'USER_TAGS', userTags: [oil, coal] }]],
+  ['an alarm', push('reminders', 'activate', { uuid: 'r' }), [{ resource: 'REMINDERS', changes: { activated: [{ uuid: 'r' }] } }]],
+  ['notifications of another edition', push('notifications', 'create', [{ id: 1, appType: 'murmo' }]), []],
+  [
+    'a word to an entry',
+    broadcast('entry', { listId: 5, listEntryUuid: 'e' }),
+    [{ name: 'broadcastMessage', resource: 'LIST_ENTRY', identifiers: { listId: 5, uuid: 'e' }, message: 'hi' }],
+  ],
+  ['a word to a list', broadcast('list', { listId: 5 }), [{ resource: 'LIST', identifiers: { id: 5 }, message: 'hi' }]],
+  [
+    'an error',
+    { messagetype: 'error', data: { name: 'Full', description: 'No room' } },
+    [{ name: 'workerError', error: { type: 'SOCKET_ERROR', name: 'Full', message: 'No room' } }],
+  ],
+  ['something unknown', push('entries', 'create', {}), []],
+])('%s', async (_, message, expected) => {
+  const heard = await hear(message);
+  expect(heard).toMatchObject(expected);
+  expect(heard).toHaveLength(expected.length);
+  expect(asked).toEqual([]);
+});
+
+test('accesses and notifications are read again; accesses only for somebody who is signed in', async () => {
+  await hear(sync('accesses'));
+  expect(asked).toEqual([]);
+  await sdk.components.inMemoryDb.update('CURRENT_USER', {}, { id: 1 });
+  await hear(sync('accesses'));
+  expect(asked).toContain('users/me/sync-accesses');
+  await hear(push('notifications', 'update', null));
+  expect(asked).toContain('users/me/new-notifications-in-minimal-format');
+});
+
+test('a workspace that is gone is gone from the state too', async () => {
+  await hear(push('workspace', 'delete', workspace));
+  expect(sdk.components.inMemoryDb.getData().workspacesWithLists).toEqual([]);
+});
