@@ -17,6 +17,5 @@ export default {
   TavrinCSVService: { meanwhile: nothing },
   TavrinLuceneService: { meanwhile: nothing },
   VirtualScrollerLogic: { meanwhile: nothing },
-  VirtualScroller: { meanwhile: nothing },
   getOpenInAppOptions: { meanwhile: 'No other editions are offered.', make: () => () => [] },
 } satisfies Pending;

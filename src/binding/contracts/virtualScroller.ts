@@ -1,4 +1,5 @@
-type Rendered = JQuery<any>;
+/** A set of page elements; a grid works with the first one. */
+export type Wrapper = JQuery<any>;
 
 interface RowIndex {
   rowIndex: number;
@@ -44,8 +45,8 @@ export interface ScrollerConfig {
   stickyRows?: number;
   stickyColumns?: number;
   /** Answering false keeps the element in the page: the caller takes care of it. */
-  onBeforeRowRemoved?(options: RowIndex & { row: Rendered }): unknown;
-  onBeforeColumnRemoved?(options: RowIndex & ColumnIndex & { column: Rendered }): unknown;
+  onBeforeRowRemoved?(options: RowIndex & { row: Wrapper }): unknown;
+  onBeforeColumnRemoved?(options: RowIndex & ColumnIndex & { column: Wrapper }): unknown;
   onAfterIndicesChanged?(): void;
   onAfterRowCountChanged?(options: { oldRowCount: number; newRowCount: number }): void;
   onAfterColumnCountChanged?(options: { oldColumnCount: number; newColumnCount: number }): void;
@@ -55,7 +56,8 @@ export interface ScrollerConfig {
     canvasHeight: number;
     containerWidth: number;
     scrollLeft: number;
-    canvasWidth: number;
+    /** Only in a grid with columns. */
+    canvasWidth: number | undefined;
   }): void;
   dynamicRowHeight?: boolean;
   dynamicColumnWidth?: boolean;
@@ -66,9 +68,9 @@ export interface ScrollerConfig {
   /** New elements can be measured before they are in the page. */
   rowHeightIsAccurate?: boolean;
   columnWidthIsAccurate?: boolean;
-  renderRow?(options: RowIndex & { viewport: VirtualScrollerViewport }): Rendered;
+  renderRow?(options: RowIndex & { viewport: VirtualScrollerViewport }): Wrapper;
   /** Its presence makes the grid two-dimensional. */
-  renderColumn?(options: RowIndex & ColumnIndex & { viewport: VirtualScrollerViewport }): Rendered;
+  renderColumn?(options: RowIndex & ColumnIndex & { viewport: VirtualScrollerViewport }): Wrapper;
   fps?: number;
   showScrollbars?: boolean;
   minHeightScrollbarY?: number;
@@ -107,8 +109,8 @@ export interface VirtualScrollerApi {
   addColumnAt(options: ColumnIndex): void;
   addColumns(options: { columnIndices: number[] }): void;
   /** Somebody else has moved the element: it takes the index of its new place. */
-  rowWasMovedInDom(options: { row: Rendered }): void;
-  columnWasMovedInDom(options: RowIndex & { column: Rendered }): void;
+  rowWasMovedInDom(options: { row: Wrapper }): void;
+  columnWasMovedInDom(options: RowIndex & { column: Wrapper }): void;
   /** -1 when there is none. */
   getFirstRenderedRowIndex(): number;
   getFirstRenderedColumnIndex(): number;
@@ -138,17 +140,17 @@ export interface VirtualScrollerApi {
 
 /** Loads the items of a long list in ranges. */
 export interface DataAdapter<Item = any> {
-  get(options: { index: number }): Promise<Item | undefined>;
+  get(options: { index: number }): PromiseLike<Item | undefined>;
   /** The ranges will be asked for again. */
   reset(): void;
 }
 
 interface DragHooks {
   /** The drag-and-drop kit's instance. */
-  drake: any;
+  drake: { on(event: any, listener: (...elements: any[]) => void): unknown };
 }
 
-interface DragAdapter {
+export interface DragAdapter {
   /** Before the scroller is made of the configuration. */
   attachToConfig<Config extends ScrollerConfig>(config: Config): Config;
   /** Where the dragged one stands now; -1 when there is none. */
@@ -157,29 +159,35 @@ interface DragAdapter {
 }
 
 export interface DragulaRowAdapterConfig extends DragHooks {
-  moveDataOfRow(options: { scrollContainer: Rendered; row: Rendered; oldRowIndex: number; newRowIndex: number }): void;
-  removeDataOfRow?(options: RowIndex & { row: Rendered; scrollContainer: Rendered }): void;
-  addDataOfRow?(options: RowIndex & { scrollContainer: Rendered; row: Rendered }): void;
+  moveDataOfRow(options: { scrollContainer: Wrapper; row: Wrapper; oldRowIndex: number; newRowIndex: number }): void;
+  removeDataOfRow?(options: RowIndex & { row: Wrapper; scrollContainer: Wrapper }): void;
+  addDataOfRow?(options: RowIndex & { scrollContainer: Wrapper; row: Wrapper }): void;
   onDrop?(options: {
-    row: Rendered;
-    oldScrollContainer: Rendered;
-    newScrollContainer: Rendered;
+    row: Wrapper;
+    oldScrollContainer: Wrapper;
+    newScrollContainer: Wrapper;
     oldRowIndex: number;
     newRowIndex: number;
   }): void;
 }
 
 export interface DragulaColumnAdapterConfig extends DragHooks, RowIndex {
-  moveDataOfColumn(options: { scrollContainer: Rendered; column: Rendered; oldColumnIndex: number; newColumnIndex: number }): void;
-  removeDataOfColumn?(options: ColumnIndex & { column: Rendered; scrollContainer: Rendered }): void;
-  addDataOfColumn?(options: ColumnIndex & { scrollContainer: Rendered; column: Rendered }): void;
+  moveDataOfColumn(options: { scrollContainer: Wrapper; column: Wrapper; oldColumnIndex: number; newColumnIndex: number }): void;
+  removeDataOfColumn?(options: ColumnIndex & { column: Wrapper; scrollContainer: Wrapper }): void;
+  addDataOfColumn?(options: ColumnIndex & { scrollContainer: Wrapper; column: Wrapper }): void;
   onDrop?(options: {
-    column: Rendered;
-    oldScrollContainer: Rendered;
-    newScrollContainer: Rendered;
+    column: Wrapper;
+    oldScrollContainer: Wrapper;
+    newScrollContainer: Wrapper;
     oldColumnIndex: number;
     newColumnIndex: number;
   }): void;
+}
+
+export interface DataAdapterConfig<Item = any> {
+  /** Both ends belong to the range; the end may lie past the last item. */
+  loadRange(range: { start: number; end: number }): PromiseLike<Item[]>;
+  rangeSize?: number;
 }
 
 type MakeAdapter<Config, Adapter> = { (config: Config): Adapter; new (config: Config): Adapter };
@@ -222,7 +230,7 @@ export interface VirtualScroller {
   readonly ATTRIBUTES: Readonly<Record<'createdByScroller' | 'index', string>>;
   readonly EVENTS: Readonly<Record<'scrollStart' | 'scrollEnd' | 'activeStart' | 'activeEnd', string>>;
   readonly DATA: Readonly<Record<'API', string>>;
-  DataAdapter: MakeAdapter<{ loadRange: (range: { start: number; end: number }) => PromiseLike<any>; rangeSize?: number }, DataAdapter>;
+  DataAdapter: MakeAdapter<DataAdapterConfig, DataAdapter>;
   /** Rows out of view stay detached and come back. */
   DomCacheAdapter: MakeAdapter<ScrollerConfig, { getConfig(): ScrollerConfig; reset(): void }>;
   DragulaAdapter: MakeAdapter<DragulaRowAdapterConfig, DragAdapter>;

@@ -1,0 +1,193 @@
+import { jQuery } from '../../framework/jquery';
+import type {
+  DragAdapter,
+  DragulaColumnAdapterConfig,
+  DragulaRowAdapterConfig,
+  ScrollerConfig,
+  VirtualScrollerApi,
+  Wrapper,
+} from '../contracts/virtualScroller';
+import { ATTRIBUTES, CLASSES, DATA } from './config';
+import { validate } from './validate';
+
+type Drake = DragulaRowAdapterConfig['drake'];
+
+/** What differs between dragged rows and dragged cells. */
+interface Kind {
+  drake: Drake;
+  /** Puts the dragged item's exceptions around the functions that render and remove items. */
+  wrapConfig(config: ScrollerConfig, dragged: DraggedItem): void;
+  getFirstRenderedIndex(api: VirtualScrollerApi): number;
+  addToScroller(api: VirtualScrollerApi, index: number): void;
+  removeFromScroller(api: VirtualScrollerApi, index: number): void;
+  wasMovedInDom(api: VirtualScrollerApi, item: Wrapper): void;
+  moveData(scrollContainer: Wrapper, item: Wrapper, oldIndex: number, newIndex: number): void;
+  removeData(scrollContainer: Wrapper, item: Wrapper, index: number): void;
+  addData(scrollContainer: Wrapper, item: Wrapper, index: number): void;
+  drop(item: Wrapper, oldScrollContainer: Wrapper, newScrollContainer: Wrapper, oldIndex: number, newIndex: number): void;
+}
+
+interface DraggedItem {
+  /** The dragged element when the grid asks for its index, ready to be shown. */
+  show(index: number): Wrapper | undefined;
+  /** Keeps the dragged element in the page, hidden, when the grid wants to remove it; tells whether this was it. */
+  keep(item: Wrapper): boolean;
+}
+
+interface DragState {
+  startIndex: number;
+  currentIndex: number;
+  element?: Wrapper;
+  container?: Wrapper;
+}
+
+const atRest = (): DragState => ({ startIndex: -1, currentIndex: -1 });
+const contains = (outer: Wrapper, inner: Wrapper) => outer[0].contains(inner[0]);
+const getIndex = (item: Wrapper) => Number.parseInt(item.attr(ATTRIBUTES.index) ?? '', 10);
+const getScrollContainer = (element: Wrapper): Wrapper => element.closest(`.${CLASSES.container}`);
+const getApi = (scrollContainer: Wrapper): VirtualScrollerApi => scrollContainer.data(DATA.API);
+
+/**
+ * A drag-and-drop kit moves one element around in the page; a grid takes elements away and renders new ones. This keeps
+ * the dragged element alive until the drop, and indices and data in step with where it stands. Several grids may share
+ * one drag: each of them hears all of it.
+ */
+function makeDragAdapter(kind: Kind): DragAdapter {
+  let drag = atRest();
+  let attachedContainer: Wrapper | undefined;
+
+  const dragged: DraggedItem = {
+    show: (index) => (index === drag.currentIndex ? drag.element?.removeClass(CLASSES.hiddenDuringDragAndDrop) : undefined),
+    keep(item) {
+      if (item[0] !== drag.element?.[0]) return false;
+      if (drag.container && contains(drag.container, item)) item.addClass(CLASSES.hiddenDuringDragAndDrop);
+      return true;
+    },
+  };
+
+  function follow(item: Wrapper) {
+    if (!attachedContainer) return;
+    item.removeClass(CLASSES.hiddenDuringDragAndDrop);
+    const container = item.parent();
+
+    if (!container[0] || !contains(attachedContainer, container)) {
+      if (drag.currentIndex === -1) return;
+      const { currentIndex } = drag;
+      const scrollContainer = getScrollContainer(drag.container!);
+      kind.removeData(scrollContainer, item, currentIndex);
+      // the item that takes the free index is an ordinary one; the dragged element stays where it went
+      drag.currentIndex = -1;
+      kind.removeFromScroller(getApi(scrollContainer), currentIndex);
+      drag = atRest();
+      return;
+    }
+
+    const scrollContainer = getScrollContainer(container);
+    const api = getApi(scrollContainer);
+    if (drag.currentIndex === -1) {
+      const index = Math.max(0, kind.getFirstRenderedIndex(api)) + item.index();
+      drag = { startIndex: index, currentIndex: index, element: item, container };
+      kind.addData(scrollContainer, item, index);
+      kind.addToScroller(api, index);
+      return;
+    }
+    const oldIndex = getIndex(item);
+    kind.wasMovedInDom(api, item);
+    const newIndex = getIndex(item);
+    if (newIndex !== oldIndex) kind.moveData(scrollContainer, item, oldIndex, newIndex);
+    drag.currentIndex = newIndex;
+  }
+
+  kind.drake.on('drag', (element, source) => {
+    const container = jQuery(source);
+    if (!attachedContainer || !contains(attachedContainer, container)) return;
+    const item = jQuery(element);
+    drag = { startIndex: getIndex(item), currentIndex: getIndex(item), element: item, container };
+  });
+  kind.drake.on('shadow', (element) => follow(jQuery(element)));
+  kind.drake.on('cancel', (element) => {
+    follow(jQuery(element));
+    drag = atRest();
+  });
+  kind.drake.on('drop', (element, target, source) => {
+    const { startIndex, currentIndex } = drag;
+    kind.drop(jQuery(element), getScrollContainer(jQuery(source)), getScrollContainer(jQuery(target)), startIndex, currentIndex);
+    drag = atRest();
+  });
+
+  return {
+    attachToConfig(config) {
+      kind.wrapConfig(config, dragged);
+      attachedContainer = config.container;
+      return config;
+    },
+    getDragIndex: () => drag.currentIndex,
+    setDragIndex(index) {
+      drag.currentIndex = index;
+    },
+  };
+}
+
+const optionalHook = { type: 'function', default: () => {} } as const;
+
+export function DragulaRowAdapter(options: DragulaRowAdapterConfig): DragAdapter {
+  const { drake, moveDataOfRow, removeDataOfRow, addDataOfRow, onDrop } = validate(options, {
+    drake: { type: 'object' },
+    moveDataOfRow: { type: 'function' },
+    removeDataOfRow: optionalHook,
+    addDataOfRow: optionalHook,
+    onDrop: optionalHook,
+  });
+
+  return makeDragAdapter({
+    drake: drake as Drake,
+    wrapConfig(config, dragged) {
+      const { renderRow, onBeforeRowRemoved } = config;
+      if (!renderRow) throw new Error('config.renderRow is required in order to use DragulaAdapter');
+      config.renderRow = (row) => dragged.show(row.rowIndex) ?? renderRow(row);
+      config.onBeforeRowRemoved = (removed) => !dragged.keep(removed.row) && (onBeforeRowRemoved?.(removed) ?? true);
+    },
+    getFirstRenderedIndex: (api) => api.getFirstRenderedRowIndex(),
+    addToScroller: (api, rowIndex) => api.addRowAt({ rowIndex }),
+    removeFromScroller: (api, rowIndex) => api.removeRowAt({ rowIndex }),
+    wasMovedInDom: (api, row) => api.rowWasMovedInDom({ row }),
+    moveData: (scrollContainer, row, oldRowIndex, newRowIndex) => moveDataOfRow({ scrollContainer, row, oldRowIndex, newRowIndex }),
+    removeData: (scrollContainer, row, rowIndex) => removeDataOfRow({ row, rowIndex, scrollContainer }),
+    addData: (scrollContainer, row, rowIndex) => addDataOfRow({ scrollContainer, row, rowIndex }),
+    drop: (row, oldScrollContainer, newScrollContainer, oldRowIndex, newRowIndex) =>
+      onDrop({ row, oldScrollContainer, newScrollContainer, oldRowIndex, newRowIndex }),
+  });
+}
+
+/** For the cells of one row, such as the headers of a board. */
+export function DragulaColumnAdapter(options: DragulaColumnAdapterConfig): DragAdapter {
+  const { rowIndex, drake, moveDataOfColumn, removeDataOfColumn, addDataOfColumn, onDrop } = validate(options, {
+    rowIndex: { type: 'number' },
+    drake: { type: 'object' },
+    moveDataOfColumn: { type: 'function' },
+    removeDataOfColumn: optionalHook,
+    addDataOfColumn: optionalHook,
+    onDrop: optionalHook,
+  });
+
+  return makeDragAdapter({
+    drake: drake as Drake,
+    wrapConfig(config, dragged) {
+      const { renderColumn, onBeforeColumnRemoved } = config;
+      if (!renderColumn) throw new Error('config.renderColumn is required in order to use DragulaAdapter');
+      // the other rows keep their own cells of that column
+      config.renderColumn = (cell) => (cell.rowIndex === rowIndex && dragged.show(cell.columnIndex)) || renderColumn(cell);
+      config.onBeforeColumnRemoved = (removed) => !dragged.keep(removed.column) && (onBeforeColumnRemoved?.(removed) ?? true);
+    },
+    getFirstRenderedIndex: (api) => api.getFirstRenderedColumnIndex(),
+    addToScroller: (api, columnIndex) => api.addColumnAt({ columnIndex }),
+    removeFromScroller: (api, columnIndex) => api.removeColumnAt({ columnIndex }),
+    wasMovedInDom: (api, column) => api.columnWasMovedInDom({ rowIndex, column }),
+    moveData: (scrollContainer, column, oldColumnIndex, newColumnIndex) =>
+      moveDataOfColumn({ scrollContainer, column, oldColumnIndex, newColumnIndex }),
+    removeData: (scrollContainer, column, columnIndex) => removeDataOfColumn({ column, columnIndex, scrollContainer }),
+    addData: (scrollContainer, column, columnIndex) => addDataOfColumn({ scrollContainer, column, columnIndex }),
+    drop: (column, oldScrollContainer, newScrollContainer, oldColumnIndex, newColumnIndex) =>
+      onDrop({ column, oldScrollContainer, newScrollContainer, oldColumnIndex, newColumnIndex }),
+  });
+}

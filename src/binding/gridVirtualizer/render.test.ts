@@ -1,0 +1,209 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { jQuery } from '../../framework/jquery';
+import { drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
+
+afterEach(removeGrids);
+
+const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, place) => first + place);
+
+test('scrolling renders what enters and leaves what stays alone', async () => {
+  const grid = await drawGrid({ useNativeScrollingWhenPossible: false, renderColumn, columnCount: 40, columnWidth: 50 });
+  grid.api.scrollTo({ rowIndex: 50 });
+  expect(grid.indices()).toEqual(range(49, 60));
+  grid.take();
+
+  const kept = grid.row(55);
+  const keptCell = kept.children[2];
+  const changes = new MutationObserver(() => {});
+  changes.observe(grid.canvas, { childList: true, subtree: true });
+  const moved = () => changes.takeRecords().flatMap((record) => [...record.addedNodes, ...record.removedNodes]);
+
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  grid.api.scrollTop(1020);
+  expect(grid.indices()).toEqual(range(50, 61));
+  expect(grid.take()).toMatchObject({
+    rows: [61],
+    removedRows: [49],
+    removedCells: [],
+    cells: range(0, 6).map((column) => `61:${column}`),
+  });
+  expect(moved()).toHaveLength(2);
+
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  grid.api.scrollTop(960);
+  expect(grid.indices()).toEqual(range(47, 58));
+  expect(grid.take()).toMatchObject({ rows: [47, 48, 49], removedRows: [59, 60, 61] });
+
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  grid.api.scrollLeft(100);
+  expect(grid.take()).toMatchObject({ rows: [], removedRows: [], removedCells: range(47, 58).map((row) => `${row}:0`) });
+  expect(grid.row(55)).toBe(kept);
+  expect(kept.contains(keptCell)).toBe(true);
+  expect(grid.indices(kept)).toEqual(range(1, 8));
+  expect([grid.topOf(kept), grid.leftOf(keptCell)]).toEqual([140, 0]);
+
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  grid.api.scrollTop(0);
+  expect(grid.indices()).toEqual(range(0, 10));
+  expect(grid.topOf(grid.row(3))).toBe(60);
+});
+
+test('a native list follows the browser, covers the whole view at rest and writes no style without need', async () => {
+  const grid = await drawGrid({ container: jQuery('<div>').css('font-size', 10).appendTo(document.body) });
+  expect(grid.container[0].scrollHeight).toBe(2000);
+
+  // never more than a row at once, and not in step with the rows
+  for (let scrollTop = 0; scrollTop <= 119; scrollTop += 17) {
+    grid.container[0].scrollTop = scrollTop;
+    await nextFrame();
+    await nextFrame();
+    const rows = grid.rows();
+    expect(grid.topOf(rows[0])).toBeLessThanOrEqual(0);
+    expect(grid.topOf(rows.at(-1)!) + 20).toBeGreaterThanOrEqual(200);
+  }
+  expect(grid.api.scrollTop()).toBe(119);
+
+  const styles = new MutationObserver(() => {});
+  styles.observe(grid.container[0], { attributes: true, subtree: true });
+  grid.api.sizeChanged();
+  expect(styles.takeRecords()).toEqual([]);
+
+  grid.api.scrollTop(5000);
+  await nextFrame();
+  expect(grid.indices()).toEqual(range(89, 99));
+  expect(grid.topOf(grid.row(99))).toBe(180);
+  expect(grid.container[0].scrollHeight).toBe(2000);
+});
+
+test('the work of a step does not depend on the number of rows', async () => {
+  const work: unknown[] = [];
+  for (const rowCount of [1000, 50_000_000]) {
+    const grid = await drawGrid({ rowCount, useNativeScrollingWhenPossible: false, renderColumn, columnCount: 100, columnWidth: 50 });
+    grid.api.scrollTo({ rowIndex: rowCount });
+    await nextFrame();
+    const last = grid.row(rowCount - 1);
+    expect(grid.topOf(last)).toBe(180);
+    grid.take();
+    const start = performance.now();
+    for (let step = 0; step < 200; step++) grid.api.rerenderViewport();
+    // a walk over all rows would take minutes
+    expect(performance.now() - start).toBeLessThan(20_000);
+    const { rows, cells } = grid.take();
+    work.push([rows.length, cells.length]);
+  }
+  expect(work[0]).toEqual(work[1]);
+});
+
+test('sticky rows and columns: every cell is rendered once, in its canvas', async () => {
+  const grid = await drawGrid({ stickyRows: 1, stickyColumns: 2, renderColumn, columnCount: 40, columnWidth: 50 });
+  const canvasOf = (text: string) => {
+    const cells = [...grid.container[0].querySelectorAll('[virtual-scroller-index]')].filter(
+      (cell) => cell.textContent === text && !cell.children.length,
+    );
+    expect(cells, text).toHaveLength(1);
+    return { cell: cells[0], canvas: cells[0].parentElement!.parentElement!.className.split(' ')[0] };
+  };
+  const { rows, cells } = grid.take();
+  expect(new Set(cells).size).toBe(cells.length);
+  // a row stands in two canvases
+  expect(rows.toSorted((a, b) => a - b)).toEqual(range(0, 10).flatMap((row) => [row, row]));
+
+  grid.api.scrollTop(200);
+  grid.api.scrollLeft(100);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const expected = [
+    ['0:1', 'virtual-scroller-fixed-canvas', 50, 0],
+    ['0:4', 'virtual-scroller-sticky-rows-canvas', 100, 0],
+    ['11:1', 'virtual-scroller-sticky-columns-canvas', 50, 20],
+    ['11:4', 'virtual-scroller-canvas', 100, 20],
+  ] as const;
+  for (const [text, canvas, left, top] of expected) {
+    const found = canvasOf(text);
+    expect([text, found.canvas, grid.leftOf(found.cell), grid.topOf(found.cell)]).toEqual([text, canvas, left, top]);
+    // what the pointer meets there is this cell and no placeholder above it
+    const { left: x, top: y } = found.cell.getBoundingClientRect();
+    expect(document.elementFromPoint(x + 5, y + 5)).toBe(found.cell);
+  }
+  expect(grid.container.is('.virtual-scroller-scrolled-x.virtual-scroller-scrolled-y')).toBe(true);
+
+  // the target of a row stands right under the sticky one
+  grid.api.scrollTo({ rowIndex: 30, columnIndex: 10 });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  const { cell } = canvasOf('30:10');
+  expect([grid.leftOf(cell), grid.topOf(cell)]).toEqual([100, 20]);
+});
+
+test('rows of their own height are measured once, and rows in view do not jump', async () => {
+  const measured = await drawGrid({
+    useNativeScrollingWhenPossible: false,
+    dynamicRowHeight: true,
+    renderRow: ({ rowIndex }) => jQuery('<div>').css('height', 20 + (rowIndex % 3) * 10),
+  });
+  expect([0, 1, 2, 90].map((rowIndex) => measured.api.getSize({ rowIndex }))).toEqual([20, 30, 40, undefined]);
+  measured.row(1).style.height = '70px';
+  measured.api.sizeChanged({ rowIndex: 1 });
+  expect(measured.api.getSize({ rowIndex: 1 })).toBe(70);
+  expect(measured.topOf(measured.row(2))).toBe(90);
+
+  const asked = vi.fn(({ rowIndex }: { rowIndex: number }) => 20 + rowIndex);
+  const grid = await drawGrid({ useNativeScrollingWhenPossible: false, dynamicRowHeight: true, getDynamicRowHeight: asked });
+  const calls = asked.mock.calls.length;
+  grid.api.rerenderViewport({ newRowCount: 3 });
+  expect(asked.mock.calls.length - calls).toBe(3);
+  expect(grid.indices()).toEqual([0, 1, 2]);
+});
+
+test('a column is measured in a row that was not in the page yet', async () => {
+  const grid = await drawGrid({
+    useNativeScrollingWhenPossible: false,
+    dynamicColumnWidth: true,
+    columnCount: 4,
+    columnWidth: 50,
+    renderColumn: () => jQuery('<div><div style="width: 80px"></div></div>'),
+  });
+  expect(grid.api.getSize({ columnIndex: 1 })).toBe(80);
+  expect(grid.leftOf(grid.row(0).children[2])).toBe(160);
+});
+
+test('an owner who keeps a removed row gets it back without its old cells', async () => {
+  const kept = new Map<number, any>();
+  const grid = await drawGrid({
+    useNativeScrollingWhenPossible: false,
+    columnCount: 3,
+    columnWidth: 50,
+    renderColumn,
+    renderRow: ({ rowIndex }) => kept.get(rowIndex) ?? jQuery('<div>').css('height', 20),
+    onBeforeRowRemoved: ({ row, rowIndex }) => {
+      kept.set(rowIndex, row.detach());
+      return false;
+    },
+  });
+  const first = grid.row(0);
+  grid.api.scrollTop(1000);
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  expect(first.isConnected).toBe(false);
+  grid.api.scrollTop(0);
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  expect(grid.row(0)).toBe(first);
+  expect([...first.children].map((cell) => cell.textContent)).toEqual(['0:0', '0:1', '0:2']);
+});
+
+test('destroying a grid releases every row before its element loses its data', async () => {
+  const released: unknown[] = [];
+  const grid = await drawGrid({
+    stickyRows: 1,
+    renderRow: ({ rowIndex }) => jQuery('<div>').css('height', 20).data('scope', rowIndex),
+    onBeforeRowRemoved: ({ row }) => void released.push(row.data('scope')),
+  });
+  grid.api.scrollTop(300);
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  grid.api.destroy();
+  expect(released).toEqual(expect.arrayContaining([0, 15, 20]));
+  expect(grid.container.children()).toHaveLength(0);
+  expect(grid.container.attr('class')).toBe('virtual-scroller-container');
+
+  expect(grid.api.scrollTo({ rowIndex: 3 })).toBeUndefined();
+  expect(error).toHaveBeenCalledWith(expect.stringContaining('already been cleaned up'), grid.api.getId());
+  expect(grid.api.isDestroyed()).toBe(true);
+  error.mockRestore();
+});

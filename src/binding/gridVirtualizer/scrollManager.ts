@@ -1,0 +1,319 @@
+import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
+import type { RenderManager } from './renderManager';
+import { validate } from './validate';
+
+/** The grid that is scrolling now. Of grids that stand in one another, one gesture moves only one. */
+let activeScrollerId: string | undefined;
+
+const END_OF_SCROLLING = 100;
+/** Below this speed, in pixels per millisecond, a flick has run out. */
+const SLOWEST = 0.01;
+const MOMENTUM_STEP = 30;
+const MOMENTUM_LOSS = 0.85;
+
+interface Movement {
+  x: number;
+  y: number;
+}
+
+interface TouchPoint {
+  screenX: number;
+  screenY: number;
+}
+
+const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
+
+/** The movement that a wheel event asks for: to the right, and to the top. */
+function getWheelMovement(event: any): Movement {
+  let x: number = event.deltaX;
+  let y: number = -event.deltaY;
+  if (x === undefined) {
+    x = -event.wheelDeltaX / 6;
+    y = event.wheelDeltaY / 6;
+  }
+  if (event.deltaMode === 1) {
+    x *= 10;
+    y *= 10;
+  }
+  if (Number.isNaN(x) && Number.isNaN(y)) {
+    x = 0;
+    y = event.wheelDelta ?? 0;
+  }
+  return event.shiftKey ? { x: -y, y: -x } : { x, y };
+}
+
+export type ScrollManager = ReturnType<typeof makeScrollManager>;
+
+/** Owns the two scroll offsets of a grid: everything that scrolls goes through here, and everybody who follows hears of it. */
+export function makeScrollManager(config: GridConfig, renderManager: RenderManager) {
+  const { container, scrollerId, useNativeScrolling } = config;
+  const element: HTMLElement = container[0];
+  const namespace = `.scrollManager.${scrollerId}`;
+
+  let scrollLeft = 0;
+  let scrollTop = 0;
+  let subscriptions: ((scrollLeft: number, scrollTop: number) => void)[] = [];
+  let isActive = false;
+  let isScrolling = false;
+  let endTimer: number | undefined;
+  let pendingFrame: number | undefined;
+  let currentAnimation: object | undefined;
+
+  const notify = () => {
+    for (const subscriber of [...subscriptions]) subscriber(scrollLeft, scrollTop);
+  };
+
+  // ---- offsets
+
+  const getMaxScrollTop = () => Math.max(0, renderManager.getCanvasHeight() - (renderManager.getKnownContainerSize().height ?? Infinity));
+  const getMaxScrollLeft = () =>
+    Math.max(0, (renderManager.getCanvasWidth('last') ?? 0) - (renderManager.getKnownContainerSize().width ?? Infinity));
+
+  const limit = (offset: number, maximum: number) => Math.max(0, Math.min(maximum, Math.round(offset)));
+
+  function setScrollTop(offset: number) {
+    const next = limit(offset, getMaxScrollTop());
+    if (next === scrollTop) return;
+    scrollTop = next;
+    if (useNativeScrolling) element.scrollTop = next;
+    notify();
+  }
+
+  function setScrollLeft(offset: number) {
+    const next = limit(offset, getMaxScrollLeft());
+    if (next === scrollLeft) return;
+    scrollLeft = next;
+    if (useNativeScrolling) element.scrollLeft = next;
+    notify();
+  }
+
+  /** Moves the view by so many pixels to the right and to the bottom, and tells whether it moved. */
+  function scrollBy({ x, y }: Movement) {
+    const before = { scrollLeft, scrollTop };
+    setScrollLeft(scrollLeft + x);
+    setScrollTop(scrollTop + y);
+    return before.scrollLeft !== scrollLeft || before.scrollTop !== scrollTop;
+  }
+
+  const reduce = ({ x, y }: Movement): Movement => {
+    if (!config.reduceToOneScrollDirection) return { x, y };
+    return Math.abs(x) > Math.abs(y) ? { x, y: 0 } : { x: 0, y };
+  };
+
+  // ---- the scrolling state
+
+  const anotherIsActive = () => activeScrollerId !== undefined && activeScrollerId !== scrollerId;
+
+  function setScrolling(next: boolean) {
+    if (next === isScrolling) return;
+    isScrolling = next;
+    if (next) {
+      activeScrollerId = scrollerId;
+    } else {
+      if (activeScrollerId === scrollerId) activeScrollerId = undefined;
+      clearTimeout(endTimer);
+    }
+    container.trigger(next ? EVENTS.scrollStart : EVENTS.scrollEnd, [scrollerId]);
+  }
+
+  function restartEndTimer() {
+    clearTimeout(endTimer);
+    endTimer = window.setTimeout(() => setScrolling(false), END_OF_SCROLLING);
+  }
+
+  // ---- native scrolling
+
+  function onNativeScroll() {
+    setScrolling(true);
+    restartEndTimer();
+    if (pendingFrame !== undefined) cancelAnimationFrame(pendingFrame);
+    pendingFrame = requestAnimationFrame(() => {
+      pendingFrame = undefined;
+      scrollTop = element.scrollTop;
+      if (config.renderColumn) scrollLeft = element.scrollLeft;
+      notify();
+    });
+  }
+  if (useNativeScrolling) container.on(`scroll${namespace}`, onNativeScroll);
+
+  // ---- wheel
+
+  function onWheel(event: JQuery.TriggeredEvent) {
+    if (anotherIsActive()) return;
+    const { x, y } = reduce(getWheelMovement(event.originalEvent ?? event));
+    if (scrollBy({ x, y: -y })) setScrolling(true);
+    restartEndTimer();
+    event.preventDefault();
+  }
+
+  // ---- touch
+
+  const hasTouchEvents = 'ontouchstart' in window;
+  const touchEvents = hasTouchEvents
+    ? { start: 'touchstart', move: 'touchmove', ends: ['touchend', 'touchcancel'] }
+    : { start: 'pointerdown', move: 'pointermove', ends: ['pointerup', 'pointercancel'] };
+
+  let momentum: number | undefined;
+  let endTouch: (() => void) | undefined;
+
+  /** The point of a gesture with one finger; nothing for other gestures and for the mouse. */
+  function getTouchPoint(event: any): TouchPoint | undefined {
+    if (event.targetTouches) return event.targetTouches.length === 1 ? event.targetTouches[0] : undefined;
+    return event.pointerType && event.pointerType !== 'mouse' ? event : undefined;
+  }
+
+  function runOut(speed: Movement) {
+    momentum = window.setInterval(() => {
+      if (!isActive || (Math.abs(speed.x) < SLOWEST && Math.abs(speed.y) < SLOWEST)) {
+        clearInterval(momentum);
+        setScrolling(false);
+        return;
+      }
+      scrollBy({ x: speed.x * MOMENTUM_STEP, y: speed.y * MOMENTUM_STEP });
+      speed = { x: speed.x * MOMENTUM_LOSS, y: speed.y * MOMENTUM_LOSS };
+    }, frameTime(config));
+  }
+
+  function onTouchStart(event: JQuery.TriggeredEvent) {
+    const start = getTouchPoint(event.originalEvent);
+    if (!start) return;
+    endTouch?.();
+    clearInterval(momentum);
+    const speedFactor = iOSDetection() ? 1.9 : 1;
+    let last = start;
+    let lastTime = Date.now();
+    let speed: Movement = { x: 0, y: 0 };
+
+    const onMove = (moveEvent: any) => {
+      if (!isActive || anotherIsActive()) {
+        setScrolling(false);
+        return;
+      }
+      const point = getTouchPoint(moveEvent);
+      if (!point) return;
+      const movement = reduce({ x: (point.screenX - last.screenX) * speedFactor, y: (point.screenY - last.screenY) * speedFactor });
+      last = point;
+      if (scrollBy({ x: -movement.x, y: -movement.y })) setScrolling(true);
+
+      const elapsed = Date.now() - lastTime;
+      if (elapsed <= 0) return;
+      speed = { x: (-movement.x / elapsed) * speedFactor, y: (-movement.y / elapsed) * speedFactor };
+      lastTime = Date.now();
+    };
+
+    const onEnd = () => {
+      endTouch?.();
+      clearInterval(momentum);
+      if (isActive && !anotherIsActive()) runOut(speed);
+      else setScrolling(false);
+    };
+
+    // The row under the finger may leave the page while it scrolls. A touch stays with its element all the same, and
+    // its events no longer reach the container then.
+    const target = event.target as HTMLElement;
+    const onLostMove = (moveEvent: Event) => {
+      if (element.contains(target)) return;
+      moveEvent.preventDefault();
+      onMove(moveEvent);
+    };
+    const onLostEnd = () => {
+      if (!element.contains(target)) onEnd();
+    };
+    const ends = touchEvents.ends.map((name) => `${name}${namespace}.touch`).join(' ');
+    container.on(`${touchEvents.move}${namespace}.touch`, (moveEvent) => onMove(moveEvent.originalEvent));
+    container.on(ends, onEnd);
+    if (hasTouchEvents) {
+      target.addEventListener(touchEvents.move, onLostMove, { passive: false });
+      for (const name of touchEvents.ends) target.addEventListener(name, onLostEnd);
+    }
+
+    endTouch = () => {
+      endTouch = undefined;
+      container.off(`${namespace}.touch`);
+      target.removeEventListener(touchEvents.move, onLostMove);
+      for (const name of touchEvents.ends) target.removeEventListener(name, onLostEnd);
+    };
+  }
+
+  // ---- on and off
+
+  function start() {
+    if (isActive) return;
+    if (useNativeScrolling) {
+      container.removeClass(CLASSES.nativeScrollingDisabled);
+      return;
+    }
+    isActive = true;
+    container.on(`${wheelEventName()}${namespace}`, onWheel);
+    container.on(`${touchEvents.start}${namespace}`, onTouchStart);
+  }
+
+  function stop() {
+    setScrolling(false);
+    endTouch?.();
+    if (useNativeScrolling) container.addClass(CLASSES.nativeScrollingDisabled);
+    else container.off(namespace);
+    isActive = false;
+  }
+
+  start();
+
+  return {
+    getScrollTop: () => scrollTop,
+    getScrollLeft: () => scrollLeft,
+    isScrolling: () => isScrolling,
+    getMaxScrollTop,
+    getMaxScrollLeft,
+    setScrollTop,
+    setScrollLeft,
+
+    /** Linear in time. A newer animation sends a running one straight to its end. */
+    animatedScrolling(parameters: { scrollTop?: number; scrollLeft?: number; duration?: number; callback?: () => void }) {
+      const target = validate(parameters, {
+        scrollTop: { type: ['number', 'absent'] },
+        scrollLeft: { type: ['number', 'absent'] },
+        duration: { type: 'number', default: 300 },
+        callback: { type: 'function', default: () => {} },
+      });
+      const from = { scrollLeft, scrollTop };
+      const startTime = Date.now();
+      const animation = {};
+      currentAnimation = animation;
+
+      const moveTo = (share: number) => {
+        if (target.scrollLeft !== undefined) setScrollLeft(from.scrollLeft + (target.scrollLeft - from.scrollLeft) * share);
+        if (target.scrollTop !== undefined) setScrollTop(from.scrollTop + (target.scrollTop - from.scrollTop) * share);
+      };
+      const tick = () => {
+        const elapsed = Date.now() - startTime;
+        const isThere = (target.scrollLeft ?? scrollLeft) === scrollLeft && (target.scrollTop ?? scrollTop) === scrollTop;
+        if (elapsed < target.duration && !isThere && currentAnimation === animation) {
+          moveTo(elapsed / target.duration);
+          requestAnimationFrame(tick);
+          return;
+        }
+        moveTo(1);
+        target.callback();
+        if (currentAnimation === animation) currentAnimation = undefined;
+      };
+      tick();
+    },
+
+    subscribe(callback: (scrollLeft: number, scrollTop: number) => void) {
+      subscriptions.push(callback);
+      return () => {
+        subscriptions = subscriptions.filter((subscriber) => subscriber !== callback);
+      };
+    },
+
+    start,
+    stop,
+
+    /** For the end of the grid: `stop` leaves native scrolling followed. */
+    destroy() {
+      stop();
+      container.off(namespace);
+      if (pendingFrame !== undefined) cancelAnimationFrame(pendingFrame);
+    },
+  };
+}

@@ -1,0 +1,72 @@
+import { jQuery } from '../../../framework/jquery';
+import type { ScrollerConfig, Wrapper } from '../../contracts/virtualScroller';
+import { VirtualScroller } from '../api';
+import { ATTRIBUTES } from '../config';
+
+export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+const drawn: { container: Wrapper; api: ReturnType<typeof VirtualScroller> }[] = [];
+
+/** For `afterEach`: the grids of a test leave the page. */
+export function removeGrids() {
+  for (const { container, api } of drawn.splice(0)) {
+    if (!api.isDestroyed()) api.destroy({ clearDOM: false });
+    container.remove();
+  }
+}
+
+/** A grid of 300 by 200 pixels with rows of 20, in the page and rendered. Notes what it asks its caller for. */
+export async function drawGrid({ container: given, ...options }: Partial<ScrollerConfig> = {}) {
+  const container: Wrapper = given ?? jQuery('<div>').appendTo(document.body);
+  container.css({ width: 300, height: 200 });
+  const calls = { rows: [] as number[], cells: [] as string[], removedRows: [] as number[], removedCells: [] as string[] };
+  const config: ScrollerConfig = {
+    container,
+    rowCount: 100,
+    rowHeight: 20,
+    onBeforeRowRemoved: ({ rowIndex }) => void calls.removedRows.push(rowIndex),
+    onBeforeColumnRemoved: ({ rowIndex, columnIndex }) => void calls.removedCells.push(`${rowIndex}:${columnIndex}`),
+    ...options,
+  };
+  const renderRow = config.renderRow ?? (({ rowIndex }) => jQuery('<div>').attr('data-row', rowIndex).css('height', config.rowHeight!));
+  config.renderRow = (row) => {
+    calls.rows.push(row.rowIndex);
+    return renderRow(row);
+  };
+  const { renderColumn } = config;
+  if (renderColumn) {
+    config.renderColumn = (cell) => {
+      calls.cells.push(`${cell.rowIndex}:${cell.columnIndex}`);
+      return renderColumn(cell);
+    };
+  }
+  const api = VirtualScroller(config);
+  drawn.push({ container, api });
+  await nextFrame();
+
+  const canvas: HTMLElement = container.find('.virtual-scroller-canvas')[0];
+  const indexOf = (element: Element) => Number(element.getAttribute(ATTRIBUTES.index));
+  return {
+    api,
+    container,
+    canvas,
+    config,
+    calls,
+    /** What the grid asked for since the last time. */
+    take() {
+      const taken = { ...calls };
+      Object.assign(calls, { rows: [], cells: [], removedRows: [], removedCells: [] });
+      return taken;
+    },
+    rows: () => [...canvas.children] as HTMLElement[],
+    indices: (parent: Element = canvas) => [...parent.children].map(indexOf),
+    row: (index: number) => [...canvas.children].find((row) => indexOf(row) === index) as HTMLElement,
+    /** How far below the container's top an element stands. */
+    topOf: (element: Element) => element.getBoundingClientRect().top - container[0].getBoundingClientRect().top,
+    leftOf: (element: Element) => element.getBoundingClientRect().left - container[0].getBoundingClientRect().left,
+  };
+}
+
+/** Cells of 50 pixels with their row and column as text. */
+export const renderColumn: ScrollerConfig['renderColumn'] = ({ rowIndex, columnIndex }) =>
+  jQuery('<div>').text(`${rowIndex}:${columnIndex}`).css('width', 50);
