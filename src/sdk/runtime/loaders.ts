@@ -1,7 +1,7 @@
 import type { Loaders, LoaderTools } from '../types';
 
 /**
- * A file of `src/sdk/loaders/` makes the loaders of one or more kinds of resource: see `loaders/access.ts` there.
+ * A file of `src/sdk/loaders/` makes the loaders of one or more kinds of resource: see `loaders/userState.ts` there.
  * Files without a default export, and those in folders below, help them.
  */
 const families = import.meta.glob(['../loaders/*.ts', '!../loaders/*.test.ts'], { eager: true }) as Record<
