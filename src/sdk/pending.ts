@@ -1,12 +1,4 @@
-import type {
-  ActionHandlers,
-  ActionTools,
-  MergeHandlers,
-  OptimisticState,
-  OptimisticStateTools,
-  Synchronization,
-  SynchronizationTools,
-} from './types';
+import type { MergeHandlers, OptimisticState, OptimisticStateTools, Synchronization, SynchronizationTools } from './types';
 
 /** Whatever is called by that name says that it is not built. */
 const refusing = <Name extends string>(...names: Name[]) =>
@@ -92,8 +84,6 @@ const makeIdleSynchronization = (_tools: SynchronizationTools): Synchronization 
  * it from the place named here and deletes the line.
  */
 export default {
-  // actions/makeActionHandlers.ts
-  makeActionHandlers: { meanwhile: 'There are no actions.', make: (_tools: ActionTools): ActionHandlers => ({}) },
   // actions/optimisticState/makeOptimisticState.ts
   makeOptimisticState: {
     meanwhile: 'The user sees what the service sent, and changes are refused. Few of the things that the service pushes are stored.',

@@ -422,7 +422,7 @@ export interface ActionObject extends NewAction {
   availableOffline: boolean;
 }
 
-export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload'>;
+export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid'>;
 
 export interface ResourceUpdate {
   resource: string;
@@ -438,20 +438,30 @@ export interface ErrorMessage {
 }
 
 /** One action of the table, as it is written: what is absent gets its default when the table is put together. */
-export interface ActionDefinition {
+export interface ActionDefinition<Ids = any, Payload = any> {
   resource: string;
   publishType: PublishType;
-  save(data: StateTree, identifiers: any, payload: any, updatePayload: (payload: any) => Promise<unknown>): Promise<any>;
+  /** Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again. */
+  save(data: StateTree, identifiers: Ids, payload: Payload, updatePayload: (payload: any) => Promise<unknown>): Promise<any>;
   payloadValidation?: ParameterDescriptions;
+  /** Absent: that of the resource kind. */
   identifierValidation?: ParameterDescriptions;
-  /** Changes the working copy of the tree. Checks everything before it changes anything. */
-  optimistic?(data: StateTree, identifiers: any, payload: any, markResourceAsUpdated: MarkResourceAsUpdated): StateTree;
-  optimisticServerResponse?(data: StateTree, identifiers: any, payload: any): any;
-  isOptimisticUpdatePossible?(data: StateTree, identifiers: any, payload: any): boolean;
+  /**
+   * Changes the working copy of the tree through the resource handlers, which take new records: those that are held belong
+   * to other trees too. Checks everything before it changes anything.
+   */
+  optimistic?(data: StateTree, identifiers: Ids, payload: Payload, markResourceAsUpdated: MarkResourceAsUpdated): StateTree;
+  optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): any;
+  isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
   /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
-  getErrorMessage?(data: StateTree, identifiers: any, payload: any, error: any, inMemoryData: StateTree): ErrorMessage | null;
-  getUndoAction?(data: StateTree, identifiers: any, payload: any): UndoAction | null;
+  getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: any, inMemoryData: StateTree): ErrorMessage | null;
+  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
+  /**
+   * True where the identifiers name the very record that the action makes. When the service then says that it exists
+   * already, an earlier attempt has made it.
+   */
+  createsIdentifiedResource?: boolean;
   updateInMemoryDb?(params: { inMemoryDb: InMemoryDb; identifiers: any; payload?: any; resource: any }): Promise<unknown>;
   updateInMemoryDbIfValueIsNil?: boolean;
   publishServerResponseAndReturnResource?(params: {
@@ -461,6 +471,8 @@ export interface ActionDefinition {
     serverResponse?: any;
   }): any;
 }
+/** By action name. */
+export type ActionDefinitions = Record<string, ActionDefinition>;
 
 export type ActionHandler = Required<Omit<ActionDefinition, 'payloadValidation' | 'optimistic'>> &
   Pick<ActionDefinition, 'payloadValidation' | 'optimistic'>;

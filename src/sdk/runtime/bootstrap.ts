@@ -1,3 +1,4 @@
+import { makeActionHandlers } from '../actions/makeActionHandlers';
 import pending from '../pending';
 import type { BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
 import { makeAbortRequestService } from './abortRequests';
@@ -104,7 +105,7 @@ export function bootstrapSdk(scope: SdkScope) {
     },
   });
 
-  const actionHandlers = pending.makeActionHandlers.make({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
+  const actionHandlers = makeActionHandlers({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
   const inMemoryDb = makeInMemoryDb({ tavrinFetch, resourceHandlers, storageHandlers, tavrinIndexedDB, emitEvent });
   const state = pending.makeOptimisticState.make({
     globals,

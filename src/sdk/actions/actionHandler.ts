@@ -1,0 +1,138 @@
+import { isEqual } from 'lodash-es';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { type ParameterDescriptions, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
+import type { ActionDefinition, ActionHandler, ActionObject, ActionTools, Identifiers, ResourceHandler, StateTree } from '../types';
+
+type ValuesOf<Descriptions> = string extends keyof Descriptions ? any : ValidatedParameters<Descriptions>;
+
+/** One action whose functions know the types that its descriptions of identifiers and payload give. */
+export const action = <const Ids extends ParameterDescriptions, const Payload extends ParameterDescriptions>(
+  definition: Omit<ActionDefinition<ValuesOf<Ids>, ValuesOf<Payload>>, 'identifierValidation' | 'payloadValidation'> & {
+    identifierValidation?: Ids;
+    payloadValidation?: Payload;
+  },
+) => definition as ActionDefinition;
+
+const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
+
+/** The action as the queue uses it: everything that the definition leaves out has its default. */
+export function normalizeActionHandler(definition: ActionDefinition, resourceHandler: ResourceHandler): ActionHandler {
+  const { resource: kind, optimistic } = definition;
+  return validateParameters(definition, {
+    resource: { type: 'string' },
+    publishType: { type: 'string' },
+    save: { type: 'function' },
+    payloadValidation: { type: ['object', 'undefined'] },
+    identifierValidation: { type: 'object', default: resourceHandler.identifierValidation },
+    optimistic: { type: ['function', 'undefined'] },
+    optimisticServerResponse: aFunction((data: StateTree, identifiers: Identifiers) => resourceHandler.get(data, identifiers)),
+    isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
+    getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
+    getUndoAction: aFunction(() => null),
+    isActionObsolete: aFunction(() => false),
+    createsIdentifiedResource: { type: 'boolean', default: false },
+    updateInMemoryDb: aFunction(((params) => {
+      const { inMemoryDb, identifiers, resource } = validateParameters(params, {
+        inMemoryDb: { type: 'object' },
+        identifiers: { type: 'object' },
+        // many actions have none
+        payload: { type: ['object', 'null'], default: null },
+        resource: { type: ['object', 'null'] },
+      });
+      return inMemoryDb.update(kind, identifiers, resource);
+    }) satisfies ActionHandler['updateInMemoryDb']),
+    updateInMemoryDbIfValueIsNil: { type: 'boolean', default: false },
+    publishServerResponseAndReturnResource: aFunction(((params) => {
+      const { identifiers, publishType, serverResponse } = validateParameters(params, {
+        data: { type: 'object' },
+        identifiers: { type: 'object' },
+        publishType: { type: 'string' },
+        serverResponse: { default: null },
+      });
+      if (serverResponse === null) return null;
+      resourceHandler.publish({ identifiers, publishType: publishType as ActionHandler['publishType'], resource: serverResponse });
+      return serverResponse;
+    }) satisfies ActionHandler['publishServerResponseAndReturnResource']),
+  }) as ActionHandler;
+}
+
+type InQueue = Parameters<ActionHandler['isActionObsolete']>[0];
+
+function findLaterTwins({ actionObject, queue }: InQueue): ActionObject[] | undefined {
+  const position = queue.findIndex(({ uuid }) => uuid === actionObject.uuid);
+  if (position < 0) return undefined;
+  return queue
+    .slice(position + 1)
+    .filter((later) => later.action === actionObject.action && isEqual(later.identifiers, actionObject.identifiers));
+}
+
+/** Of several changes of one thing only the last is sent. For payloads that always say everything. */
+export function isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers(params: InQueue): boolean {
+  const twins = findLaterTwins(params);
+  if (!twins) console.error('isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers: Action not found');
+  return Boolean(twins?.length);
+}
+
+/** A change that may still be taken back with its transaction replaces none before it. */
+export const isHeldByOpenTransaction = ({ transactionId, dependentOnTransactionId, committed }: ActionObject): boolean =>
+  Boolean(transactionId || dependentOnTransactionId) && committed !== true;
+
+/** As above for payloads that name only what changes: the later action must write every key that the earlier one writes. */
+export function isOverwrittenByLaterAction(params: InQueue): boolean {
+  const written = Object.keys(params.actionObject.payload ?? {});
+  return Boolean(
+    findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && written.every((key) => key in (later.payload ?? {}))),
+  );
+}
+
+/** The message of every action that sends the `file` of its payload. */
+export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Identifiers, payload: any) => ({
+  translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',
+  translateValues: { file: payload?.file?.name },
+});
+
+/** What the actions share. The predicates tell whether the tree holds what an action needs to be shown without the service. */
+export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTools) {
+  const isHeld = (kind: string) => (data: StateTree, identifiers: Identifiers) => Boolean(resourceHandlers[kind].get(data, identifiers));
+  const isListCommentCached = isHeld('LIST_ACTIVITY');
+  const isWorkspaceCommentCached = isHeld('WORKSPACE_ACTIVITY');
+
+  return {
+    isCurrentUserCached: (data: StateTree) => Boolean(resourceHandlers.CURRENT_USER.get(data, {})),
+    areListElementsCached(data: StateTree, { listId }: Identifiers) {
+      for (const _uuid in resourceHandlers.LIST_ELEMENTS.get(data, { listId })) return true;
+      return false;
+    },
+    isListElementCached: isHeld('LIST_ELEMENT'),
+    isListEntryCached: isHeld('LIST_ENTRY'),
+    isListCached: isHeld('LIST'),
+    isListAvailableOffline: (data: StateTree, { id }: Identifiers) => Boolean(data.listSynchronizations?.[id]?.wasSynchronizedAtLeastOnce),
+    isListCommentCached,
+    isWorkspaceCached: isHeld('WORKSPACE'),
+    isWorkspaceCommentCached,
+    isCommentCached(data: StateTree, identifiers: Identifiers) {
+      if (identifiers.listId) return isListCommentCached(data, identifiers);
+      if (identifiers.workspaceId) return isWorkspaceCommentCached(data, identifiers);
+      return false;
+    },
+    isListViewCached: isHeld('VIEW'),
+    isWorkspaceViewCached: isHeld('WORKSPACE_VIEW'),
+    isUserViewCached: isHeld('USER_VIEW'),
+
+    /** Sends one file. `uuid` is the client's own name for it, under which an earlier attempt is recognised. */
+    async uploadFile(url: string, { file, uuid }: { file: File; uuid?: string }): Promise<any> {
+      const body = new FormData();
+      if (uuid) body.append('uuid', uuid);
+      body.append('file', file, file.name);
+      try {
+        return await tavrinFetch(url, { method: 'post', body });
+      } catch (error: any) {
+        if (!uuid || error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
+        return tavrinFetch.get(tavrinFetch.buildUrl('/files/:fileAllId/model', { fileAllId: uuid }));
+      }
+    },
+  };
+}
+
+/** What the files of the table are made with. */
+export type FamilyTools = ActionTools & ReturnType<typeof makeActionRoutines>;

@@ -1,0 +1,49 @@
+import { groupBy, uniqBy } from 'lodash-es';
+import type { ListEntry } from '../../../shared/records';
+import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
+
+/** The same text for the same resource, whatever the order of the identifiers. */
+const nameOf = ({ resource, identifiers }: { resource: string; identifiers: Identifiers }) =>
+  `${resource} ${JSON.stringify(Object.entries(identifiers).sort(([one], [other]) => (one < other ? -1 : 1)))}`;
+
+/** What is added or removed as well need not be announced as changed. */
+export function consolidateResourceUpdates(updates: readonly ResourceUpdate[]): ResourceUpdate[] {
+  const otherwise = new Set(updates.filter(({ publishType }) => publishType !== 'CHANGED').map(nameOf));
+  return updates.filter((update) => update.publishType !== 'CHANGED' || !otherwise.has(nameOf(update)));
+}
+
+function publishEntries(
+  data: StateTree,
+  updates: ResourceUpdate[],
+  publishType: PublishType,
+  { LIST_ENTRY, LIST_ENTRIES }: ResourceHandlers,
+) {
+  const entries: ListEntry[] = [];
+  for (const update of updates) {
+    const entry = LIST_ENTRY.get(data, update.identifiers);
+    if (entry) entries.push(entry);
+    else console.warn('publishResourceUpdates: ListEntry was not in cache', update);
+  }
+  const perList = groupBy(uniqBy(entries, 'uuid'), 'listId');
+  for (const [listId, resource] of Object.entries(perList)) {
+    LIST_ENTRIES.publish({ identifiers: { listId: Number(listId) }, publishType, resource });
+  }
+}
+
+/** Tells the pages what the tree holds at the places of the updates. Entries go out together, an event for each list. */
+export function publishResourceUpdates(data: StateTree, updates: readonly ResourceUpdate[], resourceHandlers: ResourceHandlers) {
+  try {
+    for (const [kind, ofKind] of Object.entries(groupBy(updates, 'resource'))) {
+      for (const [publishType, ofType] of Object.entries(groupBy(ofKind, 'publishType')) as [PublishType, ResourceUpdate[]][]) {
+        if (kind === 'LIST_ENTRY') {
+          publishEntries(data, ofType, publishType, resourceHandlers);
+          continue;
+        }
+        const handler = resourceHandlers[kind];
+        for (const { identifiers } of ofType) handler.publish({ identifiers, publishType, resource: handler.get(data, identifiers) });
+      }
+    }
+  } catch (error) {
+    console.error('Could not publish resource updates.', error, updates);
+  }
+}

@@ -1,0 +1,118 @@
+import { describe, expect, it } from 'vitest';
+import { tryAction } from '../testing';
+
+const assignment = (listEntryId: number, tagIds: number[], further = {}) => ({ listId: 1, listEntryId, tagIds, userId: 7, ...further });
+const stored = (listEntryId: number, tagIds: number[]) => assignment(listEntryId, tagIds, { id: listEntryId, uuid: `uuid-${listEntryId}` });
+const payload = { listId: 1, listEntryId: 5, tagId: 3 };
+const currentUser = { id: 7 } as any;
+const url = 'users/me/lists/1/entries/5/tags/3';
+
+describe('tags on entries', () => {
+  it.each([
+    ['ASSIGN_USER_TAG', [], [assignment(5, [3])]],
+    ['ASSIGN_USER_TAG', [stored(5, [2, 3])], [stored(5, [2, 3])]],
+    ['ASSIGN_USER_TAG', [stored(4, [3]), stored(5, [9])], [stored(4, [3]), stored(5, [9, 3])]],
+    ['REMOVE_USER_TAG', [stored(5, [3])], [stored(5, [])]],
+    ['REMOVE_USER_TAG', [stored(4, [3])], [stored(4, [3])]],
+  ] as const)('%s is shown at once: %j', async (name, userTagAssignments, expected) => {
+    const { shown, response, requests } = await tryAction(name, {
+      payload,
+      before: { currentUser, userTagAssignments: [...userTagAssignments] },
+      answer: stored(5, [3]),
+    });
+    expect(shown.userTagAssignments).toEqual(expected);
+    expect(response).toEqual(expected);
+    expect(requests).toEqual([{ method: name === 'ASSIGN_USER_TAG' ? 'post' : 'delete', url, isSilent: false }]);
+  });
+
+  it('is sent without a known user, though it cannot be shown', async () => {
+    const { shown, requests } = await tryAction('ASSIGN_USER_TAG', { payload, answer: stored(5, [3]) });
+    expect([shown.userTagAssignments, requests.length]).toEqual([[], 1]);
+  });
+
+  it('takes the answer in place of what is held of the same entries', async () => {
+    const before = { currentUser, userTagAssignments: [stored(4, [1]), stored(5, [1])] };
+    const one = await tryAction('ASSIGN_USER_TAG', { payload, before, answer: stored(5, [1, 3]) });
+    expect(one.merged.userTagAssignments).toEqual([stored(5, [1, 3]), stored(4, [1])]);
+    expect(one.mergeEvents).toMatchObject([{ resource: 'USER_TAG_ASSIGNMENTS', userTagAssignments: one.merged.userTagAssignments }]);
+
+    const all = await tryAction('REMOVE_ALL_USER_TAGS_FROM_LIST', {
+      payload: { listId: 1 },
+      before,
+      answer: [stored(4, []), stored(5, [])],
+    });
+    expect([all.isPossible, all.requests[0].url]).toEqual([false, 'users/me/lists/1/tags/']);
+    expect(all.merged.userTagAssignments).toEqual([stored(4, []), stored(5, [])]);
+  });
+});
+
+describe('the user’s tags', () => {
+  const tag = (id: number, sortOrder: number) => ({ id, uuid: `tag-${id}`, name: `Tag ${id}`, sortOrder }) as any;
+
+  it('puts a new tag into its place and answers it', async () => {
+    const { saved, merged, mergeEvents } = await tryAction('CREATE_USER_TAG', {
+      payload: { name: 'Tag 3', colorHex: '#fff' },
+      before: { userTags: [tag(1, 1), tag(2, 2)] },
+      answer: tag(3, 0),
+    });
+    expect(saved).toEqual(tag(3, 0));
+    expect(merged.userTags.map(({ id }) => id)).toEqual([3, 1, 2]);
+    expect(mergeEvents).toEqual([{ resource: 'USER_TAGS', identifiers: {}, userTags: merged.userTags }]);
+    await expect(tryAction('CREATE_USER_TAG', { payload: { name: '', colorHex: '#fff' } })).rejects.toThrow('name');
+  });
+
+  it('replaces all tags', async () => {
+    const tags = [tag(2, 1), tag(1, 2)];
+    const { requests, merged } = await tryAction('UPDATE_USER_TAGS', { payload: tags, answer: tags });
+    expect(requests[0]).toMatchObject({ method: 'put', url: 'users/me/tags', body: { tags } });
+    expect(merged.userTags).toEqual(tags);
+  });
+});
+
+describe('new notifications', () => {
+  const notification = (id: number, listId: number) => ({ id, uuid: `n-${id}`, listId, isNew: true }) as any;
+  const before = { minimalNewNotifications: [notification(1, 1), notification(2, 1), notification(3, 2)] };
+  const idsOf = (notifications: any[]) => notifications.map(({ id }) => id);
+
+  it.each([
+    [{ notificationId: 1 }, [2, 3]],
+    [{ listId: 1 }, [3]],
+    [{}, []],
+  ])('read: %j', async (where, remaining) => {
+    const { shown, merged, requests } = await tryAction('MARK_NOTIFICATIONS_AS_READ', {
+      payload: { where },
+      before,
+      // the service had one more
+      answer: [notification(3, 2)],
+    });
+    expect(idsOf(shown.minimalNewNotifications)).toEqual(remaining);
+    expect(idsOf(merged.minimalNewNotifications)).toEqual(remaining.filter((id) => id !== 3));
+    expect(requests[0].body).toEqual({ where, update: { isNew: false, isRead: true } });
+  });
+
+  it('new again: at once when the page knows them, else with the answer', async () => {
+    const renewed = [notification(3, 2), notification(4, 2)];
+    const known = await tryAction('MARK_NOTIFICATIONS_AS_NEW', {
+      payload: { where: { listId: 2 }, minimalNewNotifications: renewed },
+      before,
+      answer: renewed,
+    });
+    expect(idsOf(known.shown.minimalNewNotifications)).toEqual([1, 2, 3, 4]);
+
+    const unknown = await tryAction('MARK_NOTIFICATIONS_AS_NEW', { payload: { where: { listId: 2 } }, before, answer: renewed });
+    expect([unknown.isPossible, idsOf(unknown.merged.minimalNewNotifications)]).toEqual([false, [1, 2, 3, 4]]);
+  });
+
+  it('reads them all when the service does not say which changed', async () => {
+    const { requests, merged } = await tryAction('MARK_NOTIFICATIONS_AS_READ', {
+      payload: { where: { listId: 1 } },
+      before,
+      answer: ({ method }: any) => (method === 'get' ? [notification(9, 9)] : undefined),
+    });
+    expect(requests.map((request) => `${request.method} ${request.url}`)).toEqual([
+      'put users/me/notifications',
+      'get users/me/new-notifications-in-minimal-format',
+    ]);
+    expect(idsOf(merged.minimalNewNotifications)).toEqual([9]);
+  });
+});

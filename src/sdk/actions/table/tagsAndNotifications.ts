@@ -1,0 +1,154 @@
+import { differenceBy, isEmpty, matches, pick, sortBy } from 'lodash-es';
+import type { MinimalNotification, TagAssignment, UserTag } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+
+const number = { type: 'number' } as const;
+const entryAndTag = { listId: number, listEntryId: number, tagId: number };
+
+/** The user's own labels on entries of any list, and the notifications that are still new. */
+export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitions => {
+  const { CURRENT_USER, USER_TAGS, USER_TAG_ASSIGNMENTS, MINIMAL_NEW_NOTIFICATIONS } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+
+  const assignmentsIn = (data: StateTree): TagAssignment[] => USER_TAG_ASSIGNMENTS.get(data, {}) ?? [];
+  const newNotificationsIn = (data: StateTree): MinimalNotification[] => MINIMAL_NEW_NOTIFICATIONS.get(data, {}) ?? [];
+
+  const urlOfTag = ({ listId, listEntryId, tagId }: Record<'listId' | 'listEntryId' | 'tagId', number>) =>
+    buildUrl('/users/me/lists/:listAllId/entries/:listEntryAllId/tags/:tagAllId', {
+      listAllId: listId,
+      listEntryAllId: listEntryId,
+      tagAllId: tagId,
+    });
+
+  const changeAssignment = (data: StateTree, { listId, listEntryId }: any, change: (held?: TagAssignment) => TagAssignment) => {
+    const assignments = assignmentsIn(data);
+    const index = assignments.findIndex((assignment) => assignment.listId === listId && assignment.listEntryId === listEntryId);
+    const changed = change(assignments[index]);
+    return USER_TAG_ASSIGNMENTS.set(data, {}, index < 0 ? [...assignments, changed] : assignments.with(index, changed));
+  };
+
+  /** The answer names the changed assignments only, and the pages take the whole list. */
+  const mergesAssignments: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> = {
+    updateInMemoryDb: ({ inMemoryDb, resource }) => {
+      const changed = [resource].flat();
+      return inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, [
+        ...changed,
+        ...differenceBy(assignmentsIn(inMemoryDb.getData()), changed, 'uuid'),
+      ]);
+    },
+    publishServerResponseAndReturnResource({ data, identifiers, publishType }) {
+      const resource = assignmentsIn(data);
+      USER_TAG_ASSIGNMENTS.publish({ identifiers, publishType, resource });
+      return resource;
+    },
+  };
+
+  /** Answers the notifications that the service changed, or all that are new when it does not say. */
+  const markNotifications = async (
+    where: object,
+    update: Pick<MinimalNotification, 'isNew' | 'isRead'>,
+    merge: (changed: MinimalNotification[]) => MinimalNotification[],
+  ) => {
+    const changed = await tavrinFetch.put('users/me/notifications', { update, where });
+    return isEmpty(changed) ? tavrinFetch.get('users/me/new-notifications-in-minimal-format') : merge(changed);
+  };
+
+  return {
+    CREATE_USER_TAG: action({
+      resource: 'USER_TAGS',
+      publishType: 'CHANGED',
+      payloadValidation: { name: { type: 'string', customCheck: Boolean }, colorHex: { type: 'string' } },
+      save: (_data, _identifiers, payload) => tavrinFetch.post('/users/me/tags', payload),
+      updateInMemoryDb({ inMemoryDb, resource }) {
+        const others = differenceBy(USER_TAGS.get(inMemoryDb.getData(), {}) as UserTag[], [resource], 'uuid');
+        return inMemoryDb.update('USER_TAGS', {}, sortBy([resource, ...others], 'sortOrder'));
+      },
+      publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
+        USER_TAGS.publish({ identifiers, publishType, resource: USER_TAGS.get(data, {}) });
+        return serverResponse;
+      },
+      getErrorMessage: () => ({ translateId: 'USER_ADD_ONS.USER_TAGS.FAILED.CREATE' }),
+    }),
+
+    UPDATE_USER_TAGS: action({
+      resource: 'USER_TAGS',
+      publishType: 'CHANGED',
+      save: (_data, _identifiers, tags) => tavrinFetch.put('/users/me/tags', { tags }),
+    }),
+
+    ASSIGN_USER_TAG: action({
+      resource: 'USER_TAG_ASSIGNMENTS',
+      publishType: 'CHANGED',
+      payloadValidation: entryAndTag,
+      optimistic: (data, _identifiers, { tagId, listId, listEntryId }) =>
+        changeAssignment(data, { listId, listEntryId }, (held) =>
+          held
+            ? { ...held, tagIds: [...new Set([...held.tagIds, tagId])] }
+            : // the service names it
+              ({ listId, listEntryId, tagIds: [tagId], userId: CURRENT_USER.get(data, {}).id } as TagAssignment),
+        ),
+      save: (_data, _identifiers, payload) => tavrinFetch.post(urlOfTag(payload)),
+      ...mergesAssignments,
+      getErrorMessage: () => ({ translateId: 'USER_ADD_ONS.USER_TAGS.FAILED.ASSIGN' }),
+    }),
+
+    REMOVE_USER_TAG: action({
+      resource: 'USER_TAG_ASSIGNMENTS',
+      publishType: 'CHANGED',
+      payloadValidation: entryAndTag,
+      optimistic: (data, _identifiers, payload) =>
+        changeAssignment(data, payload, (held) => {
+          if (!held) throw new Error('The entry has no tags.');
+          return { ...held, tagIds: held.tagIds.filter((tagId) => tagId !== payload.tagId) };
+        }),
+      save: (_data, _identifiers, payload) => tavrinFetch.delete(urlOfTag(payload)),
+      ...mergesAssignments,
+      getErrorMessage: () => ({ translateId: 'USER_ADD_ONS.USER_TAGS.FAILED.REMOVE' }),
+    }),
+
+    REMOVE_ALL_USER_TAGS_FROM_LIST: action({
+      resource: 'USER_TAG_ASSIGNMENTS',
+      publishType: 'CHANGED',
+      payloadValidation: { listId: number },
+      save: (_data, _identifiers, { listId }) => tavrinFetch.delete(buildUrl('/users/me/lists/:listAllId/tags/', { listAllId: listId })),
+      ...mergesAssignments,
+    }),
+
+    MARK_NOTIFICATIONS_AS_READ: action({
+      resource: 'MINIMAL_NEW_NOTIFICATIONS',
+      publishType: 'CHANGED',
+      payloadValidation: { where: { type: 'object' } },
+      optimistic(data, _identifiers, { where }) {
+        const isMeant = matches({
+          ...pick(where, 'listId', 'listEntryId', 'workspaceId', 'activityType'),
+          ...(where.notificationId && { id: where.notificationId }),
+        });
+        return MINIMAL_NEW_NOTIFICATIONS.set(
+          data,
+          {},
+          newNotificationsIn(data).filter((notification) => !isMeant(notification)),
+        );
+      },
+      save(data, _identifiers, { where }) {
+        const remaining = newNotificationsIn(data);
+        return markNotifications(where, { isNew: false, isRead: true }, (read) => differenceBy(remaining, read, 'uuid'));
+      },
+    }),
+
+    MARK_NOTIFICATIONS_AS_NEW: action({
+      resource: 'MINIMAL_NEW_NOTIFICATIONS',
+      publishType: 'CHANGED',
+      payloadValidation: { where: { type: 'object' }, minimalNewNotifications: { type: ['array', 'undefined'] } },
+      isOptimisticUpdatePossible: (_data, _identifiers, { minimalNewNotifications }) => Boolean(minimalNewNotifications),
+      optimistic(data, _identifiers, { minimalNewNotifications = [] }) {
+        const held = newNotificationsIn(data);
+        return MINIMAL_NEW_NOTIFICATIONS.set(data, {}, [...held, ...differenceBy(minimalNewNotifications, held, 'uuid')]);
+      },
+      save(data, _identifiers, { where }) {
+        const held = newNotificationsIn(data);
+        return markNotifications(where, { isNew: true, isRead: false }, (renewed) => [...held, ...differenceBy(renewed, held, 'uuid')]);
+      },
+    }),
+  };
+};

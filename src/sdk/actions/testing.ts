@@ -1,0 +1,167 @@
+import { isEqual } from 'lodash-es';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ActionName } from '../../shared/sdkConstants';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { makeFreshTree } from '../runtime/state/freshTree';
+import { makeResources } from '../runtime/state/resourceHandlers';
+import { changeTree } from '../runtime/state/workingCopy';
+import { makeTavrinFetch } from '../runtime/tavrinFetch';
+import { makeUrlUtils } from '../runtime/urlUtils';
+import type { BuildConstants, Identifiers, InMemoryDb, ResourceChange, ResourceUpdate, StateTree } from '../types';
+import { makeActionHandlers } from './makeActionHandlers';
+import { completeIdentifiers } from './optimisticState/mergeIdentifiers';
+import { consolidateResourceUpdates, publishResourceUpdates } from './optimisticState/resourceUpdates';
+
+export interface SentRequest {
+  method: string;
+  /** With its query, without "api/v1/". */
+  url: string;
+  /** Of a form: its fields. */
+  body?: any;
+  /** The service keeps the push that the request causes from this client. */
+  isSilent: boolean;
+}
+
+interface Trial {
+  identifiers?: Identifiers;
+  payload?: any;
+  /** What the SDK holds; the rest is that of an SDK without data. */
+  before?: { [Key in keyof StateTree]?: any };
+  /** What the service answers, or a function that answers each request; one that throws refuses it. */
+  answer?: any;
+  globals?: Partial<BuildConstants>;
+}
+
+const origin = 'http://service';
+
+/**
+ * One action by itself, from the dispatch to the merged answer, without a queue:
+ *
+ *     const trial = await tryAction('ASSIGN_USER_TAG', { payload, before: { userTagAssignments }, answer: assignment });
+ *     expect(trial.shown.userTagAssignments).toEqual(…);
+ *     expect(trial.requests).toEqual([{ method: 'post', url: 'users/me/…', isSilent: false }]);
+ */
+export async function tryAction(name: ActionName, { identifiers = {}, payload, before, answer, globals }: Trial = {}) {
+  const events: ResourceChange[] = [];
+  const takeEvents = () => events.splice(0);
+  const requests: SentRequest[] = [];
+  let confirmed: StateTree = { ...makeFreshTree(), ...before };
+
+  const resourceHandlers = makeResources({ emitResourceChanged: (event) => events.push(event) });
+  const clientFor = (isSilent: boolean) =>
+    makeTavrinFetch({
+      urlUtils: makeUrlUtils(origin),
+      apiPrefix: 'api/v1',
+      clientVersion: '1',
+      appType: 'fendra',
+      async fetch(url, { method = 'get', body } = {}) {
+        const request: SentRequest = { method: method.toLowerCase(), url: String(url).replace(`${origin}/api/v1/`, ''), isSilent };
+        if (body !== undefined) request.body = body instanceof FormData ? Object.fromEntries(body) : JSON.parse(body as string);
+        requests.push(request);
+        try {
+          const value = typeof answer === 'function' ? await answer(request) : answer;
+          return value === undefined ? new Response(null, { status: 204 }) : Response.json(structuredClone(value));
+        } catch (error: any) {
+          if (!error.code) throw error;
+          return Response.json({ error }, { status: error.statusCode ?? 400 });
+        }
+      },
+    });
+
+  const handler = makeActionHandlers({
+    globals: { appType: 'fendra', ...globals } as BuildConstants,
+    resourceHandlers,
+    tavrinFetch: clientFor(false),
+    tavrinFetchPreventSockets: clientFor(true),
+  })[name];
+  if (!handler) throw new Error(`No family has the action ${name}.`);
+
+  const set = (kind: string, ids: Identifiers, value: any) => {
+    confirmed = changeTree(confirmed, (data) => resourceHandlers[kind].set(data, ids, value));
+    return confirmed;
+  };
+  const inMemoryDb = {
+    getData: () => confirmed,
+    update: async (kind, ids, value) => set(kind, ids, value),
+    updateMultiple: async (updates) => updates.map(({ resource, identifiers: ids, value }) => set(resource, ids, value)),
+    async updateMultipleOf({ resource, values, getIdentifiers }) {
+      const keys = Object.keys(resourceHandlers[resource].identifierValidation);
+      const identifiersOf = getIdentifiers ?? ((value) => Object.fromEntries(keys.map((key) => [key, value[key]])));
+      for (const value of values) set(resource, identifiersOf(value), value);
+      return null;
+    },
+  } as Partial<InMemoryDb> as InMemoryDb;
+
+  const ids = validateParameters(identifiers, handler.identifierValidation as any);
+  const content = handler.payloadValidation ? validateParameters(payload, handler.payloadValidation as any) : payload;
+  const undo = handler.getUndoAction(confirmed, ids, content);
+
+  const isPossible = handler.isOptimisticUpdatePossible(confirmed, ids, content);
+  const updates: ResourceUpdate[] = [];
+  let failure: unknown;
+  const show = () =>
+    isPossible
+      ? changeTree(confirmed, (data) => {
+          updates.length = 0;
+          if (handler.resource !== 'LIST_ENTRIES') {
+            updates.push({ resource: handler.resource, identifiers: ids, publishType: handler.publishType });
+          }
+          try {
+            handler.optimistic?.(data, ids, content, (update) => updates.push(update));
+          } catch (error) {
+            failure = error;
+          }
+        })
+      : confirmed;
+  const shown = show();
+  publishResourceUpdates(shown, consolidateResourceUpdates(updates), resourceHandlers);
+  const atDispatch = {
+    /** What undoes the action. */
+    undo,
+    /** Whether the change is shown before the service has it. */
+    isPossible,
+    /** The tree that the user sees after the dispatch. */
+    shown,
+    /** What the optimistic step threw. */
+    failure,
+    /** What the optimistic step changed, as it marked it. */
+    updates: [...updates],
+    /** What the pages were told of it. */
+    events: takeEvents(),
+    /** What the dispatch answers at once. */
+    response: isPossible ? handler.optimisticServerResponse(shown, ids, content) : undefined,
+  };
+
+  /** New payloads that a long request left for its repetition. */
+  const savedPayloads: any[] = [];
+  let saved: any;
+  let error: any;
+  try {
+    saved = await handler.save(shown, ids, content, async (newPayload) => savedPayloads.push(newPayload));
+    if (saved !== null && saved !== undefined) {
+      const target = completeIdentifiers(ids, saved, resourceHandlers[handler.resource]);
+      const displayed = resourceHandlers[handler.resource].get(shown, target);
+      await handler.updateInMemoryDb({ inMemoryDb, identifiers: target, payload: content, resource: saved });
+      if (!isEqual(displayed, saved)) {
+        const { publishType } = handler;
+        handler.publishServerResponseAndReturnResource({ data: confirmed, identifiers: target, publishType, serverResponse: saved });
+      }
+    }
+  } catch (reason) {
+    error = reason;
+  }
+  return {
+    ...atDispatch,
+    requests,
+    savedPayloads,
+    /** What the save resolved with, or rejected with. */
+    saved,
+    error,
+    /** The tree of the service's data after the merge. */
+    merged: confirmed,
+    /** What the pages were told of the answer. */
+    mergeEvents: takeEvents(),
+    /** What a failure of the action would say. */
+    message: handler.getErrorMessage(shown, ids, content, error ?? TavrinErrorCodes.UNKNOWN_ERROR, confirmed),
+  };
+}
