@@ -1,11 +1,7 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  TavrinUiDialogService: { meanwhile: 'No dialog opens.' },
-  TavrinConfirmService: { meanwhile: 'No question is asked.' },
-
   TavrinUiActionSheet: { meanwhile: 'No action sheet opens.' },
-  tavrinUiDialogDropdownPositioning: { meanwhile: 'Dropdowns are not placed.' },
   TavrinUiColorSelectDialog: { meanwhile: 'No colour can be chosen.' },
   ResourceIconSearchDialog: { meanwhile: 'No icon can be searched.' },
   TavrinUiEmojiService: { meanwhile: 'No text counts as an emoji.', make: () => ({ isEmoji: () => false }) },
@@ -19,8 +15,26 @@ export default {
   TavrinUiDrawDialog: { meanwhile: 'Nothing can be drawn.' },
   TavrinUiTableEditorDialog: { meanwhile: 'Tables are edited as text.' },
 
-  ShortcutService: { meanwhile: 'There are no shortcuts.' },
-  TavrinShortcutLogic: { meanwhile: 'No shortcut is followed.' },
+  ShortcutService: {
+    meanwhile: 'The only shortcut is Escape, which closes dialogs.',
+    make: () => ({
+      AMOUNT_ONE_PAGE: 'AMOUNT_ONE_PAGE',
+      AMOUNT_AS_MUCH_AS_POSSIBLE: 'AMOUNT_AS_MUCH_AS_POSSIBLE',
+      shortcutsByView: {
+        modalScope: {
+          descriptionTranslationId: '',
+          shortcuts: [{ descriptionTranslationId: '', action: 'CLOSE', variants: [{ keyCode: 27 }] }],
+        },
+      },
+      getReadableKeysFromVariant: () => [],
+      eventMatchesShortcutVariant: ({ keyCode }, variant) => keyCode === variant.keyCode,
+      isGlobalShortcut: () => false,
+      isUndo: () => false,
+      isRedo: () => false,
+      isGlobalSearch: () => false,
+      openDialog: () => Promise.reject(new Error('There are no shortcuts to show.')) as any,
+    }),
+  },
   GlobalShortcutsService: { meanwhile: 'There are no global shortcuts.' },
 
   TavrinUiDragAndDropService: { meanwhile: 'Nothing can be dragged.' },

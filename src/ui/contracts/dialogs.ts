@@ -155,7 +155,8 @@ export interface DockSettings {
   sortOrder: number;
   isOpen?: boolean;
 }
-export type DockSettingsMap = Readonly<Record<string, DockSettings>>;
+/** By dock keys. A dialog that was never docked has no place yet. */
+export type DockSettingsMap = Readonly<Record<string, Partial<DockSettings>>>;
 
 /** The container's controller, on the scopes of its pages as `dialogContainerController`. */
 export interface DialogContainerController {
@@ -182,13 +183,18 @@ export interface DialogContainerController {
   readonly swipeToDismiss: boolean;
   /** The scopes of the pages by their ids. */
   readonly dialogScopes: Record<string, angular.IScope>;
-  handleAdditionalDialog(config: DialogConfig): angular.IPromise<void>;
+  /** All pages have closed, and the container is about to go: it takes no more. */
+  isLeaving(): boolean;
+  /** False when the container was leaving. */
+  handleAdditionalDialog(config: DialogConfig): angular.IPromise<boolean>;
   recycleDialogController(config: DialogConfig): unknown;
   submitDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
   cancelDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
   initDialogController(config: DialogConfig, scope: angular.IScope, getElement: () => JQLite): void;
   onClickOutside(event: Event | JQuery.TriggeredEvent): void;
   onBackButtonClicked(): void;
+  onSubmitButtonClicked(): void;
+  onCancelButtonClicked(): void;
   onDockButtonClicked(): void;
   onUndockButtonClicked(): void;
 }

@@ -1,0 +1,81 @@
+import type { DialogConfig, DialogMode, DockMode } from '../contracts';
+
+type Page = DialogConfig | undefined;
+type Ids = readonly string[];
+
+/** Which controls and style classes a container shows. `created` is the page with which it was created. */
+export function makeAppearance(created: DialogConfig) {
+  const isCloseIconVisible = (previousDialog: Page, mode: DialogMode | undefined) =>
+    !(created.mode === 'inline' && created.inlineContainer) && !previousDialog && !created.isForm && mode !== 'modal';
+  const isCloseIconOnTheLeft = (dockMode: DockMode) => (created.mode === 'overlay' && dockMode === 'none') || dockMode === 'outerLeft';
+
+  const appearance = {
+    shouldHeaderBeVisible: ({ currentDialog, masterDialog, previousDialog }: Record<`${'current' | 'master' | 'previous'}Dialog`, Page>) =>
+      Boolean(previousDialog || masterDialog?.showHeader || currentDialog?.showHeader),
+
+    shouldSubmitButtonBeVisible: (state: {
+      currentDialog: Page;
+      previousDialog: Page;
+      submitInProgressDialogIds: Ids;
+      mode?: DialogMode;
+    }) =>
+      state.submitInProgressDialogIds.length === 0 &&
+      Boolean(state.currentDialog?.isWizard || (!state.previousDialog && (created.isForm || state.mode === 'modal'))),
+
+    shouldSubmitSpinnerBeVisible: (state: { currentDialog: Page; previousDialog: Page; submitInProgressDialogIds: Ids }) =>
+      state.submitInProgressDialogIds.length > 0 && Boolean(created.isForm && (!state.previousDialog || state.currentDialog?.isWizard)),
+
+    /** Going back submits the page. */
+    shouldBackButtonSubmitSpinnerBeVisible: (state: { currentDialog: Page; previousDialog: Page; submitInProgressDialogIds: Ids }) =>
+      state.submitInProgressDialogIds.length > 0 && Boolean(!state.currentDialog?.isWizard && state.previousDialog),
+
+    shouldCancelButtonBeVisible: ({ previousDialog, masterDialog }: { previousDialog: Page; masterDialog: Page }) =>
+      created.mode !== 'overlay' && !previousDialog && !masterDialog && Boolean(created.isForm),
+
+    shouldCancelIconBeVisibleOnTheLeft: (state: { previousDialog: Page; mode?: DialogMode; dockMode: DockMode }) =>
+      isCloseIconVisible(state.previousDialog, state.mode) && isCloseIconOnTheLeft(state.dockMode),
+
+    shouldCancelIconBeVisibleOnTheRight: (state: { previousDialog: Page; mode?: DialogMode; dockMode: DockMode }) =>
+      isCloseIconVisible(state.previousDialog, state.mode) && !isCloseIconOnTheLeft(state.dockMode),
+
+    getDockIconClassNames: ({ mode }: { mode?: DialogMode }) => (mode === 'overlay' ? 'tvi tvi-pin2' : 'tvi tvi-dock-2'),
+
+    getUndockIconClassNames: ({ mode, dockMode }: { mode?: DialogMode; dockMode: DockMode }) =>
+      mode === 'inline' && dockMode === 'outerLeft' ? 'tvi tvi-pin1' : 'tvi tvi-max',
+
+    getWindowClassNames(state: {
+      currentDialog: Page;
+      submitInProgressDialogIds: Ids;
+      cancelInProgressDialogIds: Ids;
+      mode?: DialogMode;
+      accessoryBarIsVisible: boolean;
+    }): string[] {
+      const prefix = 'tavrin-ui-dialog-window--';
+      return [
+        prefix + state.mode,
+        ...(state.currentDialog?.windowClassNames ?? []),
+        ...(state.submitInProgressDialogIds.length > 0 ? [`${prefix}submit-in-progress`] : []),
+        ...(state.cancelInProgressDialogIds.length > 0 ? [`${prefix}cancel-in-progress`] : []),
+        ...(state.accessoryBarIsVisible ? [`${prefix}accessory-bar-is-visible`] : []),
+      ];
+    },
+
+    getContainerClassNames(state: {
+      currentDialog: Page;
+      masterDialog: Page;
+      previousDialog: Page;
+      scrollTopMaster: number;
+      scrollTopDetails: number;
+    }): string[] {
+      const { currentDialog, masterDialog } = state;
+      return [
+        ...(currentDialog?.dialogClassNames ?? []),
+        ...(currentDialog && !appearance.shouldHeaderBeVisible(state) ? ['tavrin-ui-dialog--without-header'] : []),
+        ...(masterDialog ? [...(masterDialog.dialogClassNames ?? []), 'tavrin-ui-dialog--master-details'] : []),
+        ...(state.scrollTopMaster > 1 ? ['tavrin-ui-dialog--scrolled-master'] : []),
+        ...(state.scrollTopDetails > 1 ? ['tavrin-ui-dialog--scrolled-details'] : []),
+      ];
+    },
+  };
+  return appearance;
+}

@@ -1,0 +1,119 @@
+import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
+
+interface Needs {
+  $injector: Injector;
+  scope: angular.IScope;
+  element: JQLite;
+  created: DialogConfig;
+  controller: DialogContainerController;
+}
+
+/** Clicks in the first moments belong to what opened the dialog. */
+const deafMilliseconds = 500;
+
+/** They use Enter themselves; text fields of one line leave it to the dialog. */
+const controls = [
+  'a[href]',
+  'button',
+  'select',
+  'summary',
+  'textarea',
+  '[contenteditable]:not([contenteditable="false"])',
+  'input:is([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="file"], [type="color"], [type="image"])',
+  ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
+].join();
+
+/** What the user does around a dialog closes it, page by page, if the pages agree. */
+export function followClosingTriggers({ $injector, scope, element, created, controller }: Needs) {
+  const TavrinGlobalEventService = $injector.get('TavrinGlobalEventService');
+  const TavrinUiDialogService = $injector.get('TavrinUiDialogService');
+  const ShortcutService = $injector.get('ShortcutService');
+  const EventKeyCodes = $injector.get('EventKeyCodes');
+  const isOnPhone = $injector.get('tavrinIsOnMobilePhone');
+  const { reasonsToClose } = controller;
+  const startedAt = performance.now();
+  const namespace = `.tavrin-ui-dialog-${scope.$id}`;
+  const $window = jQuery(window as any) as JQuery<any>;
+
+  const isInline = () => controller.mode$.getValue() === 'inline';
+  const isOnTop = () => TavrinUiDialogService.isDialogContainerOnTopOfTheStack(controller);
+  const getTop = () => controller.allDialogs$.getValue().at(-1);
+  const cancelFirst = (reason: string) => {
+    const first = controller.rootDialog$.getValue();
+    if (first) controller.cancelDialog(first, reason);
+  };
+
+  // An open dialog owns the keyboard, except for what works everywhere.
+  const keys = $injector.get('TavrinShortcutLogic')(
+    `tavrin-ui-dialog-${scope.$id}`,
+    () => 'modalScope',
+    (event) => isInline() || ShortcutService.isGlobalShortcut(event),
+    ({ type }, event) => {
+      const top = getTop();
+      if (type !== 'CLOSE' || !top) return;
+      event.preventDefault();
+      controller.cancelDialog(top, reasonsToClose.escKeyPress);
+    },
+  );
+
+  function onKeyDown(event: JQuery.TriggeredEvent) {
+    if (!keys.hasKeyListenerAccess(event)) return;
+    if ((event.keyCode ?? event.which) !== EventKeyCodes.Enter) {
+      keys.handleKey(event);
+      return;
+    }
+    const top = getTop();
+    const target = event.target as Element;
+    // the key that opened the dialog may still be down
+    const isUsed = event.isDefaultPrevented() || (event.originalEvent as KeyboardEvent | undefined)?.repeat;
+    if (!top?.submitOnEnter || isUsed || (element[0].contains(target) && target.closest?.(controls))) return;
+    event.preventDefault();
+    controller.submitDialog(top, reasonsToClose.submitShortcut);
+  }
+
+  function releaseKeys() {
+    keys.releaseExclusiveKeyAccess();
+    $window.off(`keydown${namespace}`);
+  }
+  const endOfMode = controller.mode$.stream(() => {
+    releaseKeys();
+    if (isInline()) return;
+    keys.requestExclusiveKeyAccess();
+    if (!isOnPhone) $window.on(`keydown${namespace}`, onKeyDown);
+  });
+
+  const endOfStates = $injector.get('$rootScope').$on('$stateChangeStart', (_event, toState, toStateParams, fromState, fromStateParams) => {
+    const change: StateChange = { toState, toStateParams, fromState, fromStateParams };
+    if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
+  });
+
+  const endOfBackButton = TavrinGlobalEventService.registerAndroidBackbuttonHandler(() => {
+    const isOurs = isOnTop() && ['dropdown', 'modal'].includes(controller.mode$.getValue()!);
+    if (isOurs && controller.allDialogs$.getValue().length > 1) controller.onBackButtonClicked();
+    else if (isOurs) cancelFirst(reasonsToClose.cancelButtonClicked);
+    return isOurs;
+  });
+
+  $window.on(`statusTap${namespace}`, () => {
+    if (isOnTop()) for (const pane of element.find('[tavrin-ui-scrollpane]')) pane.scrollTo({ top: 0, behavior: 'smooth' });
+  });
+
+  scope.$on('$destroy', () => {
+    for (const end of [endOfMode, endOfStates, endOfBackButton, releaseKeys]) end();
+    $window.off(namespace);
+  });
+
+  return {
+    onClickOutside(event: Event | JQuery.TriggeredEvent) {
+      const target = event.target as Element;
+      if (target.closest('[keep-dialogs-open-on-click]') || performance.now() - startedAt < deafMilliseconds) return;
+      const shouldClose = created.shouldCloseOnClickOutsideInInlineMode as (click: object) => boolean;
+      if (isInline() ? !shouldClose({ event }) : !isOnTop()) return;
+      const toggle = controller.toggleElement?.[0];
+      if (controller.mode$.getValue() === 'dropdown' && toggle?.contains(target)) return;
+      cancelFirst(reasonsToClose.clickOutside);
+    },
+  };
+}

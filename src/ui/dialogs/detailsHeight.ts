@@ -1,0 +1,29 @@
+interface Needs {
+  area: HTMLElement;
+  awaitTransition(element: HTMLElement): PromiseLike<void>;
+}
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** The box grows and shrinks smoothly from page to page. Call it before the page changes. */
+export function makeHeightAnimation({ area, awaitTransition }: Needs) {
+  let run = 0;
+
+  return async ({ pagesWereRemoved }: { pagesWereRemoved: boolean }) => {
+    run += 1;
+    const thisRun = run;
+    const before = area.offsetHeight;
+    area.style.height = `${before}px`;
+    // a new page needs a moment until its content stands
+    await wait(pagesWereRemoved ? 0 : 100);
+    if (thisRun !== run) return;
+
+    area.style.height = 'auto';
+    const after = area.offsetHeight;
+    area.style.height = `${before}px`;
+    area.getBoundingClientRect();
+    area.style.height = `${after}px`;
+    if (after !== before) await awaitTransition(area);
+    if (thisRun === run) area.style.height = '';
+  };
+}

@@ -1,0 +1,71 @@
+import type { Utils } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import type { DialogMode, DialogOptions } from '../contracts';
+
+export const modes = { modal: 'modal', alert: 'alert', dropdown: 'dropdown', inline: 'inline', overlay: 'overlay' } as const;
+
+export const dockModes = {
+  innerLeft: 'innerLeft',
+  innerRight: 'innerRight',
+  outerLeft: 'outerLeft',
+  outerRight: 'outerRight',
+  none: 'none',
+} as const;
+
+const nothing = () => {};
+const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
+const text = ['string', 'undefined'] as const;
+const limit = (byDefault: number | null) => ({ type: ['number', 'null'] as const, default: byDefault });
+const callback = { type: 'function', default: nothing } as const;
+
+/** Checks what a dialog is opened with and fills in what is not given. Throws one error that names everything wrong. */
+export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: DialogOptions, makeContainerKey: () => string) {
+  const mode: DialogMode = options.mode ?? 'modal';
+  const isPresentIn = (needed: DialogMode) => ({
+    type: ['object', 'undefined'] as const,
+    customCheck: (element: unknown) => mode !== needed || Boolean(element),
+  });
+
+  const checked = utils.validateParameters(options, {
+    title: { type: 'string', default: '' },
+    mode: { type: 'string', default: mode, customCheck: (name: string) => Object.hasOwn(modes, name) },
+    showHeader: flag(true),
+    keepCurrentFocus: flag(mode === 'inline'),
+    submitOnEnter: flag(false),
+    isForm: flag(mode === 'modal'),
+    isWizard: flag(false),
+    maxHeightInDropdownMode: limit(450),
+    maxWidthInDropdownMode: limit(null),
+    useAsMaster: flag(false),
+    useAsDetails: flag(false),
+    dockableAs: { type: text },
+    preferredDockMode: { type: 'string', default: dockModes.innerRight, customCheck: (name: string) => Object.hasOwn(dockModes, name) },
+    alwaysDocked: flag(false),
+    shouldCloseOnClickOutsideInInlineMode: { type: ['function', 'boolean'], default: () => false },
+    shouldCloseOnStateChange: { type: 'function', default: () => true },
+    recyclableAs: { type: text },
+    preferredDropdownPositionX: { type: text },
+    preferredDropdownPositionY: { type: text },
+    coverUpToggleElement: flag(false),
+    showDropdownArrow: flag(true),
+    // `inject` makes it something that can be created
+    controller: { type: ['function', 'array', 'string'], default: inject([], nothing) },
+    controllerAs: { type: 'string', default: 'ctrl' },
+    resolve: { type: 'object', default: {} },
+    templateUrl: { type: text },
+    template: { type: text },
+    renderedElement: { type: ['object', 'undefined'] },
+    containerKey: { type: 'string', default: options.containerKey ?? makeContainerKey() },
+    toggleElement: isPresentIn('dropdown'),
+    inlineContainer: isPresentIn('inline'),
+    swipeToDismiss: flag(true),
+    windowClassNames: { type: 'array', default: [] },
+    dialogClassNames: { type: 'array', default: [] },
+    onBeforeDestroy: callback,
+    onToggle: callback,
+    onClosingAnimationComplete: callback,
+  });
+
+  const { shouldCloseOnClickOutsideInInlineMode: shouldClose } = checked;
+  return typeof shouldClose === 'boolean' ? { ...checked, shouldCloseOnClickOutsideInInlineMode: () => shouldClose } : checked;
+}

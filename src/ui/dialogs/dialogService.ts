@@ -1,0 +1,178 @@
+import { pickBy } from 'lodash-es';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
+import { checkOptions, dockModes, modes } from './dialogOptions';
+import { makeDockSettings } from './dockSettings';
+
+const given = (options?: object) => pickBy(options, (value) => value !== undefined) as DialogOptions;
+
+/** Unless a dialog says otherwise: a submit gives nothing, a cancel rejects. */
+const defaultCloseHandler: DialogConfig['closeHandler'] = ({ isSubmit, resolve, reject }) => (isSubmit ? resolve(null) : reject());
+
+module('tavrin.ui').factory(
+  'TavrinUiDialogService',
+  inject(
+    [
+      '$compile',
+      '$injector',
+      '$q',
+      '$rootScope',
+      'LocalStorageService',
+      'ObservableValue',
+      'appConfig',
+      'tavrinIsInsideAnIframe',
+      'tavrinIsOnMobilePhone',
+      'utils',
+    ],
+    (
+      $compile,
+      $injector,
+      $q,
+      $rootScope,
+      LocalStorageService,
+      ObservableValue,
+      appConfig,
+      tavrinIsInsideAnIframe,
+      tavrinIsOnMobilePhone,
+      utils,
+    ): TavrinUiDialogService => {
+      const openDialogContainers$ = ObservableValue<readonly OpenDialogContainer[]>([]);
+      let lastId = 0;
+      const makeId = () => {
+        lastId += 1;
+        return `tavrin-dialog-${lastId}`;
+      };
+
+      /** One that is about to leave takes nothing in: what it were given would go with it. */
+      const findContainer = (key: 'containerKey' | 'recyclableAs', value: string | undefined) =>
+        value === undefined
+          ? undefined
+          : openDialogContainers$.getValue().find((container) => container[key] === value && !container.controller.isLeaving());
+
+      /** A text names a service, a function is called with what it asks for; all else is a value already. */
+      function resolveValue(value: any) {
+        if (typeof value === 'string') return $injector.get(value as 'utils');
+        const isFunction = typeof value === 'function' || (Array.isArray(value) && typeof value.at(-1) === 'function');
+        return isFunction ? $injector.invoke(value) : value;
+      }
+      const resolveAll = async (values: Record<string, unknown>) => {
+        const names = Object.keys(values);
+        const results = await $q.all(names.map((name) => resolveValue(values[name])));
+        return Object.fromEntries(names.map((name, index) => [name, results[index]]));
+      };
+
+      let linkContainer: ReturnType<typeof $compile> | undefined;
+      /** The container finds its place in the page by itself. */
+      function createContainer(dialogConfig: DialogConfig) {
+        linkContainer ??= $compile('<tavrin-ui-dialog dialog-config="dialogConfig"></tavrin-ui-dialog>');
+        linkContainer(Object.assign($rootScope.$new(), { dialogConfig }), angular.noop);
+      }
+
+      async function place(config: DialogConfig) {
+        const container = findContainer('containerKey', config.containerKey);
+        if (container) {
+          const isTaken = await container.controller.handleAdditionalDialog(config);
+          if (!isTaken) await place(config);
+          return;
+        }
+        const recyclable = findContainer('recyclableAs', config.recyclableAs);
+        if (recyclable) recyclable.controller.recycleDialogController(config);
+        else createContainer(config);
+      }
+
+      async function show(options: ReturnType<typeof checkOptions>) {
+        const deferred = $q.defer<any>();
+        const config: DialogConfig = Object.assign(options as DialogOptions as DialogConfig, {
+          resolveResults: await resolveAll(options.resolve),
+          id: makeId(),
+          deferred,
+          isClosed: false,
+          closeHandler: defaultCloseHandler,
+        });
+        const onClosed = () => {
+          config.isClosed = true;
+          options.onToggle({ isOpen: false });
+        };
+        deferred.promise.then(onClosed, onClosed);
+        place(config).catch((error) => {
+          console.error(error);
+          deferred.reject(error);
+        });
+        options.onToggle({ isOpen: true });
+        return deferred.promise;
+      }
+
+      function createDialog(defaults?: DialogOptions): DialogHandle {
+        let latest: DialogConfig | undefined;
+        const findOpen = () => latest && findContainer('containerKey', latest.containerKey)?.controller;
+
+        return {
+          open(options) {
+            const first = findContainer('containerKey', options?.containerKey)?.controller.rootDialog$.getValue();
+            const joined = first && { mode: first.mode, toggleElement: first.toggleElement, inlineContainer: first.inlineContainer };
+            const checked = checkOptions(utils, { ...given(defaults), ...given(options), ...given(joined) }, makeId);
+            latest = checked as DialogOptions as DialogConfig;
+
+            if (checked.toggleElement && (checked.toggleElement as ArrayLike<Element>).length === 0) {
+              console.error('TavrinUiDialogService.createDialog: toggleElement could not be found.', checked);
+              return $q.reject(new Error('toggleElement could not be found.'));
+            }
+            const result = $q.resolve(show(checked));
+            // closing a dialog is no failure, also when nobody waits for its result
+            result.catch(angular.noop);
+            return result;
+          },
+          submit: (reason) => void findOpen()?.submitDialog(latest!, reason),
+          cancel: (reason) => void findOpen()?.cancelDialog(latest!, reason),
+        };
+      }
+
+      return {
+        modes,
+        dockModes,
+        openDialogContainers$: openDialogContainers$.readOnly(),
+        createDialog,
+
+        createContextMenu(defaults) {
+          defaults.showHeader ??= false;
+          defaults.dialogClassNames ??= ['tavrin-ui-dialog--context-menu'];
+          return createDialog(defaults);
+        },
+
+        registerDialogContainerController(container) {
+          openDialogContainers$.setValue([...openDialogContainers$.getValue(), container]);
+          return () => openDialogContainers$.setValue(openDialogContainers$.getValue().filter(({ id }) => id !== container.id));
+        },
+
+        isDialogContainerOnTopOfTheStack: (controller) =>
+          openDialogContainers$.getValue().findLast((container) => container.controller.mode$.getValue() !== modes.inline)?.controller ===
+          controller,
+
+        closeDialogByContainerKey({ containerKey, closeWhenDocked = true }) {
+          const controller = findContainer('containerKey', containerKey)?.controller;
+          const first = controller?.rootDialog$.getValue();
+          if (!controller || !first || (!closeWhenDocked && controller.docked$.getValue())) return;
+          controller.cancelDialog(first, 'TavrinUiDialogService.closeDialogByContainerKey');
+        },
+
+        isThereEnoughSpaceForMasterAndDetails() {
+          const { width, height } = $injector.get('DimensionsService').app$.getValue();
+          return width > 650 && height > 500;
+        },
+
+        ...makeDockSettings({
+          ObservableValue,
+          storage: LocalStorageService,
+          defaults: appConfig.get('TavrinUiDialogService.defaultDockSettings'),
+          normalize: appConfig.get('TavrinUiDialogService.dockSettingsMiddleware'),
+          isOnPhone: tavrinIsOnMobilePhone,
+          isInsideAFrame: tavrinIsInsideAnIframe,
+          getOpenContainers: () => openDialogContainers$.getValue(),
+          triggerResize: () => $injector.get('TavrinGlobalEventService').triggerResize(),
+        }),
+      };
+    },
+  ),
+);

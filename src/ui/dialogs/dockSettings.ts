@@ -1,0 +1,152 @@
+import { defaultsDeep, isPlainObject, pickBy, sortBy } from 'lodash-es';
+import type { KeyValueStorage, ObservableValueFactory } from '../../binding/contracts';
+import { angular } from '../../framework/angular';
+import type { DockMode, DockSettings, DockSettingsMap, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
+
+type DockMembers = Pick<
+  TavrinUiDialogService,
+  | 'dockSettings$'
+  | 'enabledDockModes$'
+  | 'widthPerDockMode$'
+  | 'dockableDialogsDragInProgress$'
+  | 'getDockSettingsForKey'
+  | 'streamDockSettingsForKey'
+  | 'streamIsDockedAndOpenForKey'
+  | 'countDocked'
+  | 'updateDockSettings'
+  | 'setDockSettings'
+  | 'getAnchorForDockedDialog'
+  | 'setDockableDialogsDragInProgress'
+  | 'getWidthForDockMode'
+  | 'setWidthForDockMode'
+>;
+
+interface Needs {
+  ObservableValue: ObservableValueFactory;
+  storage: KeyValueStorage;
+  /** The edition's own defaults. */
+  defaults: Record<string, Partial<DockSettings>>;
+  normalize(settings: DockSettingsMap): DockSettingsMap;
+  isOnPhone: boolean;
+  isInsideAFrame: boolean;
+  getOpenContainers(): readonly OpenDialogContainer[];
+  triggerResize(): void;
+}
+
+const settingsKey = 'tavrinDockSettings';
+const widthsKey = 'tavrinWidthPerDockMode';
+const writeDelay = 500;
+/** Places that a dock area has, from the top. */
+const anchors = 10;
+
+const defaultWidths: Record<string, number> = { outerRight: 400, outerLeft: 320, innerLeft: 280, innerRight: 280 };
+
+const openOnTheLeft = { dockMode: 'innerLeft', isOpen: true, sortOrder: 0 };
+const defaultSettings = {
+  entryDetails: { dockMode: 'outerRight', isOpen: false, sortOrder: 0 },
+  userTagsFilter: openOnTheLeft,
+  userAssignmentsFilter: openOnTheLeft,
+  mindmapUnconnectedEntries: openOnTheLeft,
+  calendarUndatedEntries: openOnTheLeft,
+  userCalendarSources: { dockMode: 'innerLeft', isOpen: true },
+  hierarchyUnconnectedEntries: openOnTheLeft,
+  wikiNavigation: openOnTheLeft,
+};
+
+const undocked: DockSettings = { dockMode: 'none', sortOrder: 0 };
+
+/** Where dialogs are docked, in which order, and how wide the areas are: kept for the next visit. */
+export function makeDockSettings(needs: Needs): DockMembers {
+  const { ObservableValue, storage, isOnPhone, isInsideAFrame, getOpenContainers, triggerResize } = needs;
+  const defaults = defaultsDeep({}, needs.defaults, defaultSettings) as DockSettingsMap;
+
+  /** What is stored, completed by the defaults. */
+  function read<Value>(key: string, fallback: Readonly<Record<string, Value>>): Record<string, Value> {
+    try {
+      const stored = JSON.parse(storage.getItem(key) || '{}');
+      if (isPlainObject(stored)) return { ...fallback, ...stored };
+      console.error(`What is stored as ${key} is no record.`);
+    } catch (error) {
+      console.error(error);
+    }
+    return { ...fallback };
+  }
+
+  const dockSettings$ = ObservableValue.normalized<DockSettingsMap>(
+    isInsideAFrame ? defaults : read(settingsKey, defaults),
+    needs.normalize,
+  );
+  if (!isInsideAFrame) {
+    ObservableValue.debounce(dockSettings$, writeDelay).onChange((settings) => storage.setItem(settingsKey, JSON.stringify(settings)));
+  }
+
+  const widthPerDockMode$ = ObservableValue(read(widthsKey, defaultWidths));
+  ObservableValue.debounce(widthPerDockMode$, writeDelay).onChange((widths) => {
+    storage.setItem(widthsKey, JSON.stringify(pickBy(widths, (width, dockMode) => width !== defaultWidths[dockMode])));
+    triggerResize();
+  });
+
+  const enabledDockModes$ = ObservableValue<readonly DockMode[]>(isOnPhone ? [] : ['outerRight', 'innerRight', 'innerLeft', 'outerLeft']);
+  const dragInProgress$ = ObservableValue(false);
+
+  function getDockSettingsForKey(dockKey: string | undefined): DockSettings {
+    const settings = dockKey === undefined ? undefined : dockSettings$.getValue()[dockKey];
+    return settings?.dockMode && enabledDockModes$.getValue().includes(settings.dockMode) ? { ...undocked, ...settings } : undocked;
+  }
+
+  const streamDockSettingsForKey: DockMembers['streamDockSettingsForKey'] = (dockKey, callback) =>
+    ObservableValue.stream([dockSettings$, enabledDockModes$], () => callback(getDockSettingsForKey(dockKey)));
+
+  const countDocked = (dockMode: DockMode | undefined) =>
+    getOpenContainers().filter(
+      ({ controller }) => controller.dockableAs && getDockSettingsForKey(controller.dockableAs).dockMode === dockMode,
+    ).length;
+
+  return {
+    dockSettings$: dockSettings$.readOnly(),
+    enabledDockModes$: enabledDockModes$.readOnly(),
+    widthPerDockMode$: widthPerDockMode$.readOnly(),
+    dockableDialogsDragInProgress$: dragInProgress$.readOnly(),
+    getDockSettingsForKey,
+    streamDockSettingsForKey,
+    streamIsDockedAndOpenForKey: (dockKey, callback) =>
+      streamDockSettingsForKey(dockKey, ({ dockMode, isOpen }) => callback(dockMode !== 'none' && isOpen === true)),
+    countDocked,
+
+    updateDockSettings({ key, ...update }) {
+      const all = dockSettings$.getValue();
+      const { dockMode } = update;
+      const settings: Partial<DockSettings> = {
+        dockMode: 'none',
+        isOpen: true,
+        ...all[key],
+        ...pickBy(update, (value) => value !== undefined),
+      };
+      // only a place in an area is a matter of the others; an undocked dialog keeps the one that it comes back to
+      if (!dockMode || dockMode === 'none') {
+        dockSettings$.setValue({ ...all, [key]: settings });
+        return;
+      }
+      const others = sortBy(
+        Object.keys(all).filter((other) => other !== key && all[other].dockMode === dockMode),
+        (other) => all[other].sortOrder ?? 0,
+      );
+      const inOrder = others.toSpliced(settings.sortOrder ?? countDocked(dockMode), 0, key);
+      const changed = Object.fromEntries(inOrder.map((name, sortOrder) => [name, { ...(name === key ? settings : all[name]), sortOrder }]));
+      dockSettings$.setValue({ ...all, ...changed });
+    },
+
+    setDockSettings: (settings) => dockSettings$.setValue({ ...defaults, ...settings }),
+
+    // closed dialogs have places too: whoever comes after the last place shares it
+    getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
+      angular
+        .element(document.body)
+        .find(`[dock-mode="${dockMode}"] [sort-order-anchor="${Math.min(sortOrder, anchors - 1)}"]`)
+        .first(),
+
+    setDockableDialogsDragInProgress: (inProgress) => dragInProgress$.setValue(inProgress),
+    getWidthForDockMode: (dockMode) => widthPerDockMode$.getValue()[dockMode],
+    setWidthForDockMode: (dockMode, width) => widthPerDockMode$.setValue({ ...widthPerDockMode$.getValue(), [dockMode]: width }),
+  };
+}

@@ -1,0 +1,77 @@
+import { isAttributeTruthy } from '../../binding/attributes';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+const slots = ['cancelButton', 'backButton', 'title', 'submitButton'] as const;
+
+const portal = (slot: string, key: string) =>
+  `<tav-portal ng-if="::hasSlot('${slot}')" key="tavrin-ui-dialog:${key}"><div class="tavrin-ui-dialog__header__portal" ng-transclude="${slot}"></div></tav-portal>`;
+
+/**
+ * What a page puts into the header of its container. Only the current page and the master page show there. A slot that is
+ * there but empty takes the container's own control away.
+ */
+module('tavrin.ui').directive(
+  'tavrinUiDialogHeader',
+  inject(['ObservableValue'], (ObservableValue) => ({
+    restrict: 'E',
+    replace: true,
+    scope: true,
+    transclude: {
+      cancelButton: '?tavrinUiDialogCancelButton',
+      backButton: '?tavrinUiDialogBackButton',
+      title: '?tavrinUiDialogTitle',
+      submitButton: '?tavrinUiDialogSubmitButton',
+    } as any,
+    template: `<div class="tavrin-ui-dialog__header__portal-container">
+      <div tav-if="isInHeader$">
+        ${portal('cancelButton', 'cancel-button')}
+        ${portal('backButton', 'back-button')}
+        ${portal('title', '{{ ::titleKey }}')}
+        ${portal('submitButton', 'submit-button')}
+      </div>
+    </div>`,
+    link: {
+      pre(
+        scope: angular.IScope & Record<string, any>,
+        _element: JQLite,
+        _attributes: angular.IAttributes,
+        _controller: unknown,
+        transclude?: angular.ITranscludeFunction,
+      ) {
+        const { isMaster } = scope.$dialog;
+        const filled = new Set<string>(slots.filter((slot) => transclude!.isSlotFilled(slot)));
+        Object.assign(scope, {
+          titleKey: isMaster ? 'title--master' : 'title--details',
+          isInHeader$: isMaster ? ObservableValue(true) : scope.last$,
+          hasSlot: (slot: string) => filled.has(slot),
+        });
+      },
+    },
+  })),
+);
+
+module('tavrin.ui')
+  .directive(
+    'tavrinUiDialogContent',
+    inject([], () => ({
+      restrict: 'E',
+      replace: true,
+      transclude: true,
+      template: (_element: JQLite, attributes: angular.IAttributes) =>
+        isAttributeTruthy(attributes, 'withoutScrollbar')
+          ? '<div class="tavrin-ui-dialog__content" ng-transclude></div>'
+          : `<div class="tavrin-ui-dialog__content" ng-transclude tavrin-ui-scrollpane
+              scroll-options="{ suppressScrollX: true, useKeyboard: false }"
+              tavrin-ui-drag-and-drop-scroll="y"></div>`,
+    })),
+  )
+  .directive(
+    'tavrinUiDialogFooter',
+    inject([], () => ({
+      restrict: 'EA',
+      replace: true,
+      transclude: true,
+      template: '<div class="tavrin-ui-dialog__footer" ng-transclude></div>',
+    })),
+  );

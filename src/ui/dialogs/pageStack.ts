@@ -1,0 +1,196 @@
+import type { ObservableValueFactory } from '../../binding/contracts';
+import type { CloseReason, CloseRequest, DialogConfig } from '../contracts';
+
+export interface PageLayout {
+  all: readonly DialogConfig[];
+  master: DialogConfig | undefined;
+  details: readonly DialogConfig[];
+}
+
+interface Needs {
+  $q: angular.IQService;
+  ObservableValue: ObservableValueFactory;
+  /** The page with which the container was created. */
+  first: DialogConfig;
+  reasons: { replacedDetailsDialogs: CloseReason };
+  hasRoomForMasterAndDetails(): boolean;
+  /** The next change of pages slides in that direction. */
+  slideTo(page: 'next' | 'previous' | null): void;
+  /** All pages have closed: the container goes, with these as the last. */
+  leave(pages: readonly DialogConfig[], reason: CloseReason | undefined): void;
+}
+
+interface CloseStep {
+  page: DialogConfig;
+  isSubmit?: boolean;
+  reason: CloseReason | undefined;
+  /** Whether the page leaves the stack by itself, with or without sliding, or whoever closes it takes it out. */
+  removal?: 'slide' | 'plain' | 'byCaller';
+  /** Once the page has closed, however late its handler has decided. */
+  afterwards?: () => unknown;
+}
+
+const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClosed }) => !isClosed).toReversed();
+
+/**
+ * The pages of one container: a master page where there is room, detail pages on top of each other. Every page decides by
+ * its close handler whether it closes. Closing asks one page at a time: what is asked for meanwhile is dropped.
+ */
+export function makePageStack(needs: Needs) {
+  const { $q, ObservableValue, first, reasons, hasRoomForMasterAndDetails, slideTo, leave } = needs;
+  const submitInProgress$ = ObservableValue<readonly string[]>([]);
+  const cancelInProgress$ = ObservableValue<readonly string[]>([]);
+  const layout$ = ObservableValue(arrange([first]));
+  let isLeaving = false;
+  let lastAddition: Promise<unknown> = Promise.resolve();
+
+  function arrange(all: readonly DialogConfig[]): PageLayout {
+    const master = all[0]?.useAsMaster && hasRoomForMasterAndDetails() ? all[0] : undefined;
+    return { all, master, details: master ? all.slice(1) : all };
+  }
+  const getPages = () => layout$.getValue().all;
+  const setPages = (pages: readonly DialogConfig[]) => layout$.setValue(arrange(pages));
+  const isAsking = () => submitInProgress$.getValue().length > 0 || cancelInProgress$.getValue().length > 0;
+
+  function remove(pages: readonly DialogConfig[], reason: CloseReason | undefined, slides = true) {
+    if (isLeaving) return;
+    const rest = getPages().filter((page) => !pages.includes(page));
+    if (rest.length === 0 && slides) {
+      isLeaving = true;
+      leave(pages, reason);
+      return;
+    }
+    if (slides) slideTo('previous');
+    setPages(rest);
+  }
+
+  async function close({ page, isSubmit = false, reason, removal = 'slide', afterwards = () => {} }: CloseStep) {
+    if (page.isClosed || isLeaving || isAsking()) return;
+    let isDecided = false;
+    let hasEnded = false;
+
+    const decide = (settle: () => void) => {
+      if (isDecided) return;
+      isDecided = true;
+      const onClosed = () => {
+        if (removal !== 'byCaller') remove([page], reason, removal === 'slide');
+        if (hasEnded) afterwards();
+      };
+      page.deferred.promise.then(onClosed, onClosed);
+      settle();
+    };
+    const request: CloseRequest = {
+      reasonToClose: reason,
+      isSubmit,
+      isCancel: !isSubmit,
+      resolve: (result) => decide(() => page.deferred.resolve(result)),
+      reject: () => decide(() => page.deferred.reject(reason)),
+    };
+
+    const inProgress$ = isSubmit ? submitInProgress$ : cancelInProgress$;
+    inProgress$.setValue([first.id]);
+    try {
+      await $q.when(page.closeHandler(request));
+    } catch (error) {
+      // the page stays open; whatever failed has told the user, unless it is a mistake of the handler's own
+      if (error instanceof Error) console.error(error);
+    }
+    inProgress$.setValue([]);
+    hasEnded = true;
+    if (page.isClosed) await afterwards();
+  }
+
+  async function closeAbove(page: DialogConfig, reason: CloseReason | undefined) {
+    const pages = getPages();
+    for (const above of pagesFromTop(pages.slice(pages.indexOf(page) + 1))) await close({ page: above, reason });
+  }
+
+  /** A master page alone has nothing to show beside it. */
+  async function closeLonelyMaster(reason: CloseReason | undefined) {
+    const { master, details } = layout$.getValue();
+    if (master && details.every(({ isClosed }) => isClosed)) await close({ page: master, reason });
+  }
+
+  /** The result of the last page answers for all pages; their handlers are not asked. */
+  async function endWizard(page: DialogConfig, reason: CloseReason | undefined) {
+    let result: unknown;
+    try {
+      result = await page.deferred.promise;
+    } catch {
+      remove([page], reason);
+      return;
+    }
+    const others = pagesFromTop(getPages());
+    for (const other of others) {
+      other.deferred.resolve(result);
+      await other.deferred.promise;
+    }
+    remove([page, ...others], reason);
+  }
+
+  async function add(page: DialogConfig, slides: () => boolean) {
+    if (isLeaving) return false;
+    const { all, master, details } = layout$.getValue();
+    if (page.useAsMaster && !master) {
+      setPages([page, ...all]);
+      return true;
+    }
+    if (page.useAsDetails && master) {
+      let isReplaced = false;
+      const reason = reasons.replacedDetailsDialogs;
+      for (const detail of pagesFromTop(details)) {
+        await close({ page: detail, reason, removal: 'byCaller', afterwards: () => isReplaced && remove([detail], reason) });
+      }
+      if (isLeaving) return false;
+      isReplaced = true;
+      slideTo(null);
+      // one that refused to close keeps what was typed into it, beneath the new page
+      setPages([...getPages().filter(({ isClosed }) => !isClosed), page]);
+      return true;
+    }
+    if (slides()) slideTo('next');
+    setPages([...all, page]);
+    return true;
+  }
+
+  return {
+    layout$: layout$.readOnly(),
+    submitInProgress$,
+    cancelInProgress$,
+    isLeaving: () => isLeaving,
+    clear: () => layout$.setValue({ all: [], master: undefined, details: [] }),
+
+    /** One page after the other. False when the container was leaving: the page needs another one. */
+    add(page: DialogConfig, slides: () => boolean): Promise<boolean> {
+      const addition = lastAddition.then(() => add(page, slides));
+      lastAddition = addition.catch(() => {});
+      return addition;
+    },
+
+    /** The new page takes the place of all others. */
+    async recycle(page: DialogConfig) {
+      const before = getPages();
+      setPages([page, ...before]);
+      for (const other of pagesFromTop(before)) await close({ page: other, reason: 'recycle', removal: 'plain' });
+    },
+
+    async submit(page: DialogConfig, reason: CloseReason | undefined) {
+      if (page.isClosed || !getPages().includes(page)) return;
+      await closeAbove(page, reason);
+      const { isWizard } = page;
+      await close({
+        page,
+        isSubmit: true,
+        reason,
+        removal: isWizard ? 'byCaller' : 'slide',
+        afterwards: () => (isWizard ? endWizard(page, reason) : closeLonelyMaster(reason)),
+      });
+    },
+
+    async cancel(page: DialogConfig, reason: CloseReason | undefined) {
+      if (page.isClosed || !getPages().includes(page)) return;
+      await closeAbove(page, reason);
+      await close({ page, reason, afterwards: () => closeLonelyMaster(reason) });
+    },
+  };
+}

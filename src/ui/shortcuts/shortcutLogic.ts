@@ -1,0 +1,50 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { ShortcutAction, TavrinShortcutLogic } from '../contracts';
+
+/** Of all who follow shortcuts, the top-most one that takes a key acts on it. */
+module('tavrin.shortcut').factory(
+  'TavrinShortcutLogic',
+  inject(
+    ['ShortcutService', 'TavrinGlobalEventService'],
+    (ShortcutService, TavrinGlobalEventService): TavrinShortcutLogic =>
+      (accessId, getScope, shouldPropagate, onShortcut) => {
+        const accessKey = `shortcuts-${accessId}`;
+
+        function getShortcuts() {
+          const name = getScope();
+          if (name === null || name === undefined) return [];
+          const scope = ShortcutService.shortcutsByView[name];
+          if (!scope) console.warn('There are no shortcuts configured for this view:', name);
+          return scope?.shortcuts ?? [];
+        }
+
+        /** The first shortcut of the table with a variant that matches. */
+        function match(event: any): ShortcutAction | undefined {
+          for (const { action, variants } of getShortcuts()) {
+            const variant = variants.find((candidate) => ShortcutService.eventMatchesShortcutVariant(event, candidate));
+            if (variant) return { ...variant, type: action };
+          }
+          return undefined;
+        }
+
+        const takesEveryKey = (event: any) => shouldPropagate(event) === false;
+        const hasKeyListenerAccess = (event?: any) => TavrinGlobalEventService.hasKeyListenerAccess(accessKey, event);
+
+        return {
+          requestExclusiveKeyAccess: () =>
+            void TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
+              accessKey,
+              (event) => takesEveryKey(event) || match(event) !== undefined,
+            ),
+          releaseExclusiveKeyAccess: () => void TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(accessKey),
+          hasKeyListenerAccess,
+          handleKey(event) {
+            if (!hasKeyListenerAccess(event)) return;
+            const action = match(event) ?? (takesEveryKey(event) ? { type: 'DEFAULT' } : undefined);
+            if (action) onShortcut(action, event);
+          },
+        };
+      },
+  ),
+);

@@ -1,0 +1,55 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { angular } from '../../framework/angular';
+import type { DialogOptions } from '../contracts';
+import { kitInjector, wait } from './kit';
+
+/** Opens real dialogs in a page of the given size. Import `ui/dialogs`, `ui/shortcuts` and `ui/widgets` beside it. */
+export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
+  const injector = kitInjector({
+    DimensionsService: { app$: { getValue: () => size } },
+    LocalStorageService: { getItem: () => null, setItem: () => {} },
+    TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
+    appConfig: { get: (key: string) => (key.endsWith('Middleware') ? (settings: unknown) => settings : {}) },
+    ShortcutService: {
+      shortcutsByView: { modalScope: { shortcuts: [{ action: 'CLOSE', variants: [{ keyCode: 27 }] }] } },
+      eventMatchesShortcutVariant: (event: KeyboardEvent, variant: { keyCode: number }) => event.keyCode === variant.keyCode,
+      isGlobalShortcut: ({ ctrlKey }: KeyboardEvent) => ctrlKey,
+      isGlobalSearch: () => false,
+    },
+    globals: { isMobileApp: false },
+    mobileAppIsPaused$: ObservableValue(false),
+    ...provide,
+  });
+  const service = injector.get('TavrinUiDialogService');
+  const $rootScope = injector.get('$rootScope');
+  const digest = () => $rootScope.$digest();
+
+  return {
+    injector,
+    service,
+    digest,
+    /** Until the dialogs have done what they were told. */
+    async settle(milliseconds = 30) {
+      await wait(milliseconds);
+      digest();
+      await wait(0);
+    },
+    /** Opens a page and keeps what became of it. */
+    open(options: DialogOptions = {}) {
+      const dialog = service.createDialog({ template: '<p>page</p>', ...options });
+      const outcome: { result?: unknown; reason?: unknown } = {};
+      dialog.open().then(
+        (result) => {
+          outcome.result = result;
+        },
+        (reason) => {
+          outcome.reason = reason;
+        },
+      );
+      return Object.assign(dialog, { outcome });
+    },
+    press: (key: string, keyCode: number, target: EventTarget = document.body) =>
+      target.dispatchEvent(Object.assign(new KeyboardEvent('keydown', { key, keyCode, bubbles: true, cancelable: true } as any))),
+    boxes: () => angular.element('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave) > .tavrin-ui-dialog') as JQLite,
+  };
+}
