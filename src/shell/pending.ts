@@ -11,7 +11,6 @@ export default {
   TavrinProfileTabs: { meanwhile: 'The profile has no tabs.' },
   RecaptchaService: { meanwhile: 'No captcha can be solved.' },
 
-  TavrinUrlService: { meanwhile: 'Links lead nowhere.' },
   RouterService: { meanwhile: 'States cannot share what they do.' },
   TavrinHistoryService: { meanwhile: 'The last screen is not remembered.' },
   NavigationBarParameterService: { meanwhile: 'The frame shows no title.' },

@@ -1,0 +1,211 @@
+import { escapeRegExp } from 'lodash-es';
+import type { Globals } from '../../binding/contracts/globals';
+import { encodePathSegment, isSafeLink } from '../../shared/addresses';
+import { TavrinControlsShared } from '../../shared/constants';
+import { getAppProtocolFromHostname, normalizeStringForLink } from '../../shared/utils/text';
+import type { MailOptions, TavrinUrlService } from '../contracts';
+import { serviceSettings } from '../serviceSettings';
+
+const { apps, languages, publicSubdomain } = TavrinControlsShared;
+const { marketingSiteUrl } = serviceSettings;
+
+const withoutLeadingSlashes = (path: string) => path.replace(/^\/+/, '');
+
+/** The docked dialogs that visitors of a public list have too. */
+const publicDockKeys = [
+  'filters',
+  'listViews',
+  'mindmapUnconnectedEntries',
+  'calendarUndatedEntries',
+  'hierarchyUnconnectedEntries',
+  'workspaceLists',
+  'wikiNavigation',
+];
+
+/** Marketing pages have their own names for two languages. */
+const marketingLanguages: Record<string, string> = { [languages.pt.key]: 'pt-br', [languages.zh.key]: 'zh-hant' };
+
+export type Addresses = Pick<
+  TavrinUrlService,
+  | 'getAbsolutePath'
+  | 'fileUrl'
+  | 'getStaticPath'
+  | 'getStaticStylePath'
+  | 'getAppIconPath'
+  | 'getCurrentAppIconPath'
+  | 'getAppIconWithBackgroundPath'
+  | 'getCurrentAppIconWithBackgroundPath'
+  | 'getCurrentAppHostname'
+  | 'getBaseHostname'
+  | 'getAppHostname'
+  | 'getAppProtocol'
+  | 'getCurrentAppProtocol'
+  | 'convertToAppUrl'
+  | 'isPublicSubdomain'
+  | 'convertToPublicHref'
+  | 'convertToNonPublicHref'
+  | 'getKeysForDockableDialogsInPublicUrl'
+  | 'reduceToRelevantDockingForPublicListUrl'
+  | 'getPublicListUrl'
+  | 'getPublicFormUrl'
+  | 'marketingPageIds'
+  | 'getAbsoluteMarketingPath'
+  | 'goToBookDemoMarketingPage'
+  | 'stringifyQuery'
+  | 'createMailLink'
+  | 'openMail'
+  | 'openInNewTab'
+  | 'openAppUrlInNewTab'
+  | 'parseEntryUrl'
+  | 'parseFileUrl'
+  | 'isAppUrl'
+  | 'isInAppUrl'
+>;
+
+interface Options {
+  globals: Globals;
+  /** The key of the language in force. */
+  getLanguage: () => string;
+  /** Where the page is, and what opens others. */
+  window: Pick<Window, 'open' | 'location' | 'document'>;
+}
+
+/** Addresses on the server, of the other editions, of public and of marketing pages. */
+export function makeAddresses({ globals, getLanguage, window }: Options): Addresses {
+  const { appType, environment, isMobileApp } = globals;
+  const serverRoot = globals.serverUrl.replace(/\/+$/, '');
+  const edition = apps[appType];
+
+  const getStaticPath = (path: string) => (isMobileApp ? '' : '/') + withoutLeadingSlashes(path);
+  const getAppIconPath = (type: string) => getStaticPath(`/images/apps/${type}/icon.png`);
+  const getAppIconWithBackgroundPath = (type: string) => getStaticPath(`/images/apps/${type}/icon-with-background.png`);
+  const getAbsolutePath = (path: string) => (path.startsWith(serverRoot) ? path : `${serverRoot}/${withoutLeadingSlashes(path)}`);
+
+  const getCurrentAppHostname = () => /^https?:\/\/([^/]+)\/?$/.exec(globals.serverUrl)?.[1] ?? globals.serverUrl;
+  const getBaseHostname = () => getCurrentAppHostname().replace(/^\w+\./, '');
+  const getAppHostname = (type: string) =>
+    type === appType ? getCurrentAppHostname() : `${apps[type as keyof typeof apps].subdomain}.${getBaseHostname()}`;
+  const getAppProtocol = (type: string) => getAppProtocolFromHostname(getAppHostname(type));
+
+  const replaceOnce = (text: string, searched: string, replacement: string) => text.replace(searched, () => replacement);
+
+  const publicScheme = environment === 'development' ? 'http' : 'https';
+  const publicRoot = `${publicScheme}://${publicSubdomain}.`;
+  const convertToPublicHref = (url: string) =>
+    url.startsWith(publicRoot) ? url : replaceOnce(url, `${publicScheme}://${edition.subdomain}.`, publicRoot);
+
+  function reduceToRelevantDockingForPublicListUrl(dockSettings?: Record<string, any> | null) {
+    const keys = { innerLeft: [] as string[], innerRight: [] as string[] };
+    for (const [key, { dockMode, sortOrder, isOpen }] of Object.entries(dockSettings ?? {})) {
+      if ((dockMode === 'innerLeft' || dockMode === 'innerRight') && isOpen === true && publicDockKeys.includes(key)) {
+        keys[dockMode as 'innerLeft' | 'innerRight'].splice(sortOrder ?? 0, 0, key);
+      }
+    }
+    return { dockLeft: keys.innerLeft, dockRight: keys.innerRight };
+  }
+
+  /** Items without a value are left out. */
+  function publicUrl(kind: 'c' | 'f', shortId: string, name: string | null | undefined, items: Record<string, string | null | undefined>) {
+    const segment = normalizeStringForLink(name);
+    const query = Object.entries(items).flatMap(([key, value]) => (value ? `${key}=${value}` : []));
+    return (
+      `${convertToPublicHref(serverRoot)}/${kind}/${shortId}${segment && `/${segment}`}` + (query.length > 0 ? `?${query.join('&')}` : '')
+    );
+  }
+
+  const getAbsoluteMarketingPath = (pageId: string | number) => {
+    const language = getLanguage();
+    return `${marketingSiteUrl}/${marketingLanguages[language] ?? language}/?page_id=${pageId}`;
+  };
+
+  const stringifyQuery = (query: Record<string, unknown>) => {
+    const pairs = Object.entries(query).map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(String(value))}`);
+    return pairs.length > 0 ? `?${pairs.join('&')}` : '';
+  };
+
+  const createMailLink = ({ email = '', subject = '', body = '' }: MailOptions) => {
+    const parts = { subject: subject.trim(), body: body.trim().replace(/\r?\n/g, '\r\n') };
+    return `mailto:${email.trim()}${stringifyQuery(Object.fromEntries(Object.entries(parts).filter(([, text]) => text)))}`;
+  };
+
+  // what would run script stays closed, whoever wrote the address
+  const openInNewTab = (url: string) => (isSafeLink(url) ? window.open(url, '_blank') : null);
+
+  /** As a link in the page would lead. */
+  const resolve = (url: string): Pick<URL, 'hostname' | 'origin'> =>
+    URL.canParse(url, window.document.baseURI) ? new URL(url, window.document.baseURI) : { hostname: '', origin: '' };
+
+  const ownHost = `^https?://(?:\\w+\\.)?${escapeRegExp(getBaseHostname())}`;
+  const entryLink = new RegExp(`${ownHost}/i/([^/]+)/([^/?#]+)`, 'i');
+  const fileLink = new RegExp(`${ownHost}/api/v1/lists/(\\d+)/files/(\\d+)`, 'i');
+  const find = (pattern: RegExp, url: unknown) => (typeof url === 'string' ? pattern.exec(url) : null);
+  // names are compared without the port that a server on a machine of one's own has
+  const rootHostname = getBaseHostname().replace(/:\d+$/, '');
+
+  return {
+    getAbsolutePath,
+    fileUrl({ listId, fileId, relative }) {
+      const list = listId === undefined || listId === null || listId === '' ? '' : `/lists/${encodePathSegment(listId)}`;
+      const path = `/api/v1${list}/files/${encodePathSegment(fileId)}`;
+      return relative === true ? path : getAbsolutePath(path);
+    },
+    getStaticPath,
+    getStaticStylePath: (path) => getStaticPath((environment === 'development' ? 'styles/' : '') + withoutLeadingSlashes(path)),
+    getAppIconPath,
+    getCurrentAppIconPath: () => getAppIconPath(appType),
+    getAppIconWithBackgroundPath,
+    getCurrentAppIconWithBackgroundPath: () => getAppIconWithBackgroundPath(appType),
+
+    getCurrentAppHostname,
+    getBaseHostname,
+    getAppHostname,
+    getAppProtocol,
+    getCurrentAppProtocol: () => getAppProtocol(appType),
+    convertToAppUrl: (url, app) => replaceOnce(url, edition.subdomain, app.subdomain),
+
+    isPublicSubdomain: () => window.location.host.startsWith(`${publicSubdomain}.`),
+    convertToPublicHref,
+    convertToNonPublicHref: (url) => replaceOnce(url, `${publicSubdomain}.`, `${edition.subdomain}.`),
+    getKeysForDockableDialogsInPublicUrl: () => publicDockKeys,
+    reduceToRelevantDockingForPublicListUrl,
+    getPublicListUrl({ listShortId, listName, viewShortId, hide, dockSettings }) {
+      const { dockLeft, dockRight } = reduceToRelevantDockingForPublicListUrl(dockSettings);
+      return publicUrl('c', listShortId, listName, {
+        v: viewShortId,
+        hide: hide?.join(','),
+        dockLeft: dockLeft.join(','),
+        dockRight: dockRight.join(','),
+      });
+    },
+    getPublicFormUrl: ({ listShortId, listName, viewShortId }) => publicUrl('f', listShortId, listName, { v: viewShortId }),
+
+    marketingPageIds: edition.marketingPageIds,
+    getAbsoluteMarketingPath,
+    goToBookDemoMarketingPage() {
+      openInNewTab(`${getAbsoluteMarketingPath(edition.marketingPageIds.bookDemo)}&appType=${appType}`);
+    },
+
+    stringifyQuery,
+    createMailLink,
+    openMail(mail) {
+      // the phone hands the address over to its mail program; a new window would stay empty
+      if (isMobileApp) window.location.href = createMailLink(mail);
+      else openInNewTab(createMailLink(mail));
+    },
+    openInNewTab,
+    openAppUrlInNewTab(url) {
+      openInNewTab(url);
+    },
+
+    parseEntryUrl(url) {
+      const match = find(entryLink, url);
+      return match && { listShortId: match[1], entryAllId: match[2] };
+    },
+    parseFileUrl(url) {
+      const match = find(fileLink, url);
+      return match && { listId: match[1], fileId: match[2] };
+    },
+    isAppUrl: (url) => resolve(url).hostname.endsWith(`.${rootHostname}`),
+    isInAppUrl: (url) => resolve(url).origin === serverRoot,
+  };
+}

@@ -1,0 +1,39 @@
+import { isSafeLink } from '../../shared/addresses';
+import type { ParsedUrl } from '../contracts';
+
+const shape = /^(?:([^:]+:)\/\/)?([^:/]+)?(?::(\d+))?(\/[^?#]*)?(\?[^#]*)?(?:#(.*))?$/;
+
+/** The parts of an address, or null for a text that has not its shape. Throws at a query value that cannot be decoded. */
+export function parseUrl(url: string): ParsedUrl | null {
+  const match = shape.exec(url.trim());
+  if (!match) return null;
+  const [protocol, hostname, port, pathname, search, hash] = match.slice(1).map((part) => part ?? '');
+
+  const params: Record<string, string> = {};
+  for (const piece of search.replace(/^\?+/, '').split('&')) {
+    if (!piece) continue;
+    const [key, value = ''] = piece.split('=');
+    params[key] = decodeURIComponent(value);
+  }
+  return { url, protocol, host: port ? `${hostname}:${port}` : hostname, hostname, port, pathname, search, params, hash };
+}
+
+/** For links found in people's texts: what cannot be read leads nowhere. */
+export function parseUrlOrNull(url: string): ParsedUrl | null {
+  try {
+    return parseUrl(url);
+  } catch {
+    return null;
+  }
+}
+
+/** What somebody typed as an address that can be followed; the empty text when following it would run script. */
+export function normalizeUrl(text: string): string {
+  if (!text) return text;
+  // a run of letters counts from its first one
+  const startOfScheme = /(?<![a-z])[a-z]+:\/\//i;
+  const address = startOfScheme.test(text) || text.startsWith('/') ? text : `http://${text}`;
+  const start = address.search(startOfScheme);
+  const followable = start < 0 ? address : address.slice(start);
+  return isSafeLink(followable) ? followable : '';
+}

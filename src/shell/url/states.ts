@@ -1,0 +1,219 @@
+import type { StateService, UIRouter } from '@uirouter/angularjs';
+import { pick, pickBy } from 'lodash-es';
+import type { ObservableValueFactory } from '../../binding/contracts';
+import type { Globals } from '../../binding/contracts/globals';
+import type { TavrinDesktopService } from '../../files/contracts';
+import { isSafeLink } from '../../shared/addresses';
+import type { AppType } from '../../shared/records';
+import { normalizeStringForLink } from '../../shared/utils/text';
+import type { EntryTarget, ListTarget, StateRef, TavrinUrlService, WorkspaceTarget } from '../contracts';
+import type { Addresses } from './addresses';
+import { parseUrlOrNull } from './parseUrl';
+
+const listState = 'list';
+const entryState = 'list.entry';
+
+/** How a page is presented stays as it is when a link within it is followed. */
+const carriedParameters = ['hide', 'dockLeft', 'dockRight', 'iframesource'];
+
+type States = Pick<
+  TavrinUrlService,
+  | 'state$'
+  | 'awaitCurrentStateTransition'
+  | 'runAfterCurrentStateTransition'
+  | 'getListState'
+  | 'goToListState'
+  | 'getListHref'
+  | 'getViewState'
+  | 'goToViewState'
+  | 'getViewHref'
+  | 'getEntryStateName'
+  | 'getEntryState'
+  | 'goToEntryState'
+  | 'getEntryHref'
+  | 'getWorkspaceState'
+  | 'goToWorkspaceState'
+  | 'getWorkspaceHref'
+  | 'getAbsolutePathOfState'
+  | 'getStateFromUrl'
+  | 'openUrlInCurrentTab'
+  | 'openInAppUrl'
+  | 'openInApp'
+  | 'openApp'
+  | 'openListInApp'
+  | 'openWorkspaceInApp'
+  | 'getAttributesForLink'
+>;
+
+interface Options {
+  globals: Globals;
+  addresses: Addresses;
+  ObservableValue: ObservableValueFactory;
+  $q: angular.IQService;
+  $rootScope: angular.IRootScopeService;
+  $location: angular.ILocationService;
+  $state: StateService;
+  $uiRouter: UIRouter;
+  getDesktopService: () => TavrinDesktopService;
+}
+
+/** Places in the client: their states, addresses, and the ways there. */
+export function makeStates(options: Options): States {
+  const { globals, addresses, ObservableValue, $q, $rootScope, $location, $state, $uiRouter } = options;
+
+  const state$ = ObservableValue<StateRef>({ name: $state.current.name ?? '', params: { ...$state.params } });
+  $uiRouter.transitionService.onSuccess({}, (transition) => {
+    state$.setValue({ name: transition.to().name ?? '', params: { ...transition.params() } });
+  });
+  const firstState = $q<void>((resolve) => {
+    ObservableValue.when(
+      state$,
+      ({ name }: StateRef) => name,
+      () => resolve(),
+    );
+  });
+
+  const current = () => state$.getValue().params;
+  const withCarried = (params: Record<string, any>) => ({
+    v: null,
+    ...pickBy(pick(current(), carriedParameters), (value) => value !== undefined),
+    ...params,
+  });
+  /** A parameter that is left out when it is empty. */
+  const named = (key: string, name: string | null | undefined) => (name ? { [key]: name } : {});
+
+  function getViewState({ viewShortId, listShortId, listName, filter }: ListTarget): StateRef {
+    const shortId = listShortId || current().listShortId;
+    const name = normalizeStringForLink(listName) || (shortId === current().listShortId ? current().listName : '');
+    return {
+      name: listState,
+      params: withCarried({ v: viewShortId || current().v, listShortId: shortId, ...named('listName', name), filter }),
+    };
+  }
+
+  function getListState(target: ListTarget): StateRef {
+    const listShortId = target.listShortId || current().listShortId;
+    // whoever stays in the list keeps its view
+    if (target.includeView !== false && listShortId === current().listShortId) return getViewState(target);
+    const name = normalizeStringForLink(target.listName);
+    return { name: listState, params: withCarried({ listShortId, ...named('listName', name), filter: target.filter }) };
+  }
+
+  /** The state that shows an entry over the current page, where the page has one. */
+  function entryStateOverPage(): string | null {
+    const { name } = state$.getValue();
+    if (name === listState || name.startsWith(`${listState}.`)) return null;
+    const candidate = name.endsWith('.entry') ? name : `${name}.entry`;
+    return $state.get(candidate) ? candidate : null;
+  }
+
+  function getEntryState({ relativeToCurrentState, includeView, ...target }: EntryTarget): StateRef {
+    const listShortId = target.listShortId || current().listShortId;
+    const entryAllId = target.entryAllId || current().entryAllId;
+    const overPage = relativeToCurrentState === true && entryStateOverPage();
+    if (overPage) return { name: overPage, params: { listShortId, entryAllId } };
+
+    const isSameList = listShortId === current().listShortId;
+    const isSameEntry = isSameList && String(entryAllId) === String(current().entryAllId);
+    const v = target.viewShortId || (includeView !== false && isSameList ? current().v : null) || null;
+    const name = normalizeStringForLink(target.entryName) || (isSameEntry ? current().entryName : '');
+    return { name: entryState, params: withCarried({ v, listShortId, entryAllId, ...named('entryName', name) }) };
+  }
+
+  const getWorkspaceState = ({ workspaceShortId }: WorkspaceTarget): StateRef => ({ name: 'workspace', params: { workspaceShortId } });
+
+  const getAbsolutePathOfState: States['getAbsolutePathOfState'] = (name, params, hrefOptions) =>
+    // the phone app has its states behind a hash
+    addresses.getAbsolutePath(($state.href(name, params, hrefOptions) ?? '').replace(globals.isMobileApp ? /^#!?/ : '', ''));
+
+  type LinkOptions = { options?: Record<string, any>; absolute?: boolean };
+  const goTo =
+    <Target>(getState: (target: Target) => StateRef) =>
+    (target: Target & LinkOptions): angular.IPromise<unknown> => {
+      const { name, params } = getState(target);
+      return $state.go(name, params, target.options) as unknown as angular.IPromise<unknown>;
+    };
+  const hrefOf =
+    <Target>(getState: (target: Target) => StateRef) =>
+    (target: Target & LinkOptions): string => {
+      const { name, params } = getState(target);
+      if (target.absolute) return getAbsolutePathOfState(name, params, target.options);
+      return $state.href(name, params, target.options) ?? '';
+    };
+  const getListHref = hrefOf(getListState);
+  const getWorkspaceHref = hrefOf(getWorkspaceState);
+
+  const awaitCurrentStateTransition = () =>
+    firstState.then(() =>
+      $q
+        .when($uiRouter.globals.transition?.promise)
+        .catch(() => {})
+        .then(() => null),
+    );
+
+  function getStateFromUrl({ url }: { url: string }): StateRef | null {
+    const parsed = parseUrlOrNull(url);
+    if (!parsed) return null;
+    const found = $uiRouter.urlService.match({ path: parsed.pathname, search: parsed.params, hash: parsed.hash });
+    const state = found?.rule.type === 'STATE' && (found.rule as any).state;
+    return state ? { name: state.name, params: found.match } : null;
+  }
+
+  const openInAppUrl = (url: string) => {
+    $location.url(new URL(url, document.baseURI).pathname);
+  };
+
+  const openInApp: States['openInApp'] = (url, app) => {
+    if (app.type === globals.appType) return openInAppUrl(url);
+    const appType = app.type as AppType;
+    const desktop = options.getDesktopService();
+    if (desktop.isAppInstalled(appType)) return desktop.openUrlInApp({ url, appType });
+    return addresses.openAppUrlInNewTab(addresses.convertToAppUrl(url, app));
+  };
+
+  return {
+    state$: state$.readOnly(),
+    awaitCurrentStateTransition,
+    runAfterCurrentStateTransition(run) {
+      awaitCurrentStateTransition()
+        .then(run)
+        .catch(() => {});
+    },
+
+    getListState,
+    goToListState: goTo(getListState),
+    getListHref,
+    getViewState,
+    goToViewState: goTo(getViewState),
+    getViewHref: hrefOf(getViewState),
+    getEntryStateName: () => entryState,
+    getEntryState,
+    goToEntryState: goTo(getEntryState),
+    getEntryHref: hrefOf(getEntryState),
+    getWorkspaceState,
+    goToWorkspaceState: goTo(getWorkspaceState),
+    getWorkspaceHref,
+    getAbsolutePathOfState,
+    getStateFromUrl,
+
+    openUrlInCurrentTab(url) {
+      $rootScope.$applyAsync(() => $location.url(url));
+    },
+    openInAppUrl,
+    openInApp,
+    openApp: (app) => openInApp(globals.serverUrl, app),
+    openListInApp: ({ list, app }) =>
+      openInApp(getListHref({ listShortId: list.shortId, listName: list.name, includeView: false, absolute: true }), app),
+    openWorkspaceInApp: ({ workspace, app }) => openInApp(getWorkspaceHref({ workspaceShortId: workspace.shortId, absolute: true }), app),
+
+    getAttributesForLink({ url }) {
+      if (url.startsWith('mailto:')) return { href: url };
+      // any scheme is found as a link in people's texts, also those that would run script as the reader
+      if (!isSafeLink(url)) return { href: 'about:blank', target: '_blank' };
+      if (!addresses.isInAppUrl(url)) return { href: url, target: '_blank' };
+      if (!globals.isMobileApp) return { href: url };
+      const state = getStateFromUrl({ url });
+      return state ? { href: $state.href(state.name, state.params) ?? '' } : { href: url, target: '_blank' };
+    },
+  };
+}
