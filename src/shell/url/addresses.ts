@@ -106,11 +106,9 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
 
   /** Items without a value are left out. */
   function publicUrl(kind: 'c' | 'f', shortId: string, name: string | null | undefined, items: Record<string, string | null | undefined>) {
-    const segment = normalizeStringForLink(name);
+    const path = [convertToPublicHref(serverRoot), kind, shortId, normalizeStringForLink(name)].filter(Boolean).join('/');
     const query = Object.entries(items).flatMap(([key, value]) => (value ? `${key}=${value}` : []));
-    return (
-      `${convertToPublicHref(serverRoot)}/${kind}/${shortId}${segment && `/${segment}`}` + (query.length > 0 ? `?${query.join('&')}` : '')
-    );
+    return query.length > 0 ? `${path}?${query.join('&')}` : path;
   }
 
   const getAbsoluteMarketingPath = (pageId: string | number) => {

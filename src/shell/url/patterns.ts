@@ -40,5 +40,5 @@ const wholeHostname = new RegExp(`^${hostname}$`, 'i');
 export const isValidEmailDomain = (text: string) => wholeHostname.test(text);
 
 // every character is checked once, ahead of the rest: a dot, then two more characters, is all that is left to find
-const validAddress = /^(?=[\w\-.~:/?#[\]@!$&%'()*+,;=]+$)(?:(?:https|webcal):\/\/)?[\w.-]+\.[\w.-][^]/;
+const validAddress = /^(?=[\w\-.~:/?#[\]@!$&%'()*+,;=]+$)(?:(?:https|webcal):\/\/)?[\w.-]+\.[\w.-]./;
 export const isValidUrl = (text: string) => validAddress.test(text);
