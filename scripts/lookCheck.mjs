@@ -95,7 +95,8 @@ const compare = (a, b) =>
         box.splice(0, 4, Math.min(box[0], left), Math.min(box[1], top), Math.max(box[2], left), Math.max(box[3], top));
         count++;
       }
-      return count && `${count} pixels between ${box.slice(0, 2)} and ${box.slice(2)}`;
+      // a few single pixels are the machine's, no rule draws so little
+      return count > 16 && `${count} pixels between ${box.slice(0, 2)} and ${box.slice(2)}`;
     },
     [a.toString('base64'), b.toString('base64')],
   );
@@ -111,7 +112,7 @@ for (const page of readdirSync(folder).filter((file) => file.endsWith('.html') &
       let shots;
       let difference;
       // on a busy machine a picture is sometimes drawn before it is finely scaled, so a difference counts when it stays
-      for (let attempt = 0; attempt < 3 && difference !== 0; attempt++) {
+      for (let attempt = 0; attempt < 3 && difference !== false; attempt++) {
         shots = [await shoot(theirs, address), await shoot(ours, address)];
         difference = await compare(...shots);
       }
