@@ -13,6 +13,8 @@ export interface TranslateService {
   isReady(): boolean;
   resolveClientLocale(): string;
   getAvailableLanguageKeys(): string[];
+  /** The available key that the given one means. */
+  negotiateLocale(language: string): string | undefined;
 }
 
 export interface TranslateProvider {
@@ -22,6 +24,8 @@ export interface TranslateProvider {
   registerAvailableLanguageKeys(languages: string[], aliases?: Record<string, string>): TranslateProvider;
   determinePreferredLanguage(choose?: () => string): TranslateProvider;
   useLoader(name: string, options?: object): TranslateProvider;
+  /** Each table is fetched once. */
+  useLoaderCache(cache: boolean): TranslateProvider;
   useStaticFilesLoader(options: { prefix: string; suffix: string }): TranslateProvider;
   useInterpolation(name: string): TranslateProvider;
   useSanitizeValueStrategy(strategy: string | null | ((value: any, mode: string, context?: string) => any)): TranslateProvider;

@@ -32,10 +32,7 @@ export default {
   TavrinRestInternal: { meanwhile: 'Only the data SDK reaches the service.' },
 
   TavrinLanguageService: { meanwhile: 'The language cannot be changed.' },
-  getSelectedLanguage: { meanwhile: 'The language cannot be changed.' },
   TavrinMobileTranslationsLoader: { meanwhile: 'The phone app has no texts.' },
-  translateInContextLanguage: { meanwhile: 'Nobody can translate on the page.' },
-  $sanitize: { meanwhile: 'No HTML is shown.' },
 
   BackgroundsService: { meanwhile: 'There is no background.' },
   UserThemeDialog: { meanwhile: 'No theme can be chosen.' },

@@ -1,13 +1,8 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { Language as SharedLanguage } from '../../shared/constants/languages';
 
-export interface Language {
-  /** Names the translation file. */
-  key: string;
-  name: string;
-  /** A further key that means this language. */
-  alias?: string;
-  [detail: string]: unknown;
-}
+/** The pseudo-language of translators has no locale for dates. */
+export type Language = Omit<SharedLanguage, 'momentKey'> & Partial<SharedLanguage>;
 
 /** The language in force. */
 export interface TavrinLanguageService {
@@ -20,12 +15,32 @@ export interface TavrinLanguageService {
   readonly isReady$: ReadOnlyObservableValue<boolean>;
 }
 
+type TranslationsLoader = (options: {
+  prefix: string;
+  key: string;
+  suffix: string;
+  $http?: angular.IRequestShortcutConfig;
+}) => angular.IPromise<Record<string, string>>;
+
+/** What the translation module asks of whoever fills in values. */
+interface Interpolation {
+  setLocale(language: string): void;
+  getInterpolationIdentifier(): string;
+  useSanitizeValueStrategy(strategy: unknown): void;
+  /** The context "filter" stands for texts that are taken at once, as text. */
+  interpolate(text: unknown, values?: Record<string, any>, context?: string, strategy?: unknown, id?: string): unknown;
+}
+
 declare module '../../framework/injectables' {
   interface Injectables {
     TavrinLanguageService: TavrinLanguageService;
     getSelectedLanguage: () => Language | undefined;
+    /** Fetches translation tables from the server. */
+    TavrinTranslationsLoader: TranslationsLoader;
     /** Reads translation tables from the phone app's package. */
-    TavrinMobileTranslationsLoader: (options: { prefix: string; key: string; suffix: string }) => angular.IPromise<Record<string, string>>;
+    TavrinMobileTranslationsLoader: TranslationsLoader;
+    /** Fills values into texts. */
+    TavrinMessageInterpolation: Interpolation;
     /** The pseudo-language that lets translators work on the page itself. */
     translateInContextLanguage: Language;
     /** Turns any HTML into HTML that is safe to show. */

@@ -1,0 +1,135 @@
+import makePurifier from 'dompurify';
+import { QuoteType, Tokenizer } from 'htmlparser2';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { isSafeLink } from '../../shared/addresses';
+import { allowedAttributes, allowedProperties } from './allowedMarkup';
+
+const escapeText = (text: string) => text.replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+const escapeValue = (value: string) => escapeText(value.replaceAll('&', '&amp;').replaceAll('"', '&quot;'));
+
+const followableAddress = /^(?:https?:\/\/|mailto:|tel:|data:image\/|ftp:\/\/|\.{0,2}\/|#)/i;
+
+function cleanAddress(tag: string, name: string, value: string) {
+  // browsers skip what cannot be seen, so it must not hide a scheme
+  const address = value.replace(/[\u0000-\u0009\u000b\u000c\u000e-\u001f\u007f]/g, '').trim();
+  const isLink = tag === 'a' && name === 'href';
+  if (isLink && (!isSafeLink(address) || /^\w*script:/i.test(address))) return '';
+  return followableAddress.test(address) ? address : '';
+}
+
+/** A declaration ends at its semicolon, except in the address of a picture that holds its own bytes. */
+const declaration = /(?:url\([^()'"\\\s]*\)|[^;])+/gi;
+
+function cleanStyle(value: string) {
+  const compact = value.replace(/\s/g, '').toLowerCase();
+  if (compact.includes('expression(')) return '';
+  if (compact.includes('url(') && /script:|mocha:/.test(compact)) return '';
+  return (value.match(declaration) ?? [])
+    .flatMap((text) => {
+      const colon = text.indexOf(':');
+      const property = text.slice(0, Math.max(colon, 0)).trim().toLowerCase();
+      const setting = text.slice(colon + 1).trim();
+      const isAllowed = property === 'position' ? setting.toLowerCase() === 'relative' : allowedProperties.has(property);
+      return isAllowed && setting ? [`${property}:${setting};`] : [];
+    })
+    .join(' ');
+}
+
+function cleanValue(tag: string, name: string, value: string) {
+  if (name === 'href' || name === 'src') return cleanAddress(tag, name, value);
+  return name === 'style' ? cleanStyle(value) : value;
+}
+
+/**
+ * Writes the markup anew: allowed tags with their allowed attributes, all others as text that can be read. Comments and
+ * rules for the whole page go.
+ */
+function filterMarkup(source: string): { markup: string; hasTags: boolean } {
+  let markup = '';
+  let hasTags = false;
+  /** Everything before it is written. What no handler takes is text. */
+  let position = 0;
+  let tag = { start: 0, name: '', attributes: '' };
+  let attribute = { name: '', value: '' };
+
+  const write = (start: number, piece: string, next: number) => {
+    if (start < position) return;
+    markup += escapeText(source.slice(position, start)) + piece;
+    position = next;
+  };
+  const finishTag = (end: number, ending: string) => {
+    if (tag.name === 'style') {
+      const closing = source.slice(end).search(/<\/style/i);
+      const last = closing < 0 ? -1 : source.indexOf('>', end + closing);
+      write(tag.start, '', last < 0 ? source.length : last + 1);
+    } else if (allowedAttributes.has(tag.name)) {
+      hasTags = true;
+      write(tag.start, `<${tag.name}${tag.attributes}${ending}`, end + 1);
+    }
+  };
+
+  const tokenizer = new Tokenizer(
+    { decodeEntities: true },
+    {
+      onopentagname(start, end) {
+        tag = { start: start - 1, name: source.slice(start, end).toLowerCase(), attributes: '' };
+      },
+      onattribname(start, end) {
+        attribute = { name: source.slice(start, end).toLowerCase(), value: '' };
+      },
+      onattribdata(start, end) {
+        attribute.value += source.slice(start, end);
+      },
+      onattribentity(codePoint) {
+        attribute.value += String.fromCodePoint(codePoint);
+      },
+      onattribend(quote) {
+        if (!allowedAttributes.get(tag.name)?.has(attribute.name)) return;
+        const value = quote === QuoteType.NoValue ? '' : cleanValue(tag.name, attribute.name, attribute.value);
+        tag.attributes += value ? ` ${attribute.name}="${escapeValue(value)}"` : ` ${attribute.name}`;
+      },
+      onopentagend: (end) => finishTag(end, '>'),
+      onselfclosingtag: (end) => finishTag(end, ' />'),
+      onclosetag(start, end) {
+        const name = source.slice(start, end).toLowerCase();
+        const last = source.indexOf('>', end);
+        if (allowedAttributes.has(name) && last >= 0) write(start - 2, `</${name}>`, last + 1);
+      },
+      oncomment(start, end) {
+        if (source.startsWith('<!--', start - 4)) write(start - 4, '', end + 1);
+      },
+      oncdata() {},
+      ondeclaration() {},
+      onprocessinginstruction() {},
+      ontext() {},
+      ontextentity() {},
+      onend() {},
+    },
+  );
+  tokenizer.write(source);
+  tokenizer.end();
+  write(source.length, '', source.length);
+  return { markup, hasTags };
+}
+
+/** The last gate: what a browser would make of the markup, checked once more. */
+const purifier = makePurifier(window);
+purifier.setConfig({
+  ALLOWED_TAGS: [...allowedAttributes.keys(), '#text'],
+  ALLOWED_ATTR: [...new Set([...allowedAttributes.values()].flatMap((names) => [...names]))],
+  ADD_URI_SAFE_ATTR: ['tavrin-inline', 'datetime', 'systemlanguage'],
+  ALLOW_ARIA_ATTR: false,
+  ALLOW_DATA_ATTR: false,
+});
+
+/** Markup that is safe to show, made of any. */
+export function sanitize(html: unknown): string {
+  const { markup, hasTags } = filterMarkup(String(html ?? ''));
+  return hasTags ? purifier.sanitize(markup) : markup;
+}
+
+module('tavSanitize').factory(
+  '$sanitize',
+  inject([], () => sanitize),
+);

@@ -1,0 +1,104 @@
+import { IntlMessageFormat } from 'intl-messageformat';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { configBlock } from '../../framework/runBlocks';
+import { type Language, languages as table } from '../../shared/constants/languages';
+
+const languages: Readonly<Record<string, Language>> = table;
+const english = table.en.key;
+const translateInContextLanguage = { key: 'lol', name: 'Translate in context' };
+
+const mayHoldTags = /<[a-z!/?]/i;
+
+module('tavrin.localization')
+  .constant('translateInContextLanguage', translateInContextLanguage)
+
+  .factory(
+    'TavrinTranslationsLoader',
+    inject(
+      ['$http', '$q'],
+      ($http, $q) =>
+        ({ prefix, key, suffix, $http: options }) =>
+          $http.get<Record<string, string>>(prefix + key + suffix, options).then(
+            ({ data }) => data,
+            // a language without texts of its own shows the English ones
+            (response) => (response.status === 404 && key !== english ? {} : $q.reject(key)),
+          ),
+    ),
+  )
+
+  /** Texts in message format: "{count, plural, one {# day} other {# days}}". */
+  .factory(
+    'TavrinMessageInterpolation',
+    inject(['$sanitize'], ($sanitize) => {
+      let language: string = english;
+      const formats = new Map<string, IntlMessageFormat>();
+
+      function format(text: string, values?: Record<string, any>) {
+        // most texts hold nothing to fill in
+        if (!/[{}']/.test(text)) return text;
+        let compiled = formats.get(text);
+        if (!compiled) {
+          compiled = new IntlMessageFormat(text, language, undefined, { ignoreTag: true });
+          formats.set(text, compiled);
+        }
+        return String(compiled.format(values));
+      }
+
+      return {
+        setLocale(key) {
+          language = key === translateInContextLanguage.key ? english : key;
+          formats.clear();
+        },
+        getInterpolationIdentifier: () => 'messageformat',
+        useSanitizeValueStrategy() {},
+        interpolate(text, values, context, _strategy, id) {
+          if (typeof text !== 'string') return text;
+          let result: string;
+          try {
+            result = format(text, values);
+          } catch (error) {
+            // a missing value must not take the rest of the screen with it
+            console.error(`The text "${id}" could not be filled in:`, error);
+            result = text;
+          }
+          // what is taken as text is shown as text: cleaned, a name such as "R&D <new>" would show its references
+          return context !== 'filter' && mayHoldTags.test(result) ? $sanitize(result) : result;
+        },
+      };
+    }),
+  )
+
+  .factory(
+    'getSelectedLanguage',
+    inject(['$translate'], ($translate) => () => {
+      const key = $translate.use() || $translate.preferredLanguage() || $translate.proposedLanguage() || english;
+      return languages[$translate.negotiateLocale(key) ?? english];
+    }),
+  );
+
+configBlock(
+  'tavrin.localization',
+  'translations',
+  inject(['$translateProvider', 'globals'], ($translateProvider, { isMobileApp }) => {
+    const aliases = Object.values(languages).flatMap(({ alias, key }) => (alias ? [[alias, key]] : []));
+    $translateProvider
+      .useLoaderCache(true)
+      .useLoader(isMobileApp ? 'TavrinMobileTranslationsLoader' : 'TavrinTranslationsLoader', {
+        prefix: '/localization/locale-',
+        suffix: '.json',
+      })
+      .useInterpolation('TavrinMessageInterpolation')
+      // the interpolation cleans: only it knows which texts are shown as markup
+      .useSanitizeValueStrategy(null)
+      .registerAvailableLanguageKeys(
+        [...Object.values(languages).map(({ key }) => key), translateInContextLanguage.key],
+        // the last one takes whatever the others have left
+        { ...Object.fromEntries(aliases), '*': english },
+      )
+      .fallbackLanguage(english)
+      // as browsers and the aliases write them: "pt-BR"
+      .uniformLanguageTag('bcp47')
+      .determinePreferredLanguage();
+  }),
+);
