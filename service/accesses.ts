@@ -1,7 +1,7 @@
 import type { Access, AccessType, OwnAccess } from '../src/shared/records';
 import { roles } from '../src/shared/roles';
-import { accessesOf, type Holder } from './rights';
-import { accesses, type StoredAccess } from './tables';
+import { accessesOf, type Holder, memberIdsOf } from './rights';
+import { accesses, lists, type StoredAccess } from './tables';
 
 /** An access as it travels: the hash of its password stays here. */
 export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
@@ -32,4 +32,13 @@ export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
     if (!known || weight(access) > weight(known)) best.set(key, access);
   }
   return [...best.values()];
+}
+
+/** Everybody who holds an access to the list or workspace, also through a group, and to a list through its workspace. */
+export function userIdsOf(place: { listId: number } | { workspaceId: number }): number[] {
+  const list = 'listId' in place ? lists.get(place.listId) : undefined;
+  const held = accesses.where(place);
+  const around = list?.visibility ? accesses.where({ workspaceId: list.workspaceId }) : [];
+  const ids = [...held, ...around].flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? [])));
+  return [...new Set(ids)];
 }

@@ -36,6 +36,8 @@ export interface Table<Row> {
   remove(id: number): void;
   /** The records that this transaction has made or changed so far, as they are now. */
   touched(): Row[];
+  /** When something that belongs to this parent was made, changed or taken away last: of columns named in `dated`. */
+  changedAt(column: keyof Row & string, value: number): Stamp | null;
   /** Grows with every change: whoever keeps something computed from the table compares it. */
   version(): number;
 }
@@ -45,6 +47,8 @@ interface Options<Row> {
   columns: readonly (keyof Row & string)[];
   /** Columns that are searched or sorted together. */
   indexes?: readonly (readonly (keyof Row & string)[])[];
+  /** Ids of parents for which the moment of the newest change is kept, removals included. */
+  dated?: readonly (keyof Row & string)[];
 }
 
 const tables = new Map<string, Options<any>>();
@@ -96,10 +100,15 @@ export function table<Row extends { id: number }>(name: string, options: Options
   tables.set(name, options);
   const columns = options.columns as readonly string[];
   const read = (row: { id: number; data: string } | undefined) => row && ({ id: row.id, ...JSON.parse(row.data) } as Row);
-  const changed = (id: number) => {
-    const { versions, touched } = open();
+  const changed = (id: number, ...records: (Record<string, any> | undefined)[]) => {
+    const { versions, touched, statement } = open();
     versions.set(name, versions.get(name)! + 1);
     touched.set(name, (touched.get(name) ?? new Set()).add(id));
+    for (const column of options.dated ?? []) {
+      for (const value of new Set(records.map((record) => record?.[column]))) {
+        if (value != null) statement('REPLACE INTO changes VALUES (?, ?, ?, ?)').run(name, column, value, now());
+      }
+    }
   };
 
   const self: Table<Row> = {
@@ -143,7 +152,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
       if (columns.includes('shortId')) data.shortId ??= makeShortId();
       const { lastInsertRowid } = open().statement(`INSERT INTO "${name}" (data) VALUES (?)`).run(JSON.stringify(data));
       const id = Number(lastInsertRowid);
-      changed(id);
+      changed(id, data);
       return { id, ...data } as Row;
     },
     update(id, changes) {
@@ -151,14 +160,17 @@ export function table<Row extends { id: number }>(name: string, options: Options
       if (!record) throw failure('NOT_FOUND');
       const { id: _, ...data } = { ...record, updated_at: now(), ...changes };
       open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
-      changed(id);
+      changed(id, record, data);
       return { id, ...data } as unknown as Row;
     },
     remove(id) {
+      const record = options.dated && self.get(id);
       open().statement(`DELETE FROM "${name}" WHERE id = ?`).run(id);
-      changed(id);
+      changed(id, record);
     },
     touched: () => [...(open().touched.get(name) ?? [])].flatMap((id) => self.get(id) ?? []),
+    changedAt: (column, value) =>
+      open().statement('SELECT stamp FROM changes WHERE source = ? AND parent = ? AND id = ?').get(name, column, value)?.stamp ?? null,
     version: () => open().versions.get(name)!,
   };
   return self;
@@ -184,6 +196,9 @@ function engine(): typeof import('@photostructure/sqlite') {
 function prepare(database: DatabaseSyncInstance) {
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
   database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
+  database.exec(
+    'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
+  );
   for (const [name, { columns, indexes = [] }] of tables) {
     database.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
     const present = new Set(
@@ -248,7 +263,7 @@ export function openDatabase(folder: string): Database {
       } catch (error) {
         statement('ROLLBACK').run();
         // what was computed from the changes is as wrong as they are
-        for (const [name, version] of self.versions) self.versions.set(name, version + 1);
+        for (const name of self.touched.keys()) self.versions.set(name, self.versions.get(name)! + 1);
         throw error;
       } finally {
         current = outer;

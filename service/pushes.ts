@@ -17,6 +17,7 @@ import type {
 import type { Permission } from '../src/shared/roles';
 import { caller, queuePush } from './caller';
 import { toUser } from './people';
+import { grantOf } from './rights';
 
 /**
  * What the service says by itself over the push socket. Each function queues one message, which goes out once the change is
@@ -88,8 +89,17 @@ export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, m
 export const pushList = (action: Change, list: List, { toSender = false } = {}) =>
   queuePush({ to: { listId: list.id }, message: push('lists', action, { data: list, ...maker() }), toSender });
 
+/** Whoever gets lists with it gets those alone that they can see. */
 export const pushWorkspace = (action: Change, workspace: Workspace, { toSender = action === 'create' } = {}) =>
-  queuePush({ to: { workspaceId: workspace.id }, message: push('workspace', action, { data: workspace, ...maker() }), toSender });
+  queuePush({
+    to: { workspaceId: workspace.id },
+    message: push('workspace', action, { data: workspace, ...maker() }),
+    toSender,
+    forUser(message, userId) {
+      const lists = workspace.lists?.filter(({ id }) => grantOf({ userId }, 'list', id));
+      return lists ? { ...message, data: { ...workspace, lists } } : message;
+    },
+  });
 
 /** A private view goes to its maker; for everybody else it is gone. */
 export const pushViews = (action: Change, listId: number, views: View[]) =>

@@ -68,6 +68,7 @@ export const organizations = table<StoredOrganization>('organizations', { column
 export const groups = table<StoredGroup>('groups', { columns: ['uuid', 'organizationId', 'deprecated_at'] });
 export const accesses = table<StoredAccess>('accesses', {
   columns: ['uuid', 'userId', 'groupId', 'listId', 'workspaceId', 'organizationId', 'provider'],
+  dated: ['listId', 'workspaceId'],
 });
 export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
   columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],

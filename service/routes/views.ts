@@ -1,4 +1,196 @@
+import { CODES, type View, type ViewType } from '../../src/shared/records';
+import { caller } from '../caller';
+import { now, table } from '../database';
+import { failure, found } from '../errors';
+import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../parameters';
+import { toUsers } from '../people';
+import { pushViews, syncWorkspaceActivities } from '../pushes';
+import { collaboratorIdsOf } from '../rights';
 import { route } from '../route';
-import { viewsOfUser } from '../views';
+import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../views';
 
-export default [route('GET /api/v1/users/me/views', 'user', { handle: ({ user }) => viewsOfUser(user.id) })];
+const viewType = oneOf(...Object.values(CODES.viewTypes));
+const newView = { uuid: optional(uuid), name: optional(text), type: viewType, settings: optional(record) };
+const changes = { name: optional(text), description: optional(orNull(text)), settings: optional(record), isPublic: optional(boolean) };
+const order = { toSortAllId: allId, beforeAnchorAllId: optional(orNull(allId)) };
+
+/** The view with which each user opened each list last. */
+const lastViews = table<{ id: number; userId: number; listId: number; viewId: number }>('lastViews', { columns: ['userId', 'listId'] });
+
+function rememberView(listId: number, viewId: number) {
+  const { user } = caller();
+  if (!user) return;
+  const known = lastViews.first({ userId: user.id, listId });
+  if (!known) lastViews.insert({ userId: user.id, listId, viewId });
+  else if (known.viewId !== viewId) lastViews.update(known.id, { viewId });
+}
+
+const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uuid, view.shortId].includes(String(id));
+
+/** A view that the caller may see, of the list or workspace of the address. */
+const findView = (place: { listId: number } | { workspaceId: number }, id: string | number) =>
+  found(visibleViews(place).find((view) => isAllIdOf(view, id)));
+
+const findOwnView = (userId: number, id: string | number) => found(viewsOfUser(userId).find((view) => isAllIdOf(view, id)));
+
+/** Every user has a view of each kind over many lists as soon as it is asked for. */
+const ownViewOfType = (userId: number, type: ViewType) =>
+  viewsOfUser(userId).find((view) => view.type === type) ?? makeView({ userId }, { type });
+
+/** In a workspace a view has no push of its own: clients look at the workspace's stamps. */
+function changedInWorkspace<Result>(workspaceId: number, result: Result): Result {
+  syncWorkspaceActivities(workspaceId);
+  return result;
+}
+
+export default [
+  route('GET /api/v1/users/me/lists/:listAllId/views', 'list: getListViews', { handle: ({ list }) => visibleViews({ listId: list.id }) }),
+  route('POST /api/v1/users/me/lists/:listAllId/views', 'list: createListViews', {
+    body: newView,
+    handle({ list, body }) {
+      const view = makeView({ listId: list.id }, body);
+      pushViews('create', list.id, [view]);
+      return view;
+    },
+  }),
+  route('GET /api/v1/users/me/lists/:listAllId/views/preferred', 'list: getListViews', {
+    query: {
+      viewType: optional(oneOf<'any' | ViewType>('any', ...Object.values(CODES.viewTypes))),
+      similarViewAllId: optional(allId),
+      autoCreatePreferredViewType: optional(boolean),
+    },
+    handle({ list, user, grant, query: { viewType: type, similarViewAllId, autoCreatePreferredViewType } }) {
+      const seen = visibleViews({ listId: list.id });
+      const wanted = type === 'any' ? undefined : type;
+      const mayMake = autoCreatePreferredViewType && wanted !== undefined && grant.permissions.includes('createListViews');
+      const make = (type: ViewType) => {
+        const view = makeView({ listId: list.id }, { type });
+        pushViews('create', list.id, [view]);
+        return view;
+      };
+      const last = user && lastViews.first({ userId: user.id, listId: list.id })?.viewId;
+      const view =
+        (similarViewAllId !== undefined && seen.find((view) => isAllIdOf(view, similarViewAllId))) ||
+        seen.find((view) => view.type === wanted) ||
+        (mayMake && make(wanted)) ||
+        seen.find(({ id }) => id === last) ||
+        seen[0];
+      if (!view && !user) throw failure('NO_PUBLIC_VIEW_FOUND');
+      const chosen = view ?? make(list.defaultViewModus);
+      rememberView(list.id, chosen.id);
+      return chosen;
+    },
+  }),
+  route('PUT /api/v1/users/me/lists/:listAllId/views/preferred', 'list: getListViews', {
+    body: { viewId: integer },
+    handle: ({ list, body }) => rememberView(list.id, findView({ listId: list.id }, body.viewId).id),
+  }),
+
+  route('PUT /api/v1/lists/:listAllId/views/sort', 'list: reorderListViews', {
+    body: order,
+    handle({ list, body: { toSortAllId, beforeAnchorAllId } }) {
+      const place = { listId: list.id };
+      const all = views.where({ ...place, deprecated_at: null }).sort((one, other) => one.sortOrder - other.sortOrder || one.id - other.id);
+      sortViews(all, findView(place, toSortAllId), beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
+      pushViews('update', list.id, views.where({ ...place, deprecated_at: null }));
+      return visibleViews(place, { withRemoved: true });
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/views/:viewAllId', 'list: updateListViews', {
+    body: changes,
+    handle({ list, params, body }) {
+      const before = findView({ listId: list.id }, params.viewAllId);
+      // a view that becomes private belongs to whoever makes it so
+      const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
+      const view = views.update(before.id, { ...body, ...owner });
+      pushViews('update', list.id, [view]);
+      return view;
+    },
+  }),
+  route('DELETE /api/v1/lists/:listAllId/views/:viewAllId', 'list: deprecateListViews', {
+    handle({ list, params }) {
+      const { id, isPublic } = findView({ listId: list.id }, params.viewAllId);
+      const others = views.where({ listId: list.id, deprecated_at: null }).filter((view) => view.id !== id);
+      if (isPublic && !others.some((view) => view.isPublic)) throw failure('NOT_ELIGIBLE', 'The last view stays.');
+      const view = views.update(id, { deprecated_at: now() });
+      pushViews('delete', list.id, [view]);
+      return view;
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/views/:viewAllId/copy', 'list: createListViews', {
+    body: { name: optional(text), uuid: optional(uuid) },
+    handle({ list, params, body }) {
+      const { type, name, description, settings, isPublic } = findView({ listId: list.id }, params.viewAllId);
+      const view = makeView({ listId: list.id }, { type, name, description, settings, isPublic, ...body });
+      pushViews('create', list.id, [view]);
+      return view;
+    },
+  }),
+
+  route('GET /api/v1/workspaces/:workspaceAllId/views', 'workspace: getWorkspaceViews', {
+    handle: ({ workspace }) => visibleViews({ workspaceId: workspace.id }),
+  }),
+  route('POST /api/v1/workspaces/:workspaceAllId/views', 'workspace: createWorkspaceViews', {
+    body: newView,
+    handle: ({ workspace, body }) => changedInWorkspace(workspace.id, makeView({ workspaceId: workspace.id }, body)),
+  }),
+  route('PUT /api/v1/workspaces/:workspaceAllId/views/sort', 'workspace: reorderWorkspaceViews', {
+    body: order,
+    handle({ workspace, body: { toSortAllId, beforeAnchorAllId } }) {
+      const place = { workspaceId: workspace.id };
+      const anchor = beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId);
+      sortViews(visibleViews(place), findView(place, toSortAllId), anchor);
+      return changedInWorkspace(workspace.id, visibleViews(place, { withRemoved: true }));
+    },
+  }),
+  route('PUT /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: updateWorkspaceViews', {
+    body: changes,
+    handle: ({ workspace, params, body }) =>
+      changedInWorkspace(workspace.id, views.update(findView({ workspaceId: workspace.id }, params.viewAllId).id, body)),
+  }),
+  route('DELETE /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: deprecateWorkspaceViews', {
+    handle({ workspace, params }) {
+      const { id } = findView({ workspaceId: workspace.id }, params.viewAllId);
+      return changedInWorkspace(workspace.id, views.update(id, { deprecated_at: now() }));
+    },
+  }),
+
+  route('GET /api/v1/users/me/views', 'user', { handle: ({ user }) => viewsOfUser(user.id) }),
+  route('POST /api/v1/users/me/views', 'user', { body: newView, handle: ({ user, body }) => makeView({ userId: user.id }, body) }),
+  route('PUT /api/v1/users/me/views/sort', 'user', {
+    body: order,
+    handle({ user, body: { toSortAllId, beforeAnchorAllId } }) {
+      const anchor = beforeAnchorAllId == null ? null : findOwnView(user.id, beforeAnchorAllId);
+      sortViews(viewsOfUser(user.id), findOwnView(user.id, toSortAllId), anchor);
+      return viewsOfUser(user.id);
+    },
+  }),
+  route('GET /api/v1/users/me/views/preferred', 'user', {
+    query: { viewType },
+    handle: ({ user, query }) => ownViewOfType(user.id, query.viewType),
+  }),
+  route('GET /api/v1/users/me/calendar/preferred', 'user', {
+    handle: ({ user }) => ownViewOfType(user.id, CODES.viewTypes.USER_CALENDAR),
+  }),
+  route('GET /api/v1/users/me/views/tags/preferred', 'user', {
+    handle: ({ user }) => ownViewOfType(user.id, CODES.viewTypes.USER_TAGS),
+  }),
+  route('GET /api/v1/users/me/views/user-assignments/preferred', 'user', {
+    handle: ({ user }) => ownViewOfType(user.id, CODES.viewTypes.USER_ASSIGNMENTS),
+  }),
+  route('GET /api/v1/users/me/views/user-assignments/suggested-users', 'user', {
+    query: { limit: optional(integer), skip: optional(integer) },
+    handle({ user, query: { skip = 0, limit = 500 } }) {
+      const people = toUsers(collaboratorIdsOf(user.id)).filter(({ id }) => id !== user.id);
+      return people.sort((one, other) => one.displayname.localeCompare(other.displayname) || one.id - other.id).slice(skip, skip + limit);
+    },
+  }),
+  route('GET /api/v1/users/me/views/:viewAllId', 'user', { handle: ({ user, params }) => findOwnView(user.id, params.viewAllId) }),
+  route('PUT /api/v1/users/me/views/:viewAllId', 'user', {
+    body: changes,
+    handle: ({ user, params, body }) => views.update(findOwnView(user.id, params.viewAllId).id, body),
+  }),
+  route('DELETE /api/v1/users/me/views/:viewAllId', 'user', {
+    handle: ({ user, params }) => views.update(findOwnView(user.id, params.viewAllId).id, { deprecated_at: now() }),
+  }),
+];

@@ -1,7 +1,35 @@
+import type { Workspace } from '../../src/shared/records';
+import { userIdsOf } from '../accesses';
 import { caller } from '../caller';
+import { now } from '../database';
 import { failure } from '../errors';
+import { files, storeImage } from '../files';
+import { allVisibleLists, sortList } from '../lists';
+import { integer, listOf, optional, orNull, record, text } from '../parameters';
+import { pushWorkspace, syncAccesses } from '../pushes';
+import { firstTags, givenTag } from '../resourceTags';
+import { demand, grantOf } from '../rights';
 import { route } from '../route';
-import { workspacesWithLists } from '../workspaces';
+import { accesses, lists, workspaces } from '../tables';
+import { visibleLists, workspacesWithLists } from '../workspaces';
+
+type StoredWorkspace = Omit<Workspace, 'lists'>;
+
+function change(workspace: StoredWorkspace, { settings, ...values }: Partial<StoredWorkspace>): StoredWorkspace {
+  const merged = settings ? { settings: { ...workspace.settings, ...settings } } : {};
+  const changed = workspaces.update(workspace.id, { ...values, ...merged });
+  pushWorkspace('update', changed);
+  return changed;
+}
+
+type Picture = 'imageId' | 'coverImageId';
+function removePicture(workspace: StoredWorkspace, key: Picture): StoredWorkspace {
+  const id = workspace[key];
+  if (id && files.get(id)) files.remove(id);
+  return change(workspace, { [key]: null });
+}
+
+const withLists = (workspace: StoredWorkspace) => ({ ...workspace, lists: visibleLists(caller().holder, workspace.id) });
 
 export default [
   // the token of a password-protected access may belong to no user, and still opens something
@@ -10,5 +38,107 @@ export default [
       if (!caller().session && !caller().user) throw failure('UNAUTHENTICATED');
       return workspacesWithLists(caller().holder);
     },
+  }),
+
+  route('POST /api/v1/workspaces', 'user', {
+    body: { name: text, organizationId: optional(orNull(integer)), resourceTags: optional(orNull(listOf(givenTag))) },
+    handle({ user, body }) {
+      const organizationId = body.organizationId ?? user.organizationId;
+      if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);
+      const workspace = workspaces.insert({
+        name: body.name,
+        description: null,
+        iconClassNames: null,
+        iconColor: null,
+        iconBackgroundColor: null,
+        imageId: null,
+        coverImageId: null,
+        organizationId,
+        created_by: user.id,
+        settings: {},
+        resourceTags: firstTags('workspace', body.resourceTags),
+      });
+      accesses.insert({ userId: user.id, workspaceId: workspace.id, roleId: 'workspaceOwner' });
+      pushWorkspace('create', { ...workspace, lists: [] });
+      syncAccesses(user.id);
+      return { ...workspace, lists: [] };
+    },
+  }),
+  route('GET /api/v1/workspaces/:workspaceAllId', 'workspace: getWorkspace', { handle: ({ workspace }) => workspace }),
+  route('PUT /api/v1/workspaces/:workspaceAllId', 'workspace: updateWorkspace', {
+    body: {
+      name: optional(orNull(text)),
+      description: optional(orNull(text)),
+      iconClassNames: optional(orNull(text)),
+      iconColor: optional(orNull(text)),
+      iconBackgroundColor: optional(orNull(text)),
+      settings: optional(record),
+    },
+    handle: ({ workspace, body: { name, ...values } }) =>
+      change(workspace, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) }),
+  }),
+
+  route('DELETE /api/v1/workspaces/:workspaceAllId', 'workspace: deprecateWorkspace', {
+    handle({ workspace }) {
+      if (workspace.deprecated_at) return workspace;
+      const concerned = new Set(userIdsOf({ workspaceId: workspace.id }));
+      for (const list of lists.where({ workspaceId: workspace.id, deprecated_at: null })) {
+        for (const userId of userIdsOf({ listId: list.id })) concerned.add(userId);
+        lists.update(list.id, { deprecated_at: now() });
+      }
+      const removed = workspaces.update(workspace.id, { deprecated_at: now() });
+      pushWorkspace('delete', removed);
+      syncAccesses(...concerned);
+      return removed;
+    },
+  }),
+  route('PUT /api/v1/workspaces/:workspaceAllId/restore', 'workspace: deprecateWorkspace', {
+    handle({ workspace }) {
+      // the lists that were removed on their own stay removed
+      const gone = workspace.deprecated_at ? lists.where({ workspaceId: workspace.id, deprecated_at: workspace.deprecated_at }) : [];
+      for (const list of gone) lists.update(list.id, { deprecated_at: null });
+      const restored = withLists(workspaces.update(workspace.id, { deprecated_at: null }));
+      pushWorkspace('create', restored);
+      syncAccesses(...new Set([...userIdsOf({ workspaceId: workspace.id }), ...gone.flatMap(({ id }) => userIdsOf({ listId: id }))]));
+      return restored;
+    },
+  }),
+  route('GET /api/v1/users/me/deprecated-workspaces', 'user', {
+    handle({ user }) {
+      const held = accesses.where({ userId: user.id }).flatMap(({ workspaceId }) => workspaceId ?? []);
+      return workspaces
+        .where({ id: held })
+        .filter(
+          ({ id, deprecated_at }) => deprecated_at && grantOf(caller().holder, 'workspace', id)?.permissions.includes('deprecateWorkspace'),
+        )
+        .map((workspace) => ({ ...workspace, lists: lists.where({ workspaceId: workspace.id, deprecated_at: workspace.deprecated_at }) }));
+    },
+  }),
+
+  route('GET /api/v1/workspaces/:workspaceAllId/lists', 'workspace: getWorkspace', {
+    handle: ({ workspace }) => visibleLists(caller().holder, workspace.id),
+  }),
+  route('GET /api/v1/workspaces/:workspaceAllId/deprecated-lists', 'workspace: getWorkspace', {
+    handle: ({ workspace }) => allVisibleLists(workspace.id).filter((list) => list.deprecated_at),
+  }),
+  route('PUT /api/v1/workspaces/:workspaceAllId/lists/sort', 'workspace: reorderListsInWorkspace', {
+    body: { toSortId: integer, beforeAnchorId: integer },
+    handle({ workspace, body }) {
+      sortList(workspace.id, body.toSortId, body.beforeAnchorId);
+      return allVisibleLists(workspace.id);
+    },
+  }),
+
+  route('POST /api/v1/workspaces/:workspaceAllId/image', 'workspace: updateWorkspace', {
+    handle: ({ workspace, file }) => change(workspace, { imageId: storeImage(file, { workspaceId: workspace.id }).id }),
+  }),
+  route('DELETE /api/v1/workspaces/:workspaceAllId/image', 'workspace: updateWorkspace', {
+    handle: ({ workspace }) => removePicture(workspace, 'imageId'),
+  }),
+  route('POST /api/v1/workspaces/:workspaceAllId/cover', 'workspace: updateWorkspace', {
+    handle: ({ workspace, file }) => change(workspace, { coverImageId: storeImage(file, { workspaceId: workspace.id }).id }),
+  }),
+  route('DELETE /api/v1/workspaces/:workspaceAllId/cover', 'workspace: updateWorkspace', {
+    handle: ({ workspace }) => removePicture(workspace, 'coverImageId'),
   }),
 ];

@@ -1,0 +1,23 @@
+import type { ActivityType, List, ListElement, ListEntry, Workspace } from '../src/shared/records';
+
+/** What is known of a change at the moment it is made. */
+export interface Change {
+  type: ActivityType;
+  list?: List;
+  /** Of a change to the workspace itself. */
+  workspace?: Omit<Workspace, 'lists'>;
+  /** As it is after the change, with the values as they are stored. */
+  entry?: ListEntry;
+  /** The entry before the change, and the keys that the request named. */
+  before?: ListEntry;
+  changedKeys?: readonly string[];
+  /** The one field of a bulk change. */
+  element?: ListElement;
+  /** How many entries a bulk change touched. */
+  count?: number;
+  /** More about it; the shape depends on the type. */
+  changedData?: Record<string, unknown>;
+}
+
+/** Is told of every change that belongs into a change log. */
+export function recordActivity(_change: Change): void {}

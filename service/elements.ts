@@ -1,0 +1,286 @@
+import { keyBy, omit } from 'lodash-es';
+import { categoryColors } from '../src/shared/constants/lists';
+import {
+  CODES,
+  ELEMENT_CATEGORIES,
+  type ElementCategory,
+  type ElementData,
+  type List,
+  type ListElement,
+  type PredefinedCategory,
+  type ResourceTag,
+} from '../src/shared/records';
+import { caller } from './caller';
+import { now, table } from './database';
+import { failure, found } from './errors';
+import { boolean, fields, integer, listOf, optional, orNull, record, text, uuid } from './parameters';
+import { givenTag } from './resourceTags';
+import { type Grant, grantOf } from './rights';
+import { lists } from './tables';
+
+/** The fields of lists. Options of a field are records of their own, so that each has an id that stays. */
+export const elements = table<ListElement>('elements', { columns: ['uuid', 'shortId', 'listId', 'deprecated_at'], dated: ['listId'] });
+const options = table<PredefinedCategory>('options', { columns: ['uuid', 'shortId', 'elementId'] });
+
+const MAXIMAL_DESCRIPTION = 65_535;
+const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
+export const categoryOf = (element: Pick<ListElement, 'elementcategory'>): ElementCategory => categoriesById[element.elementcategory];
+export const isOfCategory =
+  (...names: ElementCategory['name'][]) =>
+  (element: Pick<ListElement, 'elementcategory'>) =>
+    names.includes(categoryOf(element).name);
+
+/* ----------------------------------------------------------------- reading */
+
+const bySortOrder = (one: ListElement, other: ListElement) => one.sortOrder - other.sortOrder || one.id - other.id;
+
+const known = new Map<number, ListElement[]>();
+let knownFor = '';
+
+/** All fields of a list in their order, removed ones included, each with its options. */
+export function allElementsOf(listId: number): readonly ListElement[] {
+  const state = `${elements.version()} ${options.version()}`;
+  if (state !== knownFor) known.clear();
+  knownFor = state;
+  if (!known.has(listId)) known.set(listId, elements.where({ listId }).map(withOptions).sort(bySortOrder));
+  return known.get(listId)!;
+}
+
+export const elementsOf = (listId: number) => allElementsOf(listId).filter((element) => !element.deprecated_at);
+
+function withOptions(element: ListElement): ListElement {
+  if (categoryOf(element).name !== 'Categories') return element;
+  const predefinedCategories = options.where({ elementId: element.id }).sort((one, other) => one.sortOrder - other.sortOrder);
+  const chosen = (element.businessData.categories ?? []) as number[];
+  const categories_sort = chosen.flatMap((id) => predefinedCategories.find((option) => option.id === id) ?? []);
+  return {
+    ...element,
+    businessData: chosen.length ? { ...element.businessData, categories_sort } : element.businessData,
+    elementData: { ...element.elementData, predefinedCategories },
+  };
+}
+
+/** The field of that id, uuid or short id. */
+export function findElement(listId: number, allId: string | number, { removed = false } = {}): ListElement {
+  const element = found(elements.find(allId));
+  if (element.listId !== listId || (element.deprecated_at && !removed)) throw failure('NOT_FOUND');
+  return found(allElementsOf(listId).find(({ id }) => id === element.id));
+}
+
+/** Titles and system fields are never withheld. */
+export function isVisible(element: ListElement, { elementRestrictions }: Pick<Grant, 'elementRestrictions'>) {
+  if (!elementRestrictions || element.isPrimary || categoryOf(element).isStatic) return true;
+  const isNamed = elementRestrictions.elementIds.includes(element.id);
+  return elementRestrictions.mode === CODES.elementRestrictionModes.ALLOW_LIST ? isNamed : !isNamed;
+}
+
+/** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
+export function toElement(element: ListElement): ListElement {
+  const child = element.elementData.childList && lists.get(element.elementData.childList.id);
+  if (!child) return element;
+  const grant = grantOf(caller().holder, 'list', child.id);
+  const { id, uuid, shortId, name, deprecated_at, itemName, itemNamePlural } = child;
+  return {
+    ...element,
+    elementData: {
+      ...element.elementData,
+      childListUUID: uuid,
+      childList: {
+        ...{ id, uuid, shortId, name: grant ? name : '' },
+        ...(grant ? { deprecated_at, itemName, itemNamePlural } : { ACCESS_DENIED: true }),
+      },
+      childListElements: grant ? elementsOf(child.id).filter((inner) => isVisible(inner, grant)) : [],
+    },
+  };
+}
+
+/** The fields of a list that the caller may see. Where an answer stands for the whole set, removed ones are among them. */
+export function visibleElements(listId: number, { withRemoved = false } = {}): ListElement[] {
+  const grant = found(grantOf(caller().holder, 'list', listId));
+  return (withRemoved ? allElementsOf(listId) : elementsOf(listId)).filter((element) => isVisible(element, grant)).map(toElement);
+}
+
+/* ---------------------------------------------------------------- changing */
+
+const option = fields({
+  id: optional(orNull(integer)),
+  uuid: optional(uuid),
+  name: text,
+  colorHex: optional(orNull(text)),
+  deprecated_at: optional(orNull(text)),
+  resourceTags: optional(orNull(listOf(givenTag))),
+});
+
+export const elementValues = {
+  name: optional(text),
+  description: optional(orNull(text)),
+  businessData: optional(orNull(record)),
+  elementData: optional(orNull(record)),
+  resourceTags: optional(orNull(listOf(givenTag))),
+};
+export const newElement = fields({
+  ...elementValues,
+  uuid: optional(uuid),
+  name: text,
+  elementcategory: integer,
+  isPrimary: optional(orNull(boolean)),
+});
+export type NewElement = ReturnType<typeof newElement>;
+
+const checkDescription = (description: string | null | undefined) => {
+  if (description && description.length > MAXIMAL_DESCRIPTION) throw failure('LIST_ELEMENT_DESCRIPTION_TOO_LONG');
+};
+
+/** Stores the options in the given order. Those that are missing stay as removed ones, so that old values can be read. */
+function storeOptions(element: ListElement, given: unknown): void {
+  const stored = options.where({ elementId: element.id });
+  const kept = new Set<number>();
+  listOf(option)(given ?? [], 'predefinedCategories').forEach((values, index) => {
+    const before = stored.find(({ id, uuid }) => id === values.id || uuid === values.uuid);
+    const { id: _, resourceTags, ...rest } = values;
+    const changes = {
+      ...rest,
+      colorHex: values.colorHex ?? categoryColors[index % categoryColors.length].colorHex,
+      sortOrder: index,
+      deprecated_at: values.deprecated_at ?? null,
+    };
+    if (before) {
+      kept.add(before.id);
+      const isSame = Object.entries(changes).every(([key, value]) => before[key as keyof PredefinedCategory] === value);
+      if (!isSame) options.update(before.id, changes);
+    } else if (values.id) throw failure('NOT_FOUND', 'There is no such category.');
+    else options.insert({ ...changes, elementId: element.id, listId: element.listId, resourceTags: resourceTags ?? [] });
+  });
+  for (const { id, deprecated_at } of stored) if (!kept.has(id) && !deprecated_at) options.update(id, { deprecated_at: now() });
+}
+
+/** Gives an option an edition's tag, or takes it away. */
+export const changeOptionTags = (id: number, change: (tags: ResourceTag[]) => ResourceTag[]) => {
+  const { resourceTags, elementId } = found(options.get(id));
+  options.update(id, { resourceTags: change(resourceTags) });
+  elements.update(elementId, {});
+};
+
+/** Defaults name options as the client knows them: new ones by uuid. */
+function storeDefaults(element: ListElement): ListElement {
+  const chosen = element.businessData.categories;
+  if (!Array.isArray(chosen)) return element;
+  const own = options.where({ elementId: element.id });
+  const ids = chosen.flatMap((key) => own.find(({ id, uuid }) => id === key || uuid === key)?.id ?? []);
+  return elements.update(element.id, { businessData: { ...omit(element.businessData, 'categories_sort'), categories: ids } });
+}
+
+/** What is worked out anew in every answer is not stored. */
+const withoutWorkedOut = (elementData: ElementData): ElementData =>
+  omit(elementData, ['predefinedCategories', 'childListElements', 'hasMirror']);
+
+function resolveChildList(elementData: ElementData): ElementData {
+  if (!elementData.childListUUID) return elementData;
+  const child = lists.first({ uuid: elementData.childListUUID });
+  if (!child || !grantOf(caller().holder, 'list', child.id)) throw failure('NOT_FOUND', 'There is no such list to refer to.');
+  const { id, uuid, shortId, name } = child;
+  return { ...elementData, childList: { id, uuid, shortId, name } };
+}
+
+/** The field of the other list that holds the references back. Who may not make it there goes without. */
+function makeMirror(element: ListElement, list: List): void {
+  const child = element.elementData.childList;
+  if (!child || element.elementData.mirrorElementUUID) return;
+  if (!grantOf(caller().holder, 'list', child.id)?.permissions.includes('createListElements')) return;
+  const { id, uuid, shortId, name } = list;
+  const mirror = insertElement(found(lists.get(child.id)), {
+    name: list.name,
+    elementcategory: element.elementcategory,
+    elementData: { childListUUID: uuid, childList: { id, uuid, shortId, name }, mirrorElementUUID: element.uuid },
+  });
+  elements.update(element.id, { elementData: { ...element.elementData, mirrorElementUUID: mirror.uuid } });
+}
+
+function insertElement(
+  list: List,
+  { uuid, name, description, elementcategory, businessData, elementData, ...rest }: NewElement,
+): ListElement {
+  const category = categoriesById[elementcategory];
+  if (!category) throw failure('API_VALIDATION_FAILED', 'There is no such type of field.');
+  checkDescription(description);
+  const siblings = elements.where({ listId: list.id });
+  const isThere = category.singleton && siblings.some((element) => element.elementcategory === category.id && !element.deprecated_at);
+  if (isThere) throw failure('NOT_ELIGIBLE', 'A list has one such field at most.');
+  const data: ElementData = { ...category.elementDataDefaults, ...elementData };
+  const element = elements.insert({
+    ...(uuid ? { uuid } : {}),
+    listId: list.id,
+    name,
+    description: description ?? null,
+    elementcategory,
+    isPrimary: rest.isPrimary ?? false,
+    sortOrder: Math.max(-1, ...siblings.map(({ sortOrder }) => sortOrder)) + 1,
+    businessData: { ...category.businessDataDefaults, ...businessData },
+    elementData: withoutWorkedOut(data),
+    resourceTags: rest.resourceTags ?? [],
+  });
+  if (category.name === 'Categories') storeOptions(element, data.predefinedCategories);
+  return storeDefaults(element);
+}
+
+/** Makes a field that a user asks for. */
+export function makeElement(list: List, values: NewElement): ListElement {
+  const category = categoriesById[values.elementcategory];
+  if (category?.isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
+  const elementData = resolveChildList((values.elementData ?? {}) as ElementData);
+  const element = insertElement(list, { ...values, isPrimary: false, elementData });
+  if (category?.name === 'References') makeMirror(element, list);
+  return findElement(list.id, element.id);
+}
+
+export function changeElement(element: ListElement, changes: Partial<Omit<NewElement, 'isPrimary' | 'uuid'>>): ListElement {
+  checkDescription(changes.description);
+  const { elementData, businessData, name, description, resourceTags } = changes;
+  const { isStatic, name: category } = categoryOf(element);
+  if (isStatic && (elementData || businessData)) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
+  const given = elementData && keepLinks(element, elementData as ElementData);
+  const changed = elements.update(element.id, {
+    ...(name === undefined ? {} : { name }),
+    ...(description === undefined ? {} : { description }),
+    ...(resourceTags ? { resourceTags } : {}),
+    ...(businessData ? { businessData } : {}),
+    ...(given ? { elementData: withoutWorkedOut(given) } : {}),
+  });
+  if (given?.predefinedCategories && category === 'Categories') storeOptions(changed, given.predefinedCategories);
+  storeDefaults(changed);
+  return findElement(element.listId, element.id, { removed: true });
+}
+
+/** To which list a field refers, and through which field it is held there, is settled when it is made. */
+function keepLinks({ elementData }: ListElement, given: ElementData): ElementData {
+  const { childList, childListUUID, mirrorElementUUID } = elementData;
+  const isSettled = childList !== undefined;
+  return isSettled ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
+}
+
+/* --------------------------------------------------------------- new lists */
+
+const systemFields: Partial<Record<ElementCategory['name'], string>> = {
+  Created_at: 'Created at',
+  Updated_at: 'Changed at',
+  Deprecated_at: 'Removed at',
+  Created_by: 'Created by',
+  Updated_by: 'Changed by',
+  Deprecated_by: 'Removed by',
+};
+
+const titleField: NewElement = { name: 'Title', elementcategory: 1 };
+
+/** Gives a new list its fields: the first text that is marked, else the first one, is the title. */
+export function makeFirstElements(list: List, given: readonly NewElement[] = [titleField]): void {
+  const texts = given.filter(({ elementcategory }) => categoriesById[elementcategory]?.name === 'Textfield');
+  const title = texts.find(({ isPrimary }) => isPrimary) ?? texts[0];
+  if (!title) throw failure('API_VALIDATION_FAILED', 'A list needs a text field for its titles.');
+  for (const values of given) {
+    const element = makeElement(list, values);
+    if (values === title) elements.update(element.id, { isPrimary: true });
+  }
+  for (const { id, name, isStatic } of ELEMENT_CATEGORIES) {
+    if (isStatic) insertElement(list, { name: systemFields[name]!, elementcategory: id });
+  }
+}

@@ -1,0 +1,66 @@
+import type { ListFilter } from '../../src/shared/records';
+import { caller } from '../caller';
+import { now } from '../database';
+import { failure, found } from '../errors';
+import { filters } from '../filters';
+import { boolean, optional, orNull, record, text, uuid } from '../parameters';
+import { syncElements } from '../pushes';
+import { route } from '../route';
+
+const values = { name: optional(text), description: optional(orNull(text)), isPublic: optional(boolean), filterTree: optional(record) };
+
+const isOwn = (filter: ListFilter) => filter.userId === caller().user?.id;
+
+function findFilter(listId: number, allId: string): ListFilter {
+  const filter = found(filters.find(allId));
+  if (filter.listId !== listId || filter.deprecated_at) throw failure('NOT_FOUND');
+  return filter;
+}
+
+function findChangeable(listId: number, allId: string): ListFilter {
+  const filter = findFilter(listId, allId);
+  if (!filter.isPublic && !isOwn(filter)) throw failure('FORBIDDEN');
+  return filter;
+}
+
+function changed(after: ListFilter, before?: ListFilter): ListFilter {
+  if (after.isPublic || before?.isPublic) syncElements(after.listId);
+  return after;
+}
+
+export default [
+  route('GET /api/v1/users/me/lists/:listAllId/filters', 'list: getListFilters', {
+    handle: ({ list }) =>
+      filters
+        .where({ listId: list.id, deprecated_at: null })
+        .filter((filter) => filter.isPublic || isOwn(filter))
+        .sort((one, other) => one.name.localeCompare(other.name) || one.id - other.id),
+  }),
+  route('POST /api/v1/users/me/lists/:listAllId/filters', 'list: createListFilters', {
+    body: { ...values, uuid: optional(uuid), name: text, filterTree: record },
+    handle({ list, user, body }) {
+      if (!user) throw failure('UNAUTHENTICATED');
+      return changed(filters.insert({ description: null, isPublic: false, ...body, listId: list.id, userId: user.id }));
+    },
+  }),
+  route('GET /api/v1/lists/:listAllId/filters/:filterAllId', 'list: getListFilters', {
+    handle({ list, params }) {
+      const filter = findFilter(list.id, params.filterAllId);
+      if (!filter.isPublic && !isOwn(filter)) throw failure('NOT_FOUND');
+      return filter;
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/filters/:filterAllId', 'list: updateListFilters', {
+    body: values,
+    handle({ list, params, body }) {
+      const before = findChangeable(list.id, params.filterAllId);
+      return changed(filters.update(before.id, body), before);
+    },
+  }),
+  route('DELETE /api/v1/lists/:listAllId/filters/:filterAllId', 'list: deprecateListFilters', {
+    handle({ list, params }) {
+      const { id } = findChangeable(list.id, params.filterAllId);
+      return changed(filters.update(id, { deprecated_at: now() }));
+    },
+  }),
+];

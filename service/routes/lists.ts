@@ -1,0 +1,138 @@
+import { CODES, type List, type ListRoleId } from '../../src/shared/records';
+import { toAccess, userIdsOf } from '../accesses';
+import { recordActivity } from '../activities';
+import { backgrounds, maySeeBackground } from '../backgrounds';
+import { caller } from '../caller';
+import { newElement } from '../elements';
+import { failure, found } from '../errors';
+import { files, storeImage } from '../files';
+import { changeList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists';
+import { integer, listOf, oneOf, optional, orNull } from '../parameters';
+import { pushListAccess, syncAccesses } from '../pushes';
+import { appTypes, defaultTag } from '../resourceTags';
+import { demand, grantOf } from '../rights';
+import { route } from '../route';
+import { accesses, lists, workspaces } from '../tables';
+
+const publicRoles = ['listUser', 'listContributor', 'writeOnlyListUser', 'readOnlyListUser'] as const satisfies ListRoleId[];
+
+const publicAccessOf = (list: List) => accesses.first({ listId: list.id, provider: CODES.accessProviders.PUBLIC });
+
+function publish(list: List, roleId: ListRoleId): List {
+  const provider = CODES.accessProviders.PUBLIC;
+  const former = publicAccessOf(list);
+  const access = former ? accesses.update(former.id, { roleId }) : accesses.insert({ listId: list.id, provider, roleId });
+  pushListAccess(former ? 'update' : 'create', list.id, { access: toAccess(access), users: [], groups: [] });
+  recordActivity({ type: CODES.activityTypes.PUBLISHED_LIST, list });
+  return changeList(list, { isPublic: true, publicAccess: { provider, roleId } });
+}
+
+function unpublish(list: List): List {
+  const access = publicAccessOf(list);
+  if (access) {
+    accesses.remove(access.id);
+    pushListAccess('delete', list.id, { access: toAccess(access), users: [], groups: [] });
+  }
+  if (list.isPublic) recordActivity({ type: CODES.activityTypes.UNPUBLISHED_LIST, list });
+  return changeList(list, { isPublic: false, publicAccess: null });
+}
+
+type Picture = 'imageId' | 'coverImageId';
+function removePicture(list: List, key: Picture): List {
+  const id = list[key];
+  if (id && files.get(id)) files.remove(id);
+  return changeList(list, { [key]: null });
+}
+
+/** Another edition becomes the owner; its tag is made when the list has none of it. */
+function transferTags(list: List, appType: List['resourceTags'][number]['appType']): List {
+  const known = list.resourceTags.some((tag) => tag.appType === appType);
+  const all = known ? list.resourceTags : [...list.resourceTags, defaultTag('list', appType)];
+  const owner = all.findIndex((tag) => tag.appType === appType);
+  return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
+}
+
+export default [
+  route('POST /api/v1/workspaces/:workspaceAllId/lists', 'workspace: createListsInWorkspace', {
+    body: newList,
+    handle: ({ workspace, body }) => makeList(workspace, body),
+  }),
+  route('POST /api/v1/workspaces/:workspaceAllId/lists-with-elements', 'workspace: createListsInWorkspace', {
+    body: { list: newList, elements: listOf(newElement) },
+    handle: ({ workspace, body }) => makeList(workspace, body.list, body.elements),
+  }),
+
+  route('GET /api/v1/lists/:listAllId', 'list: getList', { handle: ({ list }) => list }),
+  route('PUT /api/v1/lists/:listAllId', 'list: updateList', {
+    body: listValues,
+    handle: ({ list, body }) => changeList(list, body),
+  }),
+  route('PUT /api/v1/lists/:listAllId/visibility', 'list: updateListVisibility', {
+    body: { visibility },
+    handle({ list, body }) {
+      const former = userIdsOf({ listId: list.id });
+      const changed = changeList(list, body);
+      syncAccesses(...new Set([...former, ...userIdsOf({ listId: list.id })]));
+      return changed;
+    },
+  }),
+  route('PUT /api/v1/lists/:listId/background', 'list: updateList', {
+    body: { backgroundId: orNull(integer) },
+    handle({ list, body: { backgroundId } }) {
+      if (backgroundId !== null && !maySeeBackground(found(backgrounds.get(backgroundId)))) throw failure('NOT_FOUND');
+      return changeList(list, { backgroundId });
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/apps/:targetAppType/owner', 'list: updateList', {
+    handle: ({ list, params }) => transferTags(list, appTypes(params.targetAppType, 'targetAppType')),
+  }),
+
+  route('POST /api/v1/lists/:listAllId/image', 'list: updateList', {
+    handle: ({ list, file }) => changeList(list, { imageId: storeImage(file, { listId: list.id }).id }),
+  }),
+  route('DELETE /api/v1/lists/:listAllId/image', 'list: updateList', { handle: ({ list }) => removePicture(list, 'imageId') }),
+  route('POST /api/v1/lists/:listAllId/cover', 'list: updateList', {
+    handle: ({ list, file }) => changeList(list, { coverImageId: storeImage(file, { listId: list.id }).id }),
+  }),
+  route('DELETE /api/v1/lists/:listAllId/cover', 'list: updateList', { handle: ({ list }) => removePicture(list, 'coverImageId') }),
+
+  route('PUT /api/v1/lists/:listId/publish', 'list: publishList', {
+    body: { roleId: optional(oneOf(...publicRoles)) },
+    handle: ({ list, body }) => publish(list, body.roleId ?? 'readOnlyListUser'),
+  }),
+  route('PUT /api/v1/lists/:listId/unpublish', 'list: unpublishList', { handle: ({ list }) => unpublish(list) }),
+
+  route('PUT /api/v1/lists/:listAllId/move/:targetWorkspaceAllId', 'list: moveListToAnotherWorkspace', {
+    body: { beforeAnchorId: optional(integer) },
+    handle({ list, params, body }) {
+      const target = found(workspaces.find(params.targetWorkspaceAllId));
+      demand('createListsInWorkspace', 'workspace', target.id);
+      return moveList(list, target.id, body.beforeAnchorId);
+    },
+  }),
+
+  route('DELETE /api/v1/lists/:listAllId', 'list: deprecateList', { handle: ({ list }) => removeList(list) }),
+  route('PUT /api/v1/deprecated-lists/:listAllId/restore', 'list: deprecateList', { handle: ({ list }) => restoreList(list) }),
+  route('GET /api/v1/users/me/deprecated-lists', 'user', {
+    handle: () => lists.select('"deprecated_at" IS NOT NULL ORDER BY id').filter(mayRestore),
+  }),
+  route('GET /api/v1/users/me/lists-without-workspace-access', 'user', {
+    handle({ user }) {
+      const shared = accesses.where({ userId: user.id }).flatMap(({ listId }) => listId ?? []);
+      return lists
+        .where({ id: shared, deprecated_at: null })
+        .filter(({ workspaceId }) => !grantOf(caller().holder, 'workspace', workspaceId)?.roleId);
+    },
+  }),
+  route('GET /api/v1/lists/:listId/collapsedListPermission', 'user', {
+    handle({ params }) {
+      const list = found(lists.find(params.listId));
+      const { roleId, permissions } = found(grantOf(caller().holder, 'list', list.id));
+      return { roleId, permissions };
+    },
+  }),
+];
+
+/** Of a workspace that was removed as a whole the lists come back with it. */
+const mayRestore = ({ id, workspaceId }: List) =>
+  grantOf(caller().holder, 'list', id)?.permissions.includes('deprecateList') && !workspaces.get(workspaceId)?.deprecated_at;
