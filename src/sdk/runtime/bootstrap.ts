@@ -1,4 +1,5 @@
 import { makeActionHandlers } from '../actions/makeActionHandlers';
+import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
 import pending from '../pending';
 import type { BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
 import { makeAbortRequestService } from './abortRequests';
@@ -107,7 +108,7 @@ export function bootstrapSdk(scope: SdkScope) {
 
   const actionHandlers = makeActionHandlers({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
   const inMemoryDb = makeInMemoryDb({ tavrinFetch, resourceHandlers, storageHandlers, tavrinIndexedDB, emitEvent });
-  const state = pending.makeOptimisticState.make({
+  const state = makeOptimisticState({
     globals,
     actionHandlers,
     inMemoryDb,

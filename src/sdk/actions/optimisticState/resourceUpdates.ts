@@ -1,4 +1,4 @@
-import { groupBy, uniqBy } from 'lodash-es';
+import { groupBy, partition, uniqBy } from 'lodash-es';
 import type { ListEntry } from '../../../shared/records';
 import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
 
@@ -46,4 +46,17 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
   } catch (error) {
     console.error('Could not publish resource updates.', error, updates);
   }
+}
+
+/** What tells the pages that a change was taken back. Deletions are announced only once the service has made them. */
+const counterparts: Partial<Record<PublishType, PublishType>> = { ADDED: 'REMOVED', CHANGED: 'CHANGED', REMOVED: 'ADDED' };
+
+/** `before`: what has to be announced while the tree still holds it. */
+export function revertResourceUpdates(updates: readonly ResourceUpdate[]): Record<'before' | 'after', ResourceUpdate[]> {
+  const reverted = consolidateResourceUpdates(updates).flatMap((update) => {
+    const publishType = counterparts[update.publishType];
+    return publishType ? [{ ...update, publishType }] : [];
+  });
+  const [before, after] = partition(reverted, { publishType: 'REMOVED' });
+  return { before, after };
 }

@@ -1,0 +1,146 @@
+import { isEqual } from 'lodash-es';
+import type { Uuid } from '../../../shared/records';
+import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
+import type { ActionObject, Identifiers } from '../../types';
+import type { QueuePersistence } from './queuePersistence';
+
+type Queue = ActionObject[];
+
+interface ChangeOptions {
+  /** Tell the subscribers; true by default. */
+  triggerChange?: boolean;
+  /** For what has happened already: it holds for this SDK even when the store refuses it. */
+  evenIfNotStored?: boolean;
+}
+
+interface Waiter {
+  resolve(value: unknown): void;
+  reject(error: unknown): void;
+}
+
+interface Dependencies {
+  persistence: QueuePersistence;
+  /** Loads what an action changes, so that it can be shown. */
+  loadStateFor(action: ActionObject): Promise<unknown>;
+}
+
+/**
+ * The changes that the service has not confirmed, oldest first. The list and its actions are never changed in place.
+ * Changes of the queue run one after the other, and each takes effect once it is stored.
+ */
+export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
+  let queue: Queue = [];
+  let timesCleared = 0;
+  const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
+  const announce = () => triggerChange(queue);
+
+  /* --------------------------------------------------------------- the store */
+
+  let wasRead = false;
+
+  async function read() {
+    const stored = await persistence.takeOver();
+    wasRead = true;
+    const loaded = stored.map((action) =>
+      // the action is sent all the same
+      loadStateFor(action).catch((error) => console.error('The state for a stored change could not be loaded.', action.action, error)),
+    );
+    await Promise.all(loaded);
+    queue = [...stored, ...queue];
+  }
+
+  // what an SDK writes leaves unread actions alone, so it can work before they are read
+  const tryToRead = () => read().catch((error) => console.error('The stored changes could not be read.', error));
+
+  const initialLoad = tryToRead().then(() => {
+    announce();
+  });
+
+  let lastChange: Promise<unknown> = initialLoad;
+
+  function modifyQueue(modify: (queue: Queue) => Queue, options: ChangeOptions = {}): Promise<void> {
+    const change = lastChange.then(async () => {
+      if (!wasRead) await tryToRead();
+      const changed = modify(queue);
+      try {
+        await persistence.write(changed);
+      } catch (error) {
+        if (!options.evenIfNotStored) throw error;
+        console.error('The queue could not be stored.', error);
+      }
+      queue = changed;
+      if (options.triggerChange !== false) announce();
+    });
+    lastChange = change.catch(() => {});
+    return change;
+  }
+
+  const find = (uuid: Uuid) => queue.find((action) => action.uuid === uuid);
+
+  /* ----------------------------------------- who waits for the service's answer */
+
+  const waiters = new Map<Uuid, Waiter>();
+
+  function settle(uuid: Uuid, how: (waiter: Waiter) => void) {
+    const waiter = waiters.get(uuid);
+    waiters.delete(uuid);
+    if (waiter) how(waiter);
+  }
+  const reject = (uuid: Uuid, error: unknown) => settle(uuid, (waiter) => waiter.reject(error));
+
+  /* --------------------------------------------------------- what is being saved */
+
+  const running = new Map<Uuid, ActionObject>();
+
+  return {
+    initialLoad,
+    onChange,
+    announce,
+    modifyQueue,
+    getQueue: () => queue,
+    find,
+    isQueueEmpty: () => queue.length === 0,
+    isActionQueuedFor: (resource: string, identifiers: Identifiers) =>
+      queue.some((action) => action.resource === resource && isEqual(action.identifiers, identifiers)),
+    /** Ends when the changes that were asked for until now have taken effect. */
+    whenSettled: () => lastChange,
+
+    modifyAction: (uuid: Uuid, changes: Partial<ActionObject>, options?: ChangeOptions) =>
+      modifyQueue((held) => held.map((action) => (action.uuid === uuid ? { ...action, ...changes } : action)), options),
+    /** Only takes it out: nothing is reverted, and nobody is answered. */
+    dropAction: (uuid: Uuid, options?: ChangeOptions) => modifyQueue((held) => held.filter((action) => action.uuid !== uuid), options),
+
+    async clear() {
+      let cleared: Queue = [];
+      const change = modifyQueue((held) => {
+        cleared = held;
+        timesCleared++;
+        return [];
+      });
+      await change.catch((error) => {
+        timesCleared--;
+        throw error;
+      });
+      for (const { uuid } of cleared) reject(uuid, new Error('The queue was cleared.'));
+      return cleared;
+    },
+    /** What was saved before the queue was cleared belongs to a user who has left. */
+    getTimesCleared: () => timesCleared,
+
+    waitForActionResponse(uuid: Uuid): Promise<any> {
+      const answer = new Promise((resolve, rejectAnswer) => waiters.set(uuid, { resolve, reject: rejectAnswer }));
+      // whoever waits hears of it; a dispatch that has failed by then does not
+      answer.catch(() => {});
+      return answer;
+    },
+    fulfil: (uuid: Uuid, value: unknown) => settle(uuid, (waiter) => waiter.resolve(value)),
+    reject,
+
+    addToRunning: (action: ActionObject) => running.set(action.uuid, action),
+    removeFromRunning: (uuid: Uuid) => running.delete(uuid),
+    isActionRunning: (uuid: Uuid) => running.has(uuid),
+    isAnyRunningWithPriority: (priority: number) => [...running.values()].some((action) => action.priority >= priority),
+  };
+}
+
+export type ActionQueue = ReturnType<typeof makeActionQueue>;

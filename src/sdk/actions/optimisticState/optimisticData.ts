@@ -1,0 +1,74 @@
+import { isEqual } from 'lodash-es';
+import type { Uuid } from '../../../shared/records';
+import { changeTree } from '../../runtime/state/workingCopy';
+import type { ActionHandlers, ActionObject, Identifiers, InMemoryDb, ResourceUpdate, StateTree } from '../../types';
+import { printable } from './secrets';
+
+interface Dependencies {
+  inMemoryDb: Pick<InMemoryDb, 'getData'>;
+  getQueue(): readonly ActionObject[];
+  getHandlers(actionName: string): { actionHandler: ActionHandlers[string] };
+}
+
+/** Counters and errors of an action change nothing of what it shows. */
+const showsTheSame = (one: ActionObject, other: ActionObject | undefined) =>
+  one === other || (one.uuid === other?.uuid && one.payload === other.payload && one.identifiers === other.identifiers);
+
+/**
+ * What the user sees: the service's data with every queued change on top. It keeps which resources each change touches.
+ */
+export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Dependencies) {
+  let data: StateTree = inMemoryDb.getData();
+  let updatesPerAction = new Map<Uuid, ResourceUpdate[]>();
+  /** What `data` was made of; absent after a failure. */
+  let source: { tree: StateTree; queue: readonly ActionObject[] } | undefined;
+
+  function apply(action: ActionObject, working: StateTree) {
+    const { uuid, identifiers, payload } = action;
+    const { actionHandler } = getHandlers(action.action);
+    const updates: ResourceUpdate[] = [];
+    updatesPerAction.set(uuid, updates);
+    if (!actionHandler.isOptimisticUpdatePossible(working, identifiers, payload)) return;
+
+    const { resource, publishType, optimistic } = actionHandler;
+    if (resource !== 'LIST_ENTRIES') updates.push({ resource, identifiers, publishType });
+    try {
+      optimistic?.(working, identifiers, payload, (update) => updates.push(update));
+    } catch (error) {
+      // inside the step, so that what it has changed until then stays
+      console.error('Optimistic update failed.', printable(action), error);
+    }
+  }
+
+  return {
+    getData: () => data,
+    getUpdates: (uuid: Uuid): readonly ResourceUpdate[] => updatesPerAction.get(uuid) ?? [],
+
+    isResourceAffectedByOptimisticUpdates({ resource, identifiers }: { resource: string; identifiers: Identifiers }): boolean {
+      for (const updates of updatesPerAction.values()) {
+        if (updates.some((update) => update.resource === resource && isEqual(update.identifiers, identifiers))) return true;
+      }
+      return false;
+    },
+
+    /** Applies what was appended to the queue, or the whole queue when anything else has changed. One step either way. */
+    update() {
+      const tree = inMemoryDb.getData();
+      const queue = getQueue();
+      const isAppended = source?.tree === tree && source.queue.every((action, index) => showsTheSame(action, queue[index]));
+      if (!isAppended) updatesPerAction = new Map();
+      const added = isAppended ? queue.slice(source?.queue.length) : queue;
+      source = undefined;
+      try {
+        data = changeTree(isAppended ? data : tree, (working) => {
+          for (const action of added) apply(action, working);
+        });
+        source = { tree, queue };
+      } catch (error) {
+        console.error('updateOptimisticState failed.', error);
+      }
+    },
+  };
+}
+
+export type OptimisticData = ReturnType<typeof makeOptimisticData>;

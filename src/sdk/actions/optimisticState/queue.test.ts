@@ -1,0 +1,404 @@
+import 'fake-indexeddb/auto';
+import { IDBFactory } from 'fake-indexeddb';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { startState } from './testState';
+
+const quietly = (level: 'error' | 'warn' = 'error') => vi.spyOn(console, level).mockImplementation(() => {});
+afterEach(() => vi.restoreAllMocks());
+
+const never = () => new Promise(() => {});
+const refusal = (key: keyof typeof TavrinErrorCodes) => () => Promise.reject(TavrinErrorCodes[key]);
+
+describe('a dispatch', () => {
+  it('shows a change at once, tells the pages before it answers, and merges what the service made of it', async () => {
+    let answer: ((value: unknown) => void) | undefined;
+    const { state, hold, dispatch, events, title, queue, inMemoryDb } = startState({
+      service: () => new Promise((resolve) => (answer = resolve)),
+    });
+    await hold({ uuid: 'a', title: 'Old', color: 1 });
+    expect(await dispatch('UPDATE', 'a', { title: 'New' })).toEqual({ listId: 1, uuid: 'a', title: 'New', color: 1 });
+    expect(events).toMatchObject([{ resource: 'LIST_ENTRIES', changes: { changed: [{ title: 'New' }] } }]);
+    expect((inMemoryDb.getData().entriesPerList[1].a as any).title).toBe('Old');
+    expect([queue().length, state.isActionQueuedFor('LIST_ENTRY', { uuid: 'a', listId: 1 })]).toEqual([1, true]);
+
+    await vi.waitFor(() => expect(answer).toBeDefined());
+    answer?.({ listId: 1, uuid: 'a', title: 'NEW', color: 1 });
+    await vi.waitFor(() => expect(queue()).toEqual([]));
+    expect(title('a')).toBe('NEW');
+    expect(events[1]).toMatchObject({ changes: { changed: [{ title: 'NEW' }] } });
+  });
+
+  it('announces nothing twice when the service agrees', async () => {
+    const { hold, dispatch, events, queue } = startState();
+    await hold({ uuid: 'a', title: 'Old' });
+    await dispatch('UPDATE', 'a', { title: 'New' });
+    await vi.waitFor(() => expect(queue()).toEqual([]));
+    expect(events.length).toBe(1);
+  });
+
+  it('answers by what the caller waits for', async () => {
+    const { dispatch, hold, events } = startState({ service: (name) => ({ from: name }) });
+    await hold({ uuid: 'a' });
+    expect(await dispatch('ASK', '')).toEqual({ from: 'ASK' });
+    expect(await dispatch('ASK', '', undefined, { waitForServerResponse: false })).toBe(null);
+    const answer = dispatch('UPDATE', 'a', { title: 'New' }, { waitForServerResponse: true });
+    expect(await answer).toEqual({ from: 'UPDATE' });
+    expect(events).toMatchObject([{ changes: { changed: [{ from: 'UPDATE' }] } }]);
+  });
+
+  it('refuses what it does not know and leaves the queue alone', async () => {
+    quietly();
+    const { state, dispatch, queue } = startState();
+    await state.initialLoad;
+    await expect(dispatch('toString', 'a')).rejects.toThrow('Unkown action: toString');
+    await expect(state.dispatch({ action: 'UPDATE', identifiers: { listId: 1 } })).rejects.toThrow('uuid is required');
+    await expect(dispatch('UPDATE', 'a', {}, { transactionId: 't' })).rejects.toThrow('Transaction t not in progress.');
+    expect(queue()).toEqual([]);
+  });
+
+  it('works out the undo of each of several changes on the ones before it', async () => {
+    const { state, dispatch, hold, title } = startState();
+    await hold({ uuid: 'a', title: 'One' });
+    await Promise.all([
+      dispatch('UPDATE', 'a', { title: 'Two' }, { uuid: 'u2' }),
+      dispatch('UPDATE', 'a', { title: 'Three' }, { uuid: 'u3' }),
+    ]);
+    await vi.waitFor(() => expect(state.isQueueEmpty()).toBe(true));
+    await state.revertAction({ uuid: 'u3' });
+    expect(title('a')).toBe('Two');
+  });
+});
+
+describe('sending', () => {
+  it('sends one after the other, higher priorities beside them, and uploads last', async () => {
+    const started: string[] = [];
+    const finish: Record<string, (value?: unknown) => void> = {};
+    const { dispatch, hold } = startState({
+      service: (_name, _identifiers, { title }) => {
+        started.push(title);
+        return new Promise((resolve) => (finish[title] = resolve));
+      },
+    });
+    await hold({ uuid: 'a' });
+    await dispatch('UPDATE', 'a', { title: 'upload' }, { priority: -1, waitForServerResponse: false });
+    await vi.waitFor(() => expect(started).toEqual(['upload']));
+    await dispatch('UPDATE', 'a', { title: 'first' });
+    await dispatch('UPDATE', 'a', { title: 'second' });
+    await dispatch('UPDATE', 'a', { title: 'upload 2' }, { priority: -1 });
+    await dispatch('UPDATE', 'a', { title: 'urgent' }, { priority: 1 });
+    await vi.waitFor(() => expect(started).toEqual(['upload', 'first', 'urgent']));
+    finish.first();
+    finish.urgent();
+    await vi.waitFor(() => expect(started).toEqual(['upload', 'first', 'urgent', 'second']));
+    finish.second();
+    finish.upload();
+    await vi.waitFor(() => expect(started.length).toBe(5));
+  });
+
+  it('tries once more, keeps the error, and lets the user retry or drop', async () => {
+    let isBroken = true;
+    const requests: string[] = [];
+    const { state, dispatch, hold, queue, title, events } = startState({
+      service(name) {
+        requests.push(name);
+        if (isBroken) throw new Error('Broken');
+      },
+    });
+    await hold({ uuid: 'a', title: 'Old' });
+    await dispatch('UPDATE', 'a', { title: 'New' }, { uuid: 'u1' });
+    await dispatch('UPDATE', 'a', { title: 'Newer' }, { uuid: 'u2' });
+    await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Broken'));
+    expect(requests.length).toBe(2);
+    expect(await state.getActionErrorDetails({ uuid: 'u1' })).toEqual({
+      translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
+      message: TavrinErrorCodes.UNKNOWN_ERROR.description,
+      code: 'S1',
+      serverSideErrorMessage: TavrinErrorCodes.UNKNOWN_ERROR.description,
+      actionIsAvailableOffline: false,
+    });
+    await expect(state.getActionErrorDetails({ uuid: 'u2' })).rejects.toThrow('does not have an error');
+
+    // one retry by itself was enough for good
+    await state.retryAction({ uuid: 'u1' });
+    await vi.waitFor(() => expect(queue()[0].error?.message).toBe('Broken'));
+    expect(requests.length).toBe(3);
+
+    isBroken = false;
+    events.length = 0;
+    await state.dropAction({ uuid: 'u1' });
+    expect(events).toMatchObject([{ changes: { changed: [{ title: 'Newer' }] } }]);
+    await vi.waitFor(() => expect(queue()).toEqual([]));
+    expect([title('a'), requests.length]).toEqual(['Old', 4]);
+    await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');
+    await expect(state.dropAction({ uuid: 'u1' })).rejects.toThrow('not in the queue');
+  });
+
+  it('takes a silent failure back, and who waited is told', async () => {
+    const { dispatch, events, title } = startState({ service: refusal('API_LIMIT_EXCEEDED') });
+    const answer = dispatch('CREATE', 'a', { title: 'New' }, { failSilently: true, waitForServerResponse: true });
+    await expect(answer).rejects.toMatchObject({ code: 'D2' });
+    expect(title('a')).toBe(undefined);
+    expect(events).toMatchObject([{ changes: { removed: [{ title: 'New' }] } }]);
+  });
+
+  it.each(['API_LIMIT_EXCEEDED', 'LIST_ELEMENT_DESCRIPTION_TOO_LONG', 'RESOURCE_ALREADY_EXISTS', 'DEPENDENCIES_CYCLE'] as const)(
+    'does not repeat what ended with %s, and passes over what the user handles elsewhere',
+    async (key) => {
+      const service = vi.fn(refusal(key));
+      const { dispatch, queue } = startState({ service });
+      await dispatch('CREATE', 'a', {}, { manualErrorHandling: true });
+      await vi.waitFor(() => expect(queue()[0].error?.code).toBe(TavrinErrorCodes[key].code));
+      expect(service).toHaveBeenCalledTimes(1);
+      await dispatch('ASK', '', undefined, { waitForServerResponse: false });
+      await vi.waitFor(() => expect(service).toHaveBeenCalledTimes(2));
+    },
+  );
+
+  it('counts a record as made when an earlier attempt has made it', async () => {
+    const { dispatch, hold, queue } = startState({ service: refusal('RESOURCE_ALREADY_EXISTS') });
+    await hold({ uuid: 'a', title: 'Arrived by a push' });
+    const answer = dispatch('CREATE', 'a', { title: 'New' }, { waitForServerResponse: true });
+    expect(await answer).toMatchObject({ title: 'Arrived by a push' });
+    expect(queue()).toEqual([]);
+  });
+
+  it('does not report a saved change as failed when its answer cannot be merged', async () => {
+    const error = quietly();
+    const { dispatch, queue } = startState({
+      definitions: {
+        SAVE: {
+          resource: 'NO_RESOURCE',
+          publishType: 'NONE',
+          save: async () => ({ id: 1 }),
+          updateInMemoryDb: () => Promise.reject(new Error('No room')),
+        },
+      },
+    });
+    expect(await dispatch('SAVE', '', undefined, { identifiers: {} })).toEqual({ id: 1 });
+    expect(queue()).toEqual([]);
+    expect(error).toHaveBeenCalledWith('A saved change could not be merged.', expect.anything(), expect.anything());
+  });
+
+  it('answers who waits for a change that a later one has replaced', async () => {
+    const save = vi.fn(async () => null);
+    const { dispatch, connect } = startState({
+      isOnline: false,
+      definitions: {
+        REPLACE: {
+          resource: 'NO_RESOURCE',
+          publishType: 'NONE',
+          save,
+          optimistic: (data) => data,
+          isActionObsolete: ({ actionObject, queue }) => queue.at(-1) !== actionObject,
+        },
+      },
+    });
+    const first = dispatch('REPLACE', '', undefined, { identifiers: {}, waitForServerResponse: true });
+    const second = dispatch('REPLACE', '', undefined, { identifiers: {}, waitForServerResponse: true });
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    connect(true);
+    expect(await Promise.all([first, second])).toEqual([null, null]);
+    expect(save).toHaveBeenCalledTimes(1);
+  });
+
+  it('stores and shows what a long request has reached, and repeats only the rest', async () => {
+    const seen: unknown[] = [];
+    const { hold, dispatch, queue, events, title } = startState({
+      definitions: {
+        UPLOAD: {
+          resource: 'LIST_ENTRY',
+          publishType: 'CHANGED',
+          async save(_data, _identifiers, payload, updatePayload) {
+            seen.push(payload.title);
+            await updatePayload({ title: 'half' });
+            if (seen.length === 1) throw new Error('Cut');
+            return null;
+          },
+          optimistic: (data, identifiers, payload) => {
+            data.entriesPerList = { 1: { [identifiers.uuid]: { ...identifiers, ...payload } } };
+            return data;
+          },
+        },
+      },
+    });
+    await hold({ uuid: 'a' });
+    await dispatch('UPLOAD', 'a', { title: 'nothing' });
+    await vi.waitFor(() => expect(queue()).toEqual([]));
+    expect(seen).toEqual(['nothing', 'half']);
+    expect(events).toContainEqual(
+      expect.objectContaining({ changes: expect.objectContaining({ changed: [{ listId: 1, uuid: 'a', title: 'half' }] }) }),
+    );
+    expect(title('a')).toBe(undefined);
+  });
+});
+
+describe('without a connection', () => {
+  it('keeps what can be shown, and refuses the rest until the connection returns', async () => {
+    const service = vi.fn((name: string) => Promise.reject(new Error(`No network for ${name}`)));
+    const { dispatch, hold, connect, queue } = startState({ service, isOnline: false });
+    await hold({ uuid: 'a', title: 'Old' });
+    await dispatch('UPDATE', 'a', { title: 'New' });
+    const answer = dispatch('ASK', '');
+    await vi.waitFor(() => expect(queue()[1]?.error?.code).toBe('S6'));
+    expect(service.mock.calls.map(([name]) => name)).toEqual(['ASK', 'ASK']);
+
+    service.mockImplementation(async (name) => ({ name }) as never);
+    connect(true);
+    expect(await answer).toEqual({ name: 'ASK' });
+    expect(queue()).toEqual([]);
+  });
+
+  it('notices a lost connection by the failed request', async () => {
+    const { dispatch, hold, connect, queue } = startState({
+      service() {
+        connect(false);
+        throw new TypeError('Failed to fetch');
+      },
+    });
+    await hold({ uuid: 'a' });
+    await dispatch('UPDATE', 'a', { title: 'New' });
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(queue()).toMatchObject([{ error: null, retryCount: 0 }]);
+  });
+});
+
+describe('a restart', () => {
+  it('sends the stored changes, without those that nobody can commit and without passwords', async () => {
+    const store = new IDBFactory();
+    const before = startState({ store, isOnline: false });
+    await before.hold({ uuid: 'a', title: 'Old' });
+    const date = new Date(1e12);
+    await before.dispatch('UPDATE', 'a', { title: 'New', due: date });
+    await before.dispatch('UPDATE', 'a', { password: 'secret', providerData: { password: 'secret', name: 'n' } });
+    const { transactionId } = before.state.beginTransaction();
+    await before.dispatch('UPDATE', 'a', { title: 'Held' }, { transactionId });
+    expect([before.queue().length, before.title('a')]).toEqual([3, 'Held']);
+    expect((await before.stored()).map(({ payload }) => payload)).toEqual([
+      { title: 'New', due: date.toJSON() },
+      { providerData: { name: 'n' } },
+    ]);
+    expect(before.queue()[1].payload.password).toBe('secret');
+
+    const service = vi.fn();
+    const after = startState({ store, service });
+    await vi.waitFor(() => expect(after.queues.length).toBeGreaterThan(1));
+    await vi.waitFor(() => expect(after.queue()).toEqual([]));
+    expect(service.mock.calls.map(([, , payload]) => payload)).toEqual([
+      { title: 'New', due: date.toJSON() },
+      { providerData: { name: 'n' } },
+    ]);
+    expect(await after.stored()).toEqual([]);
+  });
+
+  it('keeps the changes that it knows, and leaves the others for a version that knows them', async () => {
+    const error = quietly();
+    const store = new IDBFactory();
+    const before = startState({
+      store,
+      isOnline: false,
+      definitions: { FORMER: { resource: 'NO_RESOURCE', publishType: 'NONE', save: never, optimistic: (data) => data } },
+    });
+    await before.dispatch('FORMER', '', { password: 'secret', title: 'Kept' }, { identifiers: {} });
+    await before.dispatch('CREATE', 'a', { title: 'New' });
+
+    const after = startState({ store, isOnline: false });
+    await after.state.initialLoad;
+    expect([after.title('a'), after.queue().length]).toEqual(['New', 1]);
+    expect(JSON.stringify(error.mock.calls)).not.toContain('secret');
+    expect((await after.stored()).map(({ action }) => action)).toEqual(['FORMER', 'CREATE']);
+  });
+
+  it('asks the user after two attempts that the SDK did not survive', async () => {
+    const store = new IDBFactory();
+    for (const _attempt of [1, 2]) {
+      const { state, dispatch, queue, stored } = startState({ store, service: never });
+      await state.initialLoad;
+      if (!queue().length) await dispatch('CREATE', 'a');
+      await vi.waitFor(async () => expect((await stored())[0].attemptCount).toBe(_attempt));
+    }
+    const service = vi.fn();
+    const last = startState({ store, service });
+    await vi.waitFor(() => expect(last.queue()[0]?.error?.message).toBe('Too many attempts without manual retry.'));
+    expect(service).not.toHaveBeenCalled();
+    await last.state.retryAction({ uuid: last.queue()[0].uuid });
+    await vi.waitFor(() => expect(last.queue()).toEqual([]));
+    expect(service).toHaveBeenCalledTimes(1);
+  });
+
+  it('does not open an access whose password is gone', async () => {
+    const service = vi.fn();
+    const { dispatch, queue } = startState({
+      definitions: { CREATE_LIST_ACCESS: { resource: 'NO_RESOURCE', publishType: 'NONE', save: service } },
+    });
+    dispatch('CREATE_LIST_ACCESS', '', { provider: 'PASSWORD', providerData: {} }, { identifiers: {} });
+    await vi.waitFor(() => expect(queue()[0]?.error?.message).toContain('password'));
+    expect(service).not.toHaveBeenCalled();
+  });
+});
+
+describe('the store', () => {
+  it('fails the one change that it refuses', async () => {
+    const { dispatch, hold, title, queue, tavrinIndexedDB, state } = startState({ isOnline: false });
+    await hold({ uuid: 'a', title: 'Old' });
+    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
+    const refused = dispatch('UPDATE', 'a', { title: 'Lost' }, { uuid: 'u1' });
+    const accepted = dispatch('UPDATE', 'a', { color: 1 });
+    await expect(refused).rejects.toThrow('No room');
+    await accepted;
+    expect([title('a'), queue().length]).toEqual(['Old', 1]);
+    await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');
+  });
+
+  it('is read again after a failed reading, and nothing in it is lost', async () => {
+    quietly();
+    const store = new IDBFactory();
+    const before = startState({ store, isOnline: false });
+    await before.dispatch('CREATE', 'a', { title: 'Stored' });
+
+    const after = startState({ store, isOnline: false });
+    const getItem = after.tavrinIndexedDB.keyValueStore.getItem;
+    let failures = 1;
+    after.tavrinIndexedDB.keyValueStore.getItem = async (key) => {
+      if (key.endsWith('queue') && failures-- > 0) throw new Error('Busy');
+      return getItem(key);
+    };
+    await after.state.initialLoad;
+    expect(after.queue()).toEqual([]);
+    await after.dispatch('CREATE', 'b', { title: 'New' });
+    expect([after.title('a'), after.title('b'), (await after.stored()).length]).toEqual(['Stored', 'New', 2]);
+  });
+
+  it('is not needed', async () => {
+    vi.spyOn(console, 'info').mockImplementation(() => {});
+    const { dispatch, title } = startState({
+      store: {
+        deleteDatabase: () => {
+          throw new Error('Private mode');
+        },
+      } as any,
+      isOnline: false,
+    });
+    await dispatch('CREATE', 'a', { title: 'New' });
+    expect(title('a')).toBe('New');
+  });
+});
+
+it('forgets everything at the sign-out, also what is just being saved', async () => {
+  let answer = (_value: unknown) => {};
+  const { state, dispatch, hold, queue, inMemoryDb, events } = startState({
+    service: () => new Promise((resolve) => (answer = resolve)),
+  });
+  await hold({ uuid: 'a', title: 'Old' });
+  await dispatch('UPDATE', 'a', { title: 'New' }, { uuid: 'u1' });
+  const waiting = dispatch('ASK', '');
+  waiting.catch(() => {});
+  await vi.waitFor(() => expect(queue().length).toBe(2));
+  events.length = 0;
+  await state.clearQueue();
+  await expect(waiting).rejects.toThrow('The queue was cleared.');
+  answer({ listId: 1, uuid: 'a', title: 'Late' });
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect([(inMemoryDb.getData().entriesPerList[1].a as any).title, events, queue()]).toEqual(['Old', [], []]);
+  await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');
+});

@@ -1,0 +1,59 @@
+import Bowser from 'bowser';
+import { pick } from 'lodash-es';
+import { tavrinSDKConstants } from '../../../shared/sdkConstants';
+import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from '../../../shared/utils/replaceValues';
+import type { ActionObject, BuildConstants } from '../../types';
+
+const fileKeys = ['name', 'size', 'type', 'lastModified', 'lastModifiedDate', 'webkitRelativePath'];
+
+const isFile = (value: any): boolean => value instanceof Blob && value.constructor.name === 'File';
+const isFileRecord = (value: any): boolean => value?._SafariIndexedDbFileFix === true;
+const mayHoldFiles = ({ action }: ActionObject) => Boolean(tavrinSDKConstants.actionPayloadMayContainFiles[action]);
+
+async function toRecord(file: File) {
+  return { arrayBuffer: await file.arrayBuffer(), fileValues: pick(file, fileKeys), _SafariIndexedDbFileFix: true };
+}
+
+/** The phone shell puts a maker of its own in place of the page's; that of a fresh frame is the browser's. */
+function findFileMaker(isMobileApp: boolean): typeof File {
+  if (!isMobileApp || typeof document === 'undefined') return globalThis.File;
+  const frame = document.createElement('iframe');
+  frame.hidden = true;
+  document.documentElement.append(frame);
+  const maker = (frame.contentWindow as (Window & { File: typeof File }) | null)?.File;
+  frame.remove();
+  return maker ?? globalThis.File;
+}
+
+const isIos = () => {
+  const userAgent = globalThis.navigator?.userAgent;
+  return Boolean(userAgent) && Bowser.getParser(userAgent).getOSName(true) === 'ios';
+};
+
+/** On iOS a file that was stored cannot be read later. There its bytes are stored instead, and become a file again. */
+export function makeStoredFiles({ isMobileApp }: Pick<BuildConstants, 'isMobileApp'>, isNeeded = isIos()) {
+  if (!isNeeded) return { beforeWrite: async (queue: ActionObject[]) => queue, afterRead: (queue: ActionObject[]) => queue };
+  const FileMaker = findFileMaker(isMobileApp);
+
+  return {
+    beforeWrite: (queue: ActionObject[]): Promise<ActionObject[]> =>
+      Promise.all(
+        queue.map(async (action) => {
+          if (!mayHoldFiles(action)) return action;
+          const payload = await asyncReplaceValuesThatMatchRecursively({ input: action.payload, condition: isFile, replace: toRecord });
+          return payload === action.payload ? action : { ...action, payload };
+        }),
+      ),
+
+    afterRead: (queue: ActionObject[]): ActionObject[] =>
+      queue.map((action) => {
+        if (!mayHoldFiles(action)) return action;
+        const payload = replaceValuesThatMatchRecursively({
+          input: action.payload,
+          condition: isFileRecord,
+          replace: ({ arrayBuffer, fileValues: { name, ...options } }) => new FileMaker([arrayBuffer], name, options),
+        });
+        return { ...action, payload };
+      }),
+  };
+}

@@ -1,0 +1,131 @@
+import { IDBFactory } from 'fake-indexeddb';
+import { mapValues } from 'lodash-es';
+import type { ListEntry } from '../../../shared/records';
+import { makeInMemoryDb } from '../../runtime/state/inMemoryDb';
+import { makeResources } from '../../runtime/state/resourceHandlers';
+import { makeIndexedDB } from '../../runtime/store/indexedDb';
+import { makeStorageHandlers } from '../../runtime/store/storageHandlers';
+import type {
+  ActionDefinitions,
+  ActionObject,
+  BuildConstants,
+  ConnectionReport,
+  NewAction,
+  ResourceChange,
+  TavrinFetch,
+} from '../../types';
+import { normalizeActionHandler } from '../actionHandler';
+import { makeOptimisticState } from './makeOptimisticState';
+
+interface Options {
+  /** What is kept over a restart. */
+  store?: IDBFactory;
+  isOnline?: boolean;
+  /** Answers the requests of the actions: the name of the action, its identifiers and its payload. */
+  service?: (name: string, identifiers: any, payload: any) => any;
+  /** Further actions beside `CREATE`, `UPDATE`, `REMOVE` (of entries) and `ASK`, which cannot be shown without the service. */
+  definitions?: ActionDefinitions;
+  tavrinFetch?: Partial<TavrinFetch>;
+  locks?: LockManager;
+}
+
+export const QUEUE_KEY = 'tavrin-offline-storage-queue';
+
+/** The queue and its data over a real state and store, with few small actions and a service that the test plays. */
+export function startState({ store = new IDBFactory(), isOnline = true, service, definitions, tavrinFetch, locks }: Options = {}) {
+  const events: ResourceChange[] = [];
+  const resourceHandlers = makeResources({ emitResourceChanged: (event) => events.push(event) });
+  const { LIST_ENTRY } = resourceHandlers;
+  const answers = service ?? ((_name, identifiers, payload) => ({ ...identifiers, ...payload }));
+  const save = (name: string) => async (_data: unknown, identifiers: any, payload: any) => answers(name, identifiers, payload);
+
+  const own: ActionDefinitions = {
+    CREATE: {
+      resource: 'LIST_ENTRY',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      save: save('CREATE'),
+      optimistic: (data, identifiers, payload) => LIST_ENTRY.set(data, identifiers, { ...payload, ...identifiers }),
+      getUndoAction: (_data, identifiers) => ({ action: 'REMOVE', identifiers }),
+    },
+    UPDATE: {
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      save: save('UPDATE'),
+      isOptimisticUpdatePossible: (data, identifiers) => Boolean(LIST_ENTRY.get(data, identifiers)),
+      optimistic: (data, identifiers, payload) => LIST_ENTRY.set(data, identifiers, { ...LIST_ENTRY.get(data, identifiers), ...payload }),
+      getUndoAction: (data, identifiers, payload) => ({
+        action: 'UPDATE',
+        identifiers,
+        payload: mapValues(payload, (_value, key) => LIST_ENTRY.get(data, identifiers)[key]),
+      }),
+    },
+    REMOVE: {
+      resource: 'LIST_ENTRY',
+      publishType: 'REMOVED',
+      save: save('REMOVE'),
+      optimistic: (data, identifiers) => LIST_ENTRY.set(data, identifiers, null),
+    },
+    ASK: { resource: 'NO_RESOURCE', publishType: 'NONE', save: save('ASK') },
+    ...definitions,
+  };
+
+  const observers = new Set<(report: ConnectionReport) => void>();
+  const report: ConnectionReport = { onLine: isOnline, status: 200 };
+  const tell = () => {
+    for (const observer of [...observers]) observer({ ...report });
+  };
+
+  const tavrinIndexedDB = makeIndexedDB({ factory: store });
+  const storageHandlers = makeStorageHandlers({ tavrinIndexedDB });
+  const inMemoryDb = makeInMemoryDb({
+    resourceHandlers,
+    storageHandlers,
+    tavrinIndexedDB,
+    tavrinFetch: { get: async () => [{ id: 1 }] },
+    emitEvent() {},
+  });
+  const queues: ActionObject[][] = [];
+  const state = makeOptimisticState({
+    globals: { isMobileApp: false } as BuildConstants,
+    actionHandlers: mapValues(own, (definition) => normalizeActionHandler(definition, resourceHandlers[definition.resource])),
+    inMemoryDb,
+    resourceHandlers,
+    storageHandlers,
+    tavrinIndexedDB,
+    tavrinFetch: tavrinFetch as TavrinFetch,
+    locks,
+    connectionChecker: {
+      isOnline: () => report.onLine,
+      onConnectionChanged(observer) {
+        observers.add(observer);
+        return () => observers.delete(observer);
+      },
+      checkConnection: () => void setTimeout(tell),
+    },
+  });
+  state.onQueueChange((queue) => queues.push(queue));
+
+  return {
+    state,
+    inMemoryDb,
+    tavrinIndexedDB,
+    events,
+    /** The queue as the pages were told, oldest first. */
+    queues,
+    queue: () => queues.at(-1) ?? [],
+    stored: (): Promise<ActionObject[]> => tavrinIndexedDB.keyValueStore.getItem(QUEUE_KEY),
+    /** Title of an entry of list 1, as the user sees it. */
+    title: (uuid: string) => (LIST_ENTRY.get(state.getData(), { listId: 1, uuid }) as any)?.title,
+    hold: (...entries: object[]) =>
+      inMemoryDb.update('LIST_ENTRIES', { listId: 1 }, entries.map((entry) => ({ listId: 1, ...entry })) as ListEntry[]),
+    dispatch: (action: string, uuid: string, payload?: any, further?: Partial<NewAction>) =>
+      state.dispatch({ action, identifiers: action === 'ASK' ? {} : { listId: 1, uuid }, payload, ...further }),
+    connect(onLine: boolean) {
+      report.onLine = onLine;
+      tell();
+    },
+  };
+}
+
+export type TestState = ReturnType<typeof startState>;

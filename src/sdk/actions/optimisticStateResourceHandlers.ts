@@ -1,0 +1,299 @@
+import { differenceBy, isEqual, keyBy, partition, pick, reject } from 'lodash-es';
+import { activityTypes, minimalNewNotificationColumns } from '../../shared/constants/activities';
+import type { Activity, ActivityFilter, List, WorkspaceWithLists } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { Identifiers, InMemoryDb, MergeHandlers, PublishType, ResourceHandlers, StateTree } from '../types';
+
+const number = { type: 'number' } as const;
+const array = { type: 'array' } as const;
+const arrival = {
+  user: { type: ['object', 'null', 'undefined'] },
+  forcePersist: { type: ['boolean', 'undefined'] },
+  publishChanges: { type: 'boolean', default: true },
+} as const;
+
+interface Dependencies {
+  inMemoryDb: InMemoryDb;
+  resourceHandlers: ResourceHandlers;
+  /** The tree with the changes of the queue. */
+  getOptimisticData(): StateTree;
+  isResourceAffectedByOptimisticUpdates(resource: { resource: string; identifiers: Identifiers }): boolean;
+}
+
+type Kind = 'ADDED' | 'CHANGED' | 'REMOVED';
+
+/** What became of a record, by the one that was held before. */
+function kindOfChange(record: { deprecated_at?: unknown }, held: { deprecated_at?: unknown } | null | undefined): Kind {
+  if (!record.deprecated_at) return held ? 'CHANGED' : 'ADDED';
+  return held?.deprecated_at ? 'CHANGED' : 'REMOVED';
+}
+
+/** Records by what became of them, in the order in which the pages hear of it. */
+const makeGroups = <Value>(): Record<Kind, Value[]> => ({ ADDED: [], CHANGED: [], REMOVED: [] });
+const inOrder = <Value>(groups: Record<Kind, Value[]>) => Object.entries(groups) as [Kind, Value[]][];
+
+const { FILTER, TYPE, CREATED_IN } = activityTypes;
+
+function passesFilter({ type }: Activity, filter: ActivityFilter): boolean {
+  if (filter === FILTER.COMMENTS) return type === TYPE.COMMENT;
+  if (filter === FILTER.SYSTEM_MESSAGES) return type !== TYPE.COMMENT;
+  return true;
+}
+
+function belongsToList({ id, created_in, listEntryUUID }: Activity): boolean {
+  if (created_in !== CREATED_IN.LIST_ENTRY) return created_in === CREATED_IN.LIST;
+  if (!listEntryUUID) console.error(`Expected activity ${id} to have a listEntryUuid.`);
+  return Boolean(listEntryUUID);
+}
+
+/**
+ * How records of the service enter the state, from loaders, synchronization, pushes and answers of transactions. The pages
+ * are told what is new in them, as the user sees it: with the changes on top that still wait in the queue.
+ */
+export function makeOptimisticStateResourceHandlers(dependencies: Dependencies): MergeHandlers {
+  const { inMemoryDb, resourceHandlers, getOptimisticData, isResourceAffectedByOptimisticUpdates } = dependencies;
+
+  const held = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
+  const shown = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(getOptimisticData(), identifiers);
+
+  /** One event for each group that is not empty. */
+  function publishGroups(kind: string, identifiers: Identifiers, groups: Record<Kind, any[]>, user?: any) {
+    for (const [publishType, resource] of inOrder(groups)) {
+      if (resource.length) resourceHandlers[kind].publish({ identifiers, publishType, resource, user });
+    }
+  }
+  const mapGroups = (groups: Record<Kind, any[]>, change: (value: any) => any): Record<Kind, any[]> => ({
+    ADDED: groups.ADDED.map(change),
+    CHANGED: groups.CHANGED.map(change),
+    REMOVED: groups.REMOVED.map(change),
+  });
+
+  /** Activities are compared with what the user sees, and never announced as removed. */
+  function makeActivityMerge(collection: 'ACTIVITIES' | 'ACTIVITIES_PER_WORKSPACE', identifiers: Identifiers, activities: Activity[]) {
+    const known = shown(collection, identifiers) ?? {};
+    const [added, changed] = partition(activities, ({ uuid, deprecated_at }) => !deprecated_at && !known[uuid]);
+    return {
+      publish() {
+        const present = shown(collection, identifiers) ?? {};
+        publishGroups(
+          collection,
+          identifiers,
+          mapGroups({ ADDED: added, CHANGED: changed, REMOVED: [] }, (activity) => present[activity.uuid] ?? activity),
+        );
+      },
+    };
+  }
+
+  let lastAccessMerge: Promise<unknown> = Promise.resolve();
+
+  async function mergeAccess({
+    resource,
+    identifiers,
+    publishType,
+    access,
+    users = [],
+    groups = [],
+  }: Parameters<MergeHandlers['onAccessChanged']>[0]) {
+    const { listId, workspaceId } = identifiers;
+    await inMemoryDb.initialLoad;
+    // the push names one access, and the others are stored
+    if (resource === 'ACCESSES_PER_LIST') await inMemoryDb.ensureListStateIsLoaded({ listId });
+    else await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+
+    const others = reject(held(resource, identifiers), { uuid: access.uuid });
+    await Promise.all([
+      inMemoryDb.update('USERS', {}, [...users, ...differenceBy(held('USERS', {}), users, 'id')]),
+      inMemoryDb.update('GROUPS', {}, [...groups, ...differenceBy(held('GROUPS', {}), groups, 'id')]),
+      inMemoryDb.update(resource, identifiers, publishType === 'REMOVED' ? others : [access, ...others]),
+    ]);
+    const accesses = shown(resource, identifiers);
+    resourceHandlers[resource].publish({ identifiers, publishType: 'CHANGED', resource: accesses });
+    return accesses;
+  }
+
+  return {
+    async onListsArrived(params) {
+      const { lists, user } = validateParameters(params, { lists: array, user: arrival.user });
+      await inMemoryDb.initialLoad;
+      const groups = makeGroups<List>();
+      for (const list of lists) groups[kindOfChange(list, held('LIST', { id: list.id }))].push(list);
+      await inMemoryDb.updateMultiple(lists.map((list) => ({ resource: 'LIST', identifiers: { id: list.id }, value: list })));
+      for (const [publishType, changed] of inOrder(groups)) {
+        for (const list of changed) {
+          const identifiers = { id: list.id };
+          resourceHandlers.LIST.publish({ identifiers, publishType, resource: shown('LIST', identifiers) ?? list, user });
+        }
+      }
+    },
+
+    async onListEntriesArrived(params) {
+      const { listId, listEntries, user, forcePersist, publishChanges } = validateParameters(params, {
+        listId: number,
+        listEntries: array,
+        ...arrival,
+      });
+      if (!listEntries.length) return;
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const groups = makeGroups<any>();
+      for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
+      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist });
+      if (!publishChanges) return;
+      const asShown = (entry: any) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
+      publishGroups('LIST_ENTRIES', { listId }, mapGroups(groups, asShown), user);
+    },
+
+    async onListActivitiesArrived(params) {
+      const { listId, listActivities, forcePersist, publishChanges } = validateParameters(params, {
+        listId: number,
+        listActivities: array,
+        ...arrival,
+      });
+      if (!listActivities.length) return;
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const merge = makeActivityMerge('ACTIVITIES', { listId }, listActivities);
+      const filter = inMemoryDb.getListSynchronization({ listId })?.activitiesFilter ?? FILTER.NONE;
+      const values = listActivities.filter((activity) => passesFilter(activity, filter) && belongsToList(activity));
+      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ACTIVITY', values, forcePersist });
+      if (publishChanges) merge.publish();
+    },
+
+    async onWorkspaceActivitiesArrived(params) {
+      const { workspaceId, workspaceActivities, forcePersist, publishChanges } = validateParameters(params, {
+        workspaceId: number,
+        workspaceActivities: array,
+        ...arrival,
+      });
+      if (!workspaceActivities.length) return;
+      await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+      const merge = makeActivityMerge('ACTIVITIES_PER_WORKSPACE', { workspaceId }, workspaceActivities);
+      await inMemoryDb.updateMultipleOf({ resource: 'WORKSPACE_ACTIVITY', values: workspaceActivities, forcePersist });
+      if (publishChanges) merge.publish();
+    },
+
+    async onListElementsArrived(params) {
+      const { listId, listElements, user, forcePersist, publishChanges } = validateParameters(params, {
+        listId: number,
+        listElements: array,
+        ...arrival,
+      });
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const former = held('LIST_ELEMENTS', { listId }) ?? {};
+      const groups = makeGroups<any>();
+      for (const element of listElements) {
+        const identifiers = { listId, uuid: element.uuid };
+        const isQuiet = !publishChanges || isResourceAffectedByOptimisticUpdates({ resource: 'LIST_ELEMENT', identifiers });
+        if (!isQuiet && !isEqual(former[element.uuid], element)) groups[kindOfChange(element, former[element.uuid])].push(element);
+      }
+      groups.REMOVED.push(...differenceBy(Object.values(former), listElements, 'uuid'));
+      await inMemoryDb.update('LIST_ELEMENTS', { listId }, listElements, { forcePersist });
+      publishGroups('LIST_ELEMENTS', { listId }, groups, user);
+    },
+
+    async onListViewsArrived(params) {
+      const { listId, listViews, user, forcePersist, publishChanges } = validateParameters(params, {
+        listId: number,
+        listViews: array,
+        ...arrival,
+      });
+      if (!listViews.length) return;
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const groups = makeGroups<any>();
+      for (const view of publishChanges ? listViews : []) {
+        const identifiers = { listId, uuid: view.uuid };
+        const former = held('VIEW', identifiers);
+        if (isResourceAffectedByOptimisticUpdates({ resource: 'VIEW', identifiers }) || isEqual(former, view)) continue;
+        const isForeign = !view.deprecated_at && view.isPublic === false && view.userId !== held('CURRENT_USER', {})?.id;
+        groups[isForeign ? 'REMOVED' : kindOfChange(view, former)].push(view);
+      }
+      await inMemoryDb.updateMultiple(
+        listViews.map((view) => ({ resource: 'VIEW', identifiers: { listId, uuid: view.uuid }, value: view, options: { forcePersist } })),
+      );
+      const asShown = (view: any) => shown('VIEW', { listId: view.listId, uuid: view.uuid }) ?? view;
+      publishGroups('VIEWS', { listId }, mapGroups(groups, asShown), user);
+    },
+
+    async onUserViewsArrived(params) {
+      const { userViews, user, forcePersist, publishChanges } = validateParameters(params, { userViews: array, ...arrival });
+      await inMemoryDb.initialLoad;
+      const former = held('USER_VIEWS', {}) ?? {};
+      const [changed, added] = partition(userViews, ({ uuid }) => former[uuid]);
+      const removed = differenceBy(Object.values(former), userViews, 'uuid');
+      await inMemoryDb.update('USER_VIEWS', {}, userViews, { forcePersist });
+      if (!publishChanges) return;
+      const asShown = (view: any) => shown('USER_VIEW', { uuid: view.uuid }) ?? view;
+      publishGroups('USER_VIEWS', {}, { ADDED: added.map(asShown), CHANGED: changed.map(asShown), REMOVED: removed }, user);
+    },
+
+    async onCategorySortOrdersArrived(params) {
+      const { listId, categorySortOrders, forcePersist } = validateParameters(params, {
+        listId: number,
+        categorySortOrders: array,
+        forcePersist: arrival.forcePersist,
+      });
+      const sortOrders = categorySortOrders.map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }));
+      // before the list is loaded: pages that have never seen its orders are told of all
+      const former = keyBy(held('CATEGORY_SORT_ORDERS_PER_LIST', { listId }), 'elementId');
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      await inMemoryDb.update('CATEGORY_SORT_ORDERS_PER_LIST', { listId }, sortOrders, { forcePersist });
+      for (const sortOrder of sortOrders) {
+        const { elementId } = sortOrder;
+        if (isEqual(sortOrder, former[elementId])) continue;
+        resourceHandlers.CATEGORY_SORT_ORDER.publish({ identifiers: { listId, elementId }, publishType: 'CHANGED', resource: sortOrder });
+      }
+    },
+
+    async onWorkspacesWithListsArrived(params) {
+      const { workspacesWithLists } = validateParameters(params, { workspacesWithLists: array });
+      await inMemoryDb.initialLoad;
+      const former: WorkspaceWithLists[] | undefined = held('WORKSPACES_WITH_LISTS', {});
+      await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, workspacesWithLists);
+      if (!former) return;
+
+      const isRemoved = new Set(former.filter(({ deprecated_at }) => deprecated_at).map(({ id }) => id));
+      const listsOf = (workspaces: WorkspaceWithLists[]) => workspaces.flatMap(({ lists }) => lists ?? []);
+      const compare = (present: any[], before: any[]) => {
+        const byId = new Map(before.map((record) => [record.id, record]));
+        const groups = makeGroups<any>();
+        for (const record of present) {
+          const known = byId.get(record.id);
+          if (isEqual(record, known)) continue;
+          groups[kindOfChange(record, known)].push(record);
+        }
+        return groups;
+      };
+      const publishEach = (kind: string, groups: Record<Kind, any[]>) => {
+        for (const [publishType, records] of inOrder(groups)) {
+          for (const resource of records) resourceHandlers[kind].publish({ identifiers: { id: resource.id }, publishType, resource });
+        }
+      };
+      const workspaces = compare(workspacesWithLists, former);
+      // one that comes back from the removed ones is new to the pages
+      const [restored, changed] = partition(workspaces.CHANGED, ({ id, deprecated_at }) => !deprecated_at && isRemoved.has(id));
+      Object.assign(workspaces, { ADDED: [...workspaces.ADDED, ...restored], CHANGED: changed });
+      workspaces.REMOVED.push(...differenceBy(former, workspacesWithLists, 'id'));
+      publishEach('WORKSPACE', workspaces);
+      publishEach('LIST', compare(listsOf(workspacesWithLists), listsOf(former)));
+    },
+
+    onAccessChanged(params) {
+      // one after the other: each push changes what the former one has left
+      const merge = lastAccessMerge.then(() => mergeAccess(params));
+      lastAccessMerge = merge.catch(() => {});
+      return merge;
+    },
+
+    async onNotificationsArrived({ notifications }) {
+      if (!notifications?.length) return null;
+      await inMemoryDb.initialLoad;
+      const arrived = notifications
+        .filter(({ isNew }) => isNew === true)
+        .map((notification) => pick(notification, minimalNewNotificationColumns));
+      const read = notifications.filter(({ isNew }) => isNew === false);
+      const known = differenceBy(held('MINIMAL_NEW_NOTIFICATIONS', {}) ?? [], arrived, 'id');
+      const resource = differenceBy([...arrived, ...known], read, 'id');
+      await inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, resource);
+      resourceHandlers.MINIMAL_NEW_NOTIFICATIONS.publish({ identifiers: {}, publishType: 'CHANGED' as PublishType, resource });
+      return null;
+    },
+  };
+}
