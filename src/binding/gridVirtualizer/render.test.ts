@@ -188,6 +188,38 @@ test('an owner who keeps a removed row gets it back without its old cells', asyn
   expect([...first.children].map((cell) => cell.textContent)).toEqual(['0:0', '0:1', '0:2']);
 });
 
+test('rendering anew: from the top with new measurements, or only what is in view', async () => {
+  const heights = { row: 20 };
+  const grid = await drawGrid({
+    useNativeScrollingWhenPossible: false,
+    dynamicRowHeight: true,
+    renderRow: () => jQuery('<div>').css('height', heights.row),
+  });
+  grid.api.scrollTop(400);
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  const shown = grid.indices();
+  grid.take();
+  grid.api.rerenderViewport();
+  expect(grid.take()).toMatchObject({ rows: shown, removedRows: shown });
+  expect([grid.api.scrollTop(), grid.api.getSize({ rowIndex: 0 })]).toEqual([400, 20]);
+
+  heights.row = 40;
+  grid.api.rerender({ newRowCount: 50 });
+  expect(grid.take()).toMatchObject({ rows: range(0, 10), removedRows: expect.arrayContaining(shown) });
+  expect([grid.api.scrollTop(), grid.api.getSize({ rowIndex: 0 }), grid.api.getSize({ rowIndex: 25 })]).toEqual([0, 40, undefined]);
+});
+
+test('a resized window and new sizes for all are taken up; single rows of a fixed height are refused', async () => {
+  const grid = await drawGrid({ useNativeScrollingWhenPossible: false });
+  grid.container.css('height', 300);
+  window.dispatchEvent(new Event('resize'));
+  await nextFrame();
+  expect(grid.rows()).toHaveLength(16);
+  grid.api.sizeChanged({ rowHeight: 50 });
+  expect([grid.rows().length, grid.api.getSize({ rowIndex: 3 })]).toEqual([7, 50]);
+  expect(() => grid.api.sizeChanged({ rowIndex: 3 })).toThrow("You can't update the height of specific rows in static mode");
+});
+
 test('destroying a grid releases every row before its element loses its data', async () => {
   const released: unknown[] = [];
   const grid = await drawGrid({
