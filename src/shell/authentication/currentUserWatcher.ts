@@ -1,0 +1,116 @@
+import type { CurrentUser } from '../../shared/records';
+import type { TavrinConfirmService } from '../../ui/contracts';
+import type { AuthenticationService, TavrinStore } from '../contracts';
+
+interface Options {
+  authentication: Pick<AuthenticationService, 'currentUser' | 'updateCurrentUser'>;
+  store: Pick<TavrinStore, 'currentUser' | 'accessToken' | 'internalLogout' | 'clearOfflineStorage'>;
+  /** Whether this page has caused the next change; asking uses the answer up. */
+  takeOwnChange: () => boolean;
+  /** Waits for the texts of the language in force. */
+  getTranslate: () => PromiseLike<(id: string, values?: Record<string, unknown>) => string>;
+  getConfirmService: () => Pick<TavrinConfirmService, 'alert'>;
+  goToLogout: () => unknown;
+  reload: () => void;
+}
+
+interface Question {
+  /** Ids of the texts. */
+  title: string;
+  text: string;
+  button: string;
+  values?: Record<string, unknown>;
+  /** Happens before the question is asked. */
+  prepare?: () => PromiseLike<unknown>;
+  goOn: () => unknown;
+}
+
+export interface CurrentUserWatcher {
+  start(): void;
+  /** For a session that ended without a word of the data SDK. */
+  handleSessionEnd(): void;
+}
+
+/**
+ * The user can change under a page: here, in another tab, or because the data SDK has newer data. Tells these apart, and
+ * asks the user to go on as whoever is signed in now.
+ */
+export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
+  const { authentication, store } = options;
+  let isAlertOpen = false;
+  let hasSignedOutHere = false;
+
+  /** One at a time. There is one button: whoever dismisses the question has answered it. */
+  async function ask({ title, text, button, values, prepare, goOn }: Question) {
+    if (isAlertOpen) return;
+    isAlertOpen = true;
+    try {
+      await prepare?.();
+      const translate = await options.getTranslate();
+      await options
+        .getConfirmService()
+        .alert({ title: translate(title), text: translate(text, values), okButtonText: translate(button, values) })
+        .catch(() => {});
+      await goOn();
+    } catch (error) {
+      console.error('Could not follow a change of the signed-in user:', error);
+    } finally {
+      isAlertOpen = false;
+    }
+  }
+
+  function handleSignOut(prepare: () => PromiseLike<unknown>) {
+    ask({
+      title: 'AUTHENTICATION_DIALOGS.LOGGED_OUT',
+      text: 'AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE',
+      button: 'AUTHENTICATION_DIALOGS.LOGIN_AGAIN',
+      prepare,
+      // somebody may have signed in meanwhile, and is not to be signed out
+      goOn: () => (store.accessToken().get() ? options.reload() : options.goToLogout()),
+    });
+  }
+
+  /** A tab in the background hears of a sign-out late: the session that it finds may be a new one. */
+  async function clearUnlessSignedIn() {
+    if (!(await store.accessToken().load())) await store.internalLogout();
+  }
+
+  function handleChange(user: CurrentUser | null) {
+    const previous = authentication.currentUser;
+    if (options.takeOwnChange()) {
+      // after signing out the page is leaving already, and other tabs that clear their data report it once more
+      hasSignedOutHere = !!previous && !user;
+      if (!hasSignedOutHere) authentication.updateCurrentUser({ user });
+    } else if (!user) {
+      if (previous && !hasSignedOutHere) handleSignOut(clearUnlessSignedIn);
+    } else if (!previous) {
+      ask({
+        title: 'AUTHENTICATION_DIALOGS.LOGGED_IN',
+        text: 'AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE',
+        button: 'AUTHENTICATION_DIALOGS.CONTINUE_AS_USER',
+        values: { user: user.fullname },
+        goOn: options.reload,
+      });
+    } else if (user.id !== previous.id) {
+      ask({
+        title: 'AUTHENTICATION_DIALOGS.USER_CHANGED',
+        text: 'AUTHENTICATION_DIALOGS.USER_CHANGED_MESSAGE',
+        button: 'AUTHENTICATION_DIALOGS.CONTINUE_AS_USER',
+        values: { user: user.fullname, previousUser: previous.fullname },
+        async goOn() {
+          await store.clearOfflineStorage();
+          options.reload();
+        },
+      });
+    } else {
+      authentication.updateCurrentUser({ user });
+    }
+  }
+
+  return {
+    start() {
+      store.currentUser().subscribe(handleChange);
+    },
+    handleSessionEnd: () => handleSignOut(() => store.internalLogout()),
+  };
+}

@@ -1,0 +1,14 @@
+/** The cookie with which the browser itself asks for pictures and files. */
+const name = 'access_token';
+
+/** Null when there is none. */
+export function readTokenCookie(): string | null {
+  const value = new RegExp(`(?:^|;\\s*)${name}=([^;]+)`).exec(document.cookie)?.[1];
+  return value ? decodeURIComponent(value) : null;
+}
+
+/** Attributes as they stand in a cookie: "; Secure". */
+export function writeTokenCookie(token: string | null, attributes: string): void {
+  // biome-ignore lint/suspicious/noDocumentCookie: the other interface is missing in frames without a secure address
+  document.cookie = token ? `${name}=${encodeURIComponent(token)}; Path=/${attributes}` : `${name}=; Path=/; Max-Age=0${attributes}`;
+}
