@@ -1,0 +1,204 @@
+import 'fake-indexeddb/auto';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { activityTypes } from '../../shared/constants/activities';
+import { startState } from './optimisticState/testState';
+
+afterEach(() => vi.restoreAllMocks());
+
+const { TYPE, CREATED_IN, FILTER } = activityTypes;
+
+/** "ADDED a b" for each event. */
+const told = (events: any[], name = 'uuid') =>
+  events.flatMap(({ resource, changes = {} }) =>
+    Object.entries(changes)
+      .filter(([kind, records]) => kind !== 'user' && records)
+      .map(([kind, records]) => `${resource} ${kind} ${[records].flat().map((record: any) => record[name])}`),
+  );
+
+const record = (uuid: string, further = {}) => ({ listId: 1, uuid, ...further }) as any;
+const removed = { deprecated_at: '2026-01-01T00:00:00.000Z' };
+
+describe('entries', () => {
+  it('are sorted by what became of them, and shown with the waiting changes on top', async () => {
+    const { state, hold, dispatch, events, title } = startState({ isOnline: false });
+    await hold({ uuid: 'a', title: 'A' }, { uuid: 'b', title: 'B' }, { uuid: 'c', ...removed });
+    await dispatch('UPDATE', 'a', { title: 'Mine' });
+    events.length = 0;
+    const listEntries = [
+      record('c', removed),
+      record('a', { title: 'Theirs', color: 1 }),
+      record('b', removed),
+      record('d'),
+      record('e', removed),
+    ];
+    await state.onListEntriesArrived({ listId: 1, listEntries, user: { id: 3 } as any });
+    expect(told(events)).toEqual(['LIST_ENTRIES added d', 'LIST_ENTRIES changed c,a', 'LIST_ENTRIES removed b,e']);
+    expect(events[1].changes).toMatchObject({ user: { id: 3 }, changed: [{}, { title: 'Mine', color: 1 }] });
+    expect(title('a')).toBe('Mine');
+
+    events.length = 0;
+    await state.onListEntriesArrived({ listId: 1, listEntries: [record('f')], publishChanges: false });
+    await state.onListEntriesArrived({ listId: 1, listEntries: [] });
+    expect([events, state.getData().entriesPerList[1].f]).toEqual([[], record('f')]);
+  });
+});
+
+describe('elements', () => {
+  it('replace the whole set; what is unchanged or changed by the user is not told', async () => {
+    const { state, events, inMemoryDb, dispatch } = startState({
+      isOnline: false,
+      definitions: { RENAME: { resource: 'LIST_ELEMENT', publishType: 'CHANGED', save: async () => null, optimistic: (data) => data } },
+    });
+    const held = [record('a'), record('b'), record('c'), record('d')];
+    await inMemoryDb.update('LIST_ELEMENTS', { listId: 1 }, held);
+    await dispatch('RENAME', 'b');
+    events.length = 0;
+    const arrived = [record('a'), record('b', { name: 'New' }), record('c', { name: 'New' }), record('e')];
+    await state.onListElementsArrived({ listId: 1, listElements: arrived });
+    expect(told(events)).toEqual(['LIST_ELEMENTS added e', 'LIST_ELEMENTS changed c', 'LIST_ELEMENTS removed d']);
+    events.length = 0;
+    await state.onListElementsArrived({ listId: 1, listElements: [], publishChanges: false });
+    expect(told(events)).toEqual(['LIST_ELEMENTS removed a,b,c,e']);
+  });
+});
+
+describe('views', () => {
+  it('of others that are private count as removed', async () => {
+    const { state, events, inMemoryDb } = startState();
+    await inMemoryDb.update('CURRENT_USER', {}, { id: 7 });
+    const listViews = [
+      record('a', { isPublic: true, userId: 1 }),
+      record('b', { isPublic: false, userId: 1 }),
+      record('c', { isPublic: false, userId: 7 }),
+    ];
+    await state.onListViewsArrived({ listId: 1, listViews });
+    expect(told(events)).toEqual(['VIEWS added a,c', 'VIEWS removed b']);
+    expect(Object.keys(state.getData().viewsPerList[1])).toEqual(['a', 'b', 'c']);
+  });
+
+  it('of the user replace the set', async () => {
+    const { state, events, inMemoryDb } = startState();
+    await inMemoryDb.update('USER_VIEWS', {}, [record('a'), record('b')]);
+    await state.onUserViewsArrived({ userViews: [record('b'), record('c')] });
+    expect(told(events)).toEqual(['USER_VIEWS added c', 'USER_VIEWS changed b', 'USER_VIEWS removed a']);
+  });
+});
+
+it('tells of board orders that differ', async () => {
+  const { state, events, inMemoryDb } = startState();
+  const order = (elementId: number, ...sortedCategoryIds: number[]) => ({ listId: 1, elementId, sortedCategoryIds });
+  await inMemoryDb.update('CATEGORY_SORT_ORDERS_PER_LIST', { listId: 1 }, [order(1, 1, 2), order(2, 1), order(3)]);
+  const categorySortOrders = [{ ...order(1, 2, 1), id: 5 }, order(2, 1)] as any;
+  await state.onCategorySortOrdersArrived({ listId: 1, categorySortOrders });
+  expect(told(events, 'elementId')).toEqual(['CATEGORY_SORT_ORDER changed 1']);
+  expect(state.getData().categorySortOrdersPerList[1]).toEqual([order(1, 2, 1), order(2, 1)]);
+});
+
+describe('lists and workspaces', () => {
+  const workspace = (id: number, further = {}) => ({ id, lists: [], ...further }) as any;
+  const list = (id: number, workspaceId: number, further = {}) => ({ id, workspaceId, sortOrder: id, ...further }) as any;
+
+  it('are told only when they differ, and each once', async () => {
+    const { state, events, inMemoryDb } = startState();
+    const first = [
+      workspace(1, { lists: [list(10, 1), list(11, 1)] }),
+      workspace(2, removed),
+      workspace(3, removed),
+      workspace(4),
+      workspace(5),
+    ];
+    await state.onWorkspacesWithListsArrived({ workspacesWithLists: first });
+    expect(events).toEqual([]);
+    const second = [
+      workspace(1, { lists: [list(10, 1, { name: 'New' }), list(12, 1)] }),
+      workspace(2, removed),
+      workspace(3),
+      workspace(4),
+      workspace(6),
+    ];
+    await state.onWorkspacesWithListsArrived({ workspacesWithLists: second });
+    expect(told(events, 'id')).toEqual([
+      'WORKSPACE added 6',
+      'WORKSPACE added 3',
+      'WORKSPACE changed 1',
+      'WORKSPACE removed 5',
+      'LIST added 12',
+      'LIST changed 10',
+    ]);
+    events.length = 0;
+    await state.onListsArrived({ lists: [list(10, 1, removed), list(13, 99)], user: { id: 3 } as any });
+    expect(told(events, 'id')).toEqual(['LIST added 13', 'LIST removed 10']);
+    expect(inMemoryDb.getData().workspacesWithLists?.[0].lists.map(({ id }) => id)).toEqual([10, 12]);
+  });
+});
+
+describe('activities', () => {
+  const comment = (uuid: string, further = {}) => record(uuid, { type: TYPE.COMMENT, created_in: CREATED_IN.LIST, ...further });
+
+  it('are all told, and stored as far as the list keeps them', async () => {
+    const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const { state, events, inMemoryDb } = startState();
+    await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, activitiesFilter: FILTER.COMMENTS });
+    await inMemoryDb.update('LIST_ACTIVITY', { listId: 1, uuid: 'b' }, comment('b'));
+    const listActivities = [
+      comment('a'),
+      comment('b', removed),
+      comment('c', { type: -1 }),
+      comment('d', { created_in: CREATED_IN.LIST_ENTRY, id: 4 }),
+      comment('e', { created_in: CREATED_IN.LIST_ENTRY, listEntryUUID: 'x' }),
+    ];
+    await state.onListActivitiesArrived({ listId: 1, listActivities });
+    expect(told(events)).toEqual(['ACTIVITIES added a,c,d,e', 'ACTIVITIES changed b']);
+    expect(Object.keys(state.getData().activitiesPerList[1]).sort()).toEqual(['a', 'b', 'e']);
+    expect(error).toHaveBeenCalledWith('Expected activity 4 to have a listEntryUuid.');
+  });
+
+  it('of a workspace are stored whole', async () => {
+    const { state, events } = startState();
+    const workspaceActivities = [
+      { workspaceId: 2, uuid: 'a' },
+      { workspaceId: 2, uuid: 'b', ...removed },
+    ] as any;
+    await state.onWorkspaceActivitiesArrived({ workspaceId: 2, workspaceActivities });
+    expect(told(events)).toEqual(['ACTIVITIES_PER_WORKSPACE added a', 'ACTIVITIES_PER_WORKSPACE changed b']);
+    expect(Object.keys(state.getData().activitiesPerWorkspace[2])).toEqual(['a', 'b']);
+  });
+});
+
+it('keeps the stored accesses when pushes come back to back', async () => {
+  const { state, events, inMemoryDb } = startState();
+  const identifiers = { workspaceId: 2 };
+  await inMemoryDb.update('ACCESSES_PER_WORKSPACE', identifiers, [record('a'), record('b')]);
+  await inMemoryDb.update('USERS', {}, [{ id: 1, name: 'Old' }, { id: 2 }]);
+  const resource = 'ACCESSES_PER_WORKSPACE';
+  const added = state.onAccessChanged({ resource, identifiers, publishType: 'ADDED', access: record('c'), users: [{ id: 1 }] as any });
+  const last = state.onAccessChanged({ resource, identifiers, publishType: 'REMOVED', access: record('a') });
+  expect((await added).map(({ uuid }) => uuid)).toEqual(['c', 'a', 'b']);
+  expect((await last).map(({ uuid }) => uuid)).toEqual(['c', 'b']);
+  expect(events.map(({ accesses }) => accesses?.length)).toEqual([3, 2]);
+  expect(state.getData().users).toEqual([{ id: 1 }, { id: 2 }]);
+});
+
+it('keeps the notifications that are new', async () => {
+  const { state, events, inMemoryDb } = startState();
+  await inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, [
+    { id: 1, isNew: true },
+    { id: 2, isNew: true },
+  ]);
+  const notifications = [
+    { id: 1, isNew: false },
+    { id: 2, isNew: true, isRead: true, text: 'Long' },
+    { id: 3, isNew: true },
+  ];
+  expect(await state.onNotificationsArrived({ notifications })).toBe(null);
+  expect(events).toEqual([
+    {
+      resource: 'MINIMAL_NEW_NOTIFICATIONS',
+      identifiers: {},
+      minimalNewNotifications: [
+        { id: 2, isNew: true, isRead: true },
+        { id: 3, isNew: true },
+      ],
+    },
+  ]);
+});
