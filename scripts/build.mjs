@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { install } from './install.mjs';
 
@@ -37,6 +37,26 @@ function state() {
   return hash.digest('hex');
 }
 
+/** Tells the service worker which files make up this build. Fonts for documents and previews are loaded when they are needed. */
+function completeServiceWorker() {
+  const client = join(root, 'dist/client');
+  const worker = join(client, 'service-worker.js');
+  const names = filesOf(client).map((file) => relative(client, file).split(sep).join('/'));
+  const files = names
+    .filter((name) => /^(assets|css|localization|fonts\/.*\.woff2|images\/(light|dark|apps))/.test(name))
+    .map((name) => `/${name}`);
+  const version = createHash('sha256')
+    .update(readFileSync(join(client, 'index.html')))
+    .update(files.join())
+    .digest('hex')
+    .slice(0, 12);
+  const line = /^const build = .*$/m;
+  writeFileSync(
+    worker,
+    readFileSync(worker, 'utf8').replace(line, `const build = ${JSON.stringify({ version, files: ['/', ...files] })};`),
+  );
+}
+
 /** Builds client and service into `dist/`, unless what lies there was made from these very files. */
 export async function build() {
   const before = state();
@@ -45,6 +65,7 @@ export async function build() {
   const { build: run } = await import('vite');
   const common = { root, configFile: join(root, 'vite.config.ts'), logLevel: 'warn' };
   await run(common);
+  completeServiceWorker();
   await run({ ...common, publicDir: false, build: { ssr: 'service/main.ts', outDir: 'dist/service', manifest: false } });
   mkdirSync(join(root, 'dist'), { recursive: true });
   writeFileSync(mark, before);

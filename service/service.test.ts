@@ -190,6 +190,19 @@ describe('the push socket', () => {
   });
 });
 
+it('shows what was mailed as text', async () => {
+  const email = '"<img/src=x>"@example.com';
+  await ask('POST', '/api/v1/auth/register', {
+    fullname: '<script>alert(1)</script>',
+    email,
+    password: 'engine1843',
+    marketingConsent: false,
+  });
+  const { body } = await ask('GET', '/mails');
+  expect(body).toContain('src=x');
+  expect(body).not.toMatch(/<img|<script/);
+});
+
 describe('switches for tests', () => {
   it('refuse an answer, or lose it after the work is done', async () => {
     const disturb = (kind: string) =>

@@ -78,7 +78,8 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     const file = method === 'GET' && clientFile?.(url.pathname);
     if (file) return file;
     // whoever asks for a template or a picture must not get a page in its place
-    const wantsPage = method === 'GET' && request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
+    const isNavigation = request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
+    const wantsPage = method === 'GET' && (isNavigation || url.pathname === '/');
     if (wantsPage && indexHtml) return indexPage(await indexHtml(url.pathname), url.pathname);
     throw failure('NOT_FOUND', 'There is no such address.');
   }

@@ -1,5 +1,5 @@
 import { mails } from '../mails';
-import { escapeHtml, page } from '../replies';
+import { escapeHtml, page, pageWithScript } from '../replies';
 import { route } from '../route';
 
 /** Plain pages beside the client: no script runs in them. */
@@ -17,7 +17,25 @@ const plainPage = (title: string, content: string) =>
   </body>
 </html>`);
 
+const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with people and seen through many views.</p>
+    <p>This page and the client come from the service on this machine. <a href="/">Open Tavrin</a></p>`;
+
+/** The board service sends people back here with their token behind the #; the window that opened the sign-in waits for it. */
+const HAND_OVER = `const token = new URLSearchParams(location.hash.slice(1)).get('token') ?? '';
+      window.opener?.postMessage(token, location.origin);
+      window.close();`;
+
 export default [
+  route('GET /about-us', 'public', { handle: () => plainPage('About Tavrin', ABOUT) }),
+
+  route('GET /trello', 'public', {
+    handle: () =>
+      pageWithScript(
+        '<!doctype html><html lang="en"><title>Signed in</title><p>You are signed in. This window can be closed.</p></html>',
+        HAND_OVER,
+      ),
+  }),
+
   route('GET /mails', 'public', {
     handle() {
       const items = mails.select('true ORDER BY id DESC LIMIT 100').map(
