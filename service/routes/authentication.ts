@@ -29,7 +29,10 @@ import { accesses, emails, organizations, type StoredUser, sessions, users } fro
 
 const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
 
-/** The client's script reads the cookie, so it cannot be hidden from scripts. */
+/**
+ * Browsers load pictures with it, so it goes with every new token that the client keeps. The client's script reads it, so it
+ * cannot be hidden from scripts.
+ */
 const tokenCookie = (token: string, lifetime = COOKIE_LIFETIME) => {
   const secure = caller().origin.startsWith('https:') ? '; Secure' : '';
   return { 'set-cookie': `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${lifetime}${secure}` };
@@ -103,7 +106,8 @@ export default [
       if (!isPassword(password, user?.passwordHash) || !user) throw failure('PASSWORD_MISMATCH');
       if (organizations.get(user.organizationId)?.canUsersLoginWithPassword === false) throw failure('SAML_LOGIN_REQUIRED');
       forgetTries();
-      return { user: toCurrentUser(user.id), token: openSession({ userId: user.id }) };
+      const token = openSession({ userId: user.id });
+      return withHeaders({ user: toCurrentUser(user.id), token }, tokenCookie(token));
     },
   }),
 
@@ -157,7 +161,8 @@ export default [
       const end = access.providerData?.expires_at;
       if (end && Date.parse(end) < Date.now()) throw failure('TIMESTAMP_INVALID');
       forgetTries();
-      return { token: openSession({ userId: caller().user?.id ?? null, accessId: access.id }), access: toOwnAccess(access) };
+      const token = openSession({ userId: caller().user?.id ?? null, accessId: access.id });
+      return withHeaders({ token, access: toOwnAccess(access) }, tokenCookie(token));
     },
   }),
 
