@@ -30,9 +30,6 @@ export default {
   TavrinRest: { meanwhile: 'Only the data SDK reaches the service.' },
   TavrinRestInternal: { meanwhile: 'Only the data SDK reaches the service.' },
 
-  TavrinLanguageService: { meanwhile: 'The language cannot be changed.' },
-  TavrinMobileTranslationsLoader: { meanwhile: 'The phone app has no texts.' },
-
   BackgroundsService: { meanwhile: 'There is no background.' },
   UserThemeDialog: { meanwhile: 'No theme can be chosen.' },
   TavrinSelectThemeDialog: { meanwhile: 'No theme can be chosen.' },

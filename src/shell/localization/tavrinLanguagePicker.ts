@@ -1,0 +1,57 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { Language } from '../contracts';
+
+module('tavrin.localization').component('tavrinLanguagePicker', {
+  templateUrl: '/templates/localization/tavrin-language-picker',
+  controller: inject(
+    ['$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'tavrinLazyLoad', 'TavrinLanguageService', 'ToastService'],
+    ($scope, $translate, AuthenticationService, ObservableValue, tavrinLazyLoad, TavrinLanguageService, ToastService) => {
+      const selectedLanguage$ = ObservableValue(TavrinLanguageService.getSelectedLanguage());
+      $scope.$on('$destroy', TavrinLanguageService.onChange(selectedLanguage$.setValue));
+      const makeSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
+
+      const showFailure = (failure: any, uniqueKey?: string) =>
+        ToastService.create({
+          type: ToastService.ERROR,
+          message: failure?.data?.error?.description ?? $translate.instant('PROFILE.SETTINGS.LANGUAGE.ERROR'),
+          showOkayButton: true,
+          uniqueKey,
+        });
+
+      Object.assign($scope, {
+        selectedLanguage$,
+
+        LanguageDialog: () =>
+          makeSelectDialog({
+            options: TavrinLanguageService.availableLanguages,
+            key: 'key',
+            displayKey: 'name',
+            titleTranslateId: 'PROFILE.SETTINGS.LANGUAGE.TITLE',
+            initialOption: selectedLanguage$.getValue(),
+          }),
+
+        selectLanguage({ key }: Language) {
+          if (AuthenticationService.isGuest()) {
+            TavrinLanguageService.selectLanguage(key).catch((error) => showFailure(error));
+            return;
+          }
+          // the language follows the setting
+          AuthenticationService.updateUserSettings({ language: key }).then(
+            () =>
+              ToastService.create({
+                type: ToastService.SUCCESS,
+                message: $translate.instant('PROFILE.SETTINGS.LANGUAGE.SUCCESS'),
+                showReloadButton: true,
+                showCustomButton: true,
+                customButtonText: $translate.instant('PROFILE.SETTINGS.LANGUAGE.LATER'),
+                onCustomButtonClicked: (_event, toast) => toast.dismiss(),
+                uniqueKey: 'tavrin-profile-settings--language-change-success',
+              }),
+            (error) => showFailure(error, 'tavrin-profile-settings--language-change-failed'),
+          );
+        },
+      });
+    },
+  ),
+});

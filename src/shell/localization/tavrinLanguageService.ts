@@ -1,0 +1,119 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { runBlock } from '../../framework/runBlocks';
+import { startOfTheWeekValues } from '../../shared/constants/formats';
+import { type Language, languages as table } from '../../shared/constants/languages';
+import { moment } from '../../shared/dateTime';
+import type { UserSettings } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { Language as ShownLanguage } from '../contracts';
+import { serviceSettings } from '../serviceSettings';
+
+const languages: Readonly<Record<string, Language>> = table;
+
+const { hosts, toolUrl, project } = serviceSettings.inContextTranslation;
+const isTranslatedInContext = hosts.includes(location.hostname);
+
+/** The tool asks for the name of the project as soon as it runs. */
+function loadTranslationTool() {
+  const declaration = Object.assign(document.createElement('script'), {
+    textContent: `window.tavrinTranslationProject = ${JSON.stringify(project)};`,
+  });
+  const tool = Object.assign(document.createElement('script'), { src: toolUrl });
+  document.head.append(declaration, tool);
+}
+
+module('tavrin.localization').factory(
+  'TavrinLanguageService',
+  inject(
+    ['$q', '$translate', 'AuthenticationService', 'getSelectedLanguage', 'ObservableValue', 'translateInContextLanguage', 'TavrinStore'],
+    ($q, $translate, AuthenticationService, getSelectedLanguage, ObservableValue, translateInContextLanguage, TavrinStore) => {
+      const { onChange, triggerChange } = ChangeCallbackMixin<ShownLanguage>();
+
+      function followDates({ momentKey }: Language) {
+        const week = Object.values(startOfTheWeekValues).find(({ id }) => id === AuthenticationService.getUserSettings().startOfTheWeek);
+        const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
+        if (moment.locale(momentKey) !== momentKey) {
+          console.error(`The date library has no locale "${momentKey}".`);
+          return () => {};
+        }
+        moment.updateLocale(momentKey, { week: { dow: isoWeekday % 7 } as any });
+        // once the texts are there
+        return () => {
+          moment.updateLocale(momentKey, { invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE') });
+        };
+      }
+
+      function selectLanguage(key: string): angular.IPromise<ShownLanguage> {
+        if (key === translateInContextLanguage.key && isTranslatedInContext) loadTranslationTool();
+        const language = languages[$translate.negotiateLocale(key) ?? table.en.key];
+        if (!language) return $q.reject(new Error(`"${key}" isn't a valid language key`));
+
+        const nameInvalidDates = followDates(language);
+        TavrinStore.setLanguage(language.key).catch((error) => console.error('The data SDK did not take the language:', error));
+        document.documentElement.lang = key;
+        return $translate.use(language.key).then(() => {
+          nameInvalidDates();
+          return triggerChange(language);
+        });
+      }
+
+      /** Whatever fails: screens and error dialogs wait for it. */
+      const whenReady = $q
+        .all([$translate.onReady(), AuthenticationService.requestCurrentUser().catch(() => null)])
+        .then(([, user]) =>
+          selectLanguage(
+            user?.settings?.language || $translate.use() || $translate.proposedLanguage() || $translate.preferredLanguage() || table.en.key,
+          ),
+        )
+        .catch((error) => console.error('Could not select the language:', error))
+        .then((): true => true);
+
+      return {
+        availableLanguages: [...Object.values(languages), ...(isTranslatedInContext ? [translateInContextLanguage] : [])],
+        getSelectedLanguage,
+        selectLanguage,
+        onChange,
+        isReady: () => whenReady,
+        isReady$: ObservableValue.fromPromise(whenReady, false as boolean).readOnly(),
+      };
+    },
+  ),
+);
+
+/** The language follows the user's settings and the address. */
+runBlock(
+  'tavrin.localization',
+  'language',
+  inject(
+    ['$location', '$rootScope', 'AuthenticationService', 'TavrinLanguageService', 'translateInContextLanguage'],
+    ($location, $rootScope, AuthenticationService, TavrinLanguageService, translateInContextLanguage) => {
+      const ignore = () => {};
+      // the page is in the user's language already
+      setTimeout(() => document.documentElement.setAttribute('translate', 'no'));
+
+      TavrinLanguageService.isReady().then(() => {
+        let followed: UserSettings | undefined;
+        AuthenticationService.userSettings$.stream((settings) => {
+          const hasChanged = settings.language !== followed?.language || settings.startOfTheWeek !== followed?.startOfTheWeek;
+          if (followed && !hasChanged) return;
+          followed = settings;
+          const key = settings.language || TavrinLanguageService.getSelectedLanguage()?.key;
+          if (key) TavrinLanguageService.selectLanguage(key).catch(ignore);
+        });
+      });
+
+      $rootScope.$on('$stateChangeSuccess', () => {
+        const key = $location.search().lang;
+        if (!key || typeof key !== 'string') return;
+        $location.search('lang', null).replace();
+        const isForTranslators = key === translateInContextLanguage.key;
+        if (AuthenticationService.currentUser && !(isForTranslators && !isTranslatedInContext)) {
+          AuthenticationService.updateUserSettings({ language: key }).catch(ignore);
+        } else {
+          TavrinLanguageService.selectLanguage(key).catch(ignore);
+        }
+      });
+    },
+  ),
+);
