@@ -1,4 +1,5 @@
-import type { ActivityType, List, ListElement, ListEntry, Workspace } from '../src/shared/records';
+import type { ActivityType, List, ListElement, Stamp, Workspace } from '../src/shared/records';
+import type { StoredEntry } from './entries/store';
 
 /** What is known of a change at the moment it is made. */
 export interface Change {
@@ -7,9 +8,9 @@ export interface Change {
   /** Of a change to the workspace itself. */
   workspace?: Omit<Workspace, 'lists'>;
   /** As it is after the change, with the values as they are stored. */
-  entry?: ListEntry;
+  entry?: StoredEntry;
   /** The entry before the change, and the keys that the request named. */
-  before?: ListEntry;
+  before?: StoredEntry;
   changedKeys?: readonly string[];
   /** The one field of a bulk change. */
   element?: ListElement;
@@ -21,3 +22,11 @@ export interface Change {
 
 /** Is told of every change that belongs into a change log. */
 export function recordActivity(_change: Change): void {}
+
+/** When the newest activity and the newest comment of a list or workspace changed; null: there is none. */
+export const activityStamps = (
+  _place: { listId: number } | { workspaceId: number },
+): { activities: Stamp | null; comments: Stamp | null } => ({
+  activities: null,
+  comments: null,
+});

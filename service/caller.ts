@@ -1,3 +1,5 @@
+import { isEqual } from 'lodash-es';
+import { host, runOnServer } from '../src/shared/host';
 import type { AppType } from '../src/shared/records';
 import type { Push } from './pushes';
 import type { Holder } from './rights';
@@ -31,16 +33,27 @@ function request() {
 /** Handlers never wait, so there is one caller at a time and nobody has to pass it on. */
 export const caller = () => request().caller;
 
-/** Sends the push once the transaction is stored. */
-export const queuePush = (push: Push) => void request().pushes.push(push);
+/** Sends the push once the transaction is stored. What only says "there is something new" is said once for a request. */
+export function queuePush(push: Push) {
+  const { pushes } = request();
+  const same =
+    push.message.messagetype === 'sync' &&
+    pushes.find(({ message, to }) => isEqual({ message, to }, { message: push.message, to: push.to }));
+  if (same) same.toSender ||= push.toSender;
+  else pushes.push(push);
+}
 
 /** Runs `work` for the caller and answers its result with the pushes that it caused. */
 export function answering<Result>(caller: Caller, work: () => Result): { result: Result; pushes: Push[] } {
   const outer = current;
+  const { weAreOnTheClient } = host;
   current = { caller, pushes: [] };
+  // dates are those of the user's time zone, also where a client runs in the same process
+  runOnServer();
   try {
     return { result: work(), pushes: current.pushes };
   } finally {
     current = outer;
+    host.weAreOnTheClient = weAreOnTheClient;
   }
 }

@@ -1,4 +1,4 @@
-import { keyBy, omit } from 'lodash-es';
+import { groupBy, keyBy, omit } from 'lodash-es';
 import { categoryColors } from '../src/shared/constants/lists';
 import {
   CODES,
@@ -19,12 +19,16 @@ import { type Grant, grantOf } from './rights';
 import { lists } from './tables';
 
 /** The fields of lists. Options of a field are records of their own, so that each has an id that stays. */
-export const elements = table<ListElement>('elements', { columns: ['uuid', 'shortId', 'listId', 'deprecated_at'], dated: ['listId'] });
+export const elements = table<ListElement>('elements', {
+  columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
+  dated: ['listId'],
+});
 const options = table<PredefinedCategory>('options', { columns: ['uuid', 'shortId', 'elementId'] });
 
 const MAXIMAL_DESCRIPTION = 65_535;
 const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
 export const categoryOf = (element: Pick<ListElement, 'elementcategory'>): ElementCategory => categoriesById[element.elementcategory];
+const idOfCategory = (name: ElementCategory['name']) => ELEMENT_CATEGORIES.find((category) => category.name === name)!.id;
 export const isOfCategory =
   (...names: ElementCategory['name'][]) =>
   (element: Pick<ListElement, 'elementcategory'>) =>
@@ -58,6 +62,19 @@ function withOptions(element: ListElement): ListElement {
     businessData: chosen.length ? { ...element.businessData, categories_sort } : element.businessData,
     elementData: { ...element.elementData, predefinedCategories },
   };
+}
+
+let referring: Record<number, ListElement[]> = {};
+let referringFor = -1;
+
+/** The fields of any list that refer to entries of this one. */
+export function elementsReferringTo(listId: number): readonly ListElement[] {
+  if (referringFor !== elements.version()) {
+    const references = elements.where({ elementcategory: idOfCategory('References'), deprecated_at: null });
+    referring = groupBy(references, ({ elementData }) => elementData.childList?.id);
+    referringFor = elements.version();
+  }
+  return referring[listId] ?? [];
 }
 
 /** The field of that id, uuid or short id. */

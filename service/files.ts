@@ -6,6 +6,7 @@ import { readImageSize } from './imageSize';
 import { Reply } from './replies';
 import { may } from './rights';
 import type { Upload } from './route';
+import { users } from './tables';
 
 export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayName'> {
   /** Null: a link. */
@@ -51,6 +52,12 @@ export function storeImage(upload: Upload, place: Place = {}) {
 }
 
 export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
+
+/** A file as it travels. */
+export function toFileRecord({ contentId: _, audience: __, link, userId, ...file }: StoredFile): FileRecord {
+  const owner = users.get(userId);
+  return { ...file, fileUrl: link ?? fileAddress(file), userDisplayName: owner?.fullname || owner?.username || '' };
+}
 
 export function mayReadFile(file: StoredFile) {
   const { holder, user } = caller();

@@ -61,8 +61,8 @@ const sync = (modelName: string, rest: Partial<PushMessage> = {}): PushMessage =
 });
 
 /** Entries of the list changed in any way: one message for a whole request. */
-export const syncEntries = (listId: number) =>
-  queuePush({ to: { listId, topic: 'listentries' }, message: sync('entries', { listIdentifier: listId }) });
+export const syncEntries = (listId: number, { toSender = false } = {}) =>
+  queuePush({ to: { listId, topic: 'listentries' }, message: sync('entries', { listIdentifier: listId }), toSender });
 
 /** Elements, saved filters or recurrence rules of the list changed. */
 export const syncElements = (listId: number) => queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }) });

@@ -1,8 +1,10 @@
 import { ACTIONS, type TransactionAnswer, type TransactionMember } from '../src/shared/records';
 import { caller } from './caller';
 import { demandCaptcha } from './captcha';
+import { touchedPerList } from './entries/answers';
 import { failure } from './errors';
 import { toCurrentUser } from './people';
+import { grantOf } from './rights';
 import { type Router, runRoute } from './route';
 import { lists, users } from './tables';
 
@@ -125,7 +127,8 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     runRoute(match, { query: queryOf(recipe.query, member), body }, findRoute);
   }
   return {
-    lists: lists.touched(),
+    entriesPerList: touchedPerList(),
+    lists: lists.touched().filter(({ id }) => grantOf(caller().holder, 'list', id)),
     ...(user && users.touched().some(({ id }) => id === user.id) ? { currentUser: toCurrentUser(user.id) } : {}),
   };
 }

@@ -1,5 +1,81 @@
 import { caller } from '../caller';
+import { elements, visibleElements } from '../elements';
+import { toEntries, visibleOf } from '../entries/answers';
+import { entriesAfter, lostEntriesAfter } from '../entries/changed';
+import { changedEntries } from '../entries/store';
+import { fields, integer, listOf, optional, orNull, stamp } from '../parameters';
+import { listStamps, workspaceStamps } from '../resourceStamps';
+import { type Grant, grantOf } from '../rights';
 import { route } from '../route';
+import { lists, workspaces } from '../tables';
 import { userStamps } from '../userStamps';
 
-export default [route('GET /api/v1/users/me/resources-updated-at', 'user', { handle: () => userStamps(caller().holder) })];
+const watermark = optional(orNull(fields({ id: integer, updated_at: stamp })));
+const MAXIMAL_PAGE = 5000;
+
+/** What the caller may still see of these, by id: whatever is missing is gone for the client. */
+function stampsOf<Thing extends { id: number }, Stamps>(
+  resource: 'list' | 'workspace',
+  things: readonly Thing[],
+  stamps: (thing: Thing, grant: Grant) => Stamps,
+) {
+  const found = things.flatMap((thing) => {
+    const grant = grantOf(caller().holder, resource, thing.id);
+    return grant ? [[thing.id, stamps(thing, grant)]] : [];
+  });
+  return Object.fromEntries(found);
+}
+
+/** New, changed and removed since then. */
+function deltaOf<Thing extends { created_at: string; updated_at: string; deprecated_at: string | null }>(
+  things: readonly Thing[],
+  since: string,
+) {
+  const live = things.filter(({ deprecated_at }) => !deprecated_at);
+  return {
+    created: live.filter(({ created_at }) => created_at >= since),
+    updated: live.filter(({ created_at }) => created_at < since),
+    deprecated: things.filter(({ deprecated_at }) => deprecated_at),
+  };
+}
+
+export default [
+  route('GET /api/v1/users/me/resources-updated-at', 'user', { handle: () => userStamps(caller().holder) }),
+
+  route('POST /api/v1/multiple-lists/updated-at', 'user', {
+    body: { listIds: listOf(integer) },
+    handle: ({ body }) => stampsOf('list', lists.where({ id: body.listIds, deprecated_at: null }), listStamps),
+  }),
+  route('GET /api/v1/lists/:listAllId/updated-at', 'list: getList', { handle: ({ list, grant }) => listStamps(list, grant) }),
+  route('POST /api/v1/multiple-workspaces/updated-at', 'user', {
+    body: { workspaceIds: listOf(integer) },
+    handle: ({ body }) => stampsOf('workspace', workspaces.where({ id: body.workspaceIds, deprecated_at: null }), workspaceStamps),
+  }),
+
+  route('POST /api/v1/lists/:listAllId/entries/sync', 'list: getListEntries', {
+    body: { watermark, limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)) },
+    handle: ({ list, body: { watermark, limit = MAXIMAL_PAGE, excludeDeprecatedBefore } }) =>
+      entriesAfter(list, watermark, Math.min(Math.max(limit, 1), MAXIMAL_PAGE), excludeDeprecatedBefore ?? undefined),
+  }),
+  route('POST /api/v1/lists/:listAllId/deleted-entries/sync', 'list: getListEntries', {
+    body: { watermark, excludeDeletedBefore: optional(orNull(stamp)) },
+    handle: ({ list, grant, body }) => lostEntriesAfter(list, grant, body.watermark, body.excludeDeletedBefore ?? undefined),
+  }),
+
+  route('GET /api/v1/lists/:listId/recently-changed-resources', 'list: getList', {
+    query: { fromDate: stamp },
+    handle({ list, grant, query: { fromDate } }) {
+      const changed = changedEntries(list.id, { id: 0, updated_at: fromDate }, MAXIMAL_PAGE + 1);
+      const mayRead = grant.permissions.includes('getListEntries');
+      const isTooMuch = changed.length > MAXIMAL_PAGE;
+      const changedElements = grant.permissions.includes('getListElements')
+        ? visibleElements(list.id, { withRemoved: true }).filter(({ id }) => (elements.get(id)?.updated_at ?? '') >= fromDate)
+        : [];
+      return {
+        listEntriesDelta: mayRead && !isTooMuch ? deltaOf(toEntries(list.id, visibleOf(list.id, changed)), fromDate) : null,
+        listElementsDelta: deltaOf(changedElements, fromDate),
+        listActivitiesDelta: null,
+      };
+    },
+  }),
+];

@@ -1,0 +1,279 @@
+import { groupBy, keyBy } from 'lodash-es';
+import { filterEntries, type ListData } from '../../src/shared/compute/listData';
+import {
+  ELEMENT_CATEGORIES,
+  type EntryChange,
+  type FilterTree,
+  type List,
+  type ListElement,
+  type ListEntry,
+  type PredefinedCategory,
+  type ReferencedEntry,
+  type User,
+  type Uuid,
+} from '../../src/shared/records';
+import { isFilterEmpty } from '../../src/shared/utils/filterTrees';
+import { getTaskData } from '../../src/shared/utils/tasks';
+import { userIdsOf } from '../accesses';
+import { caller } from '../caller';
+import { categoryOf, elementsOf, isVisible } from '../elements';
+import { failure, found } from '../errors';
+import { files, toFileRecord } from '../files';
+import { toUser } from '../people';
+import { type Grant, grantOf } from '../rights';
+import { lists, users } from '../tables';
+import { tagAssignments } from '../tags';
+import { countStoredEntries, entriesByUuid, entriesOf, findEntry, getEntry, type StoredEntry, searchTextOf, touchedEntries } from './store';
+
+type Values = Record<string, any>;
+type Writer = (entry: StoredEntry, answer: Values) => void;
+
+/** Who looks: the caller, or the service itself, from whom nothing is withheld. */
+type Viewer = 'caller' | 'service';
+
+/* ------------------------------------------------------------ who sees what */
+
+const mayReadEntries = (grant: Grant | null): grant is Grant => grant?.permissions.includes('getListEntries') ?? false;
+
+/** Those of the entries that a grant lets its holder see. */
+function admitted(list: List, entries: readonly StoredEntry[], { entryRestrictions }: Grant): readonly StoredEntry[] {
+  const filter = entryRestrictions?.filter;
+  if (!filter || isFilterEmpty(filter)) return entries;
+  const data = contextOf(elementsOf(list.id));
+  const seen = new Set(filterEntries(data, toAnswers(list, entries, elementsOf(list.id), 'service'), filter).map(({ id }) => id));
+  return entries.filter(({ id }) => seen.has(id));
+}
+
+export const isWithheld = ({ entryRestrictions }: Grant) => Boolean(entryRestrictions?.filter && !isFilterEmpty(entryRestrictions.filter));
+
+export const countEntries = (list: List, grant: Grant) =>
+  isWithheld(grant) ? admitted(list, [...entriesOf(list.id).values()], grant).length : countStoredEntries(list.id);
+
+/** Those of the entries that the caller may see; none without the right to read them. */
+export function visibleOf(listId: number, entries: readonly StoredEntry[]): readonly StoredEntry[] {
+  const grant = grantOf(caller().holder, 'list', listId);
+  return mayReadEntries(grant) && entries.length ? admitted(found(lists.get(listId)), entries, grant) : [];
+}
+
+/** Which of these entries of a list the caller may see. */
+export const findVisible = (listId: number, uuids: readonly Uuid[]): Uuid[] =>
+  visibleOf(
+    listId,
+    entriesByUuid(uuids).filter((entry) => entry.listId === listId),
+  ).map(({ uuid }) => uuid);
+
+/* ----------------------------------------------------------- derived values */
+
+/** Looks entries up for those that refer to them: the ones at hand first, all others at once. */
+function referencesOf(entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer, taskKey?: string) {
+  const byUuid = new Map<Uuid, StoredEntry>(entries.map((entry) => [entry.uuid, entry]));
+  const keys = elements.map(({ uuid }) => `${uuid}_references`);
+  const missing = new Set(entries.flatMap((entry) => keys.flatMap((key) => (entry[key] as Uuid[] | undefined) ?? [])));
+  for (const uuid of byUuid.keys()) missing.delete(uuid);
+  for (const entry of missing.size ? entriesByUuid([...missing]) : []) byUuid.set(entry.uuid, entry);
+
+  const all = [...byUuid.values()];
+  const shown = new Set(
+    viewer === 'service'
+      ? byUuid.keys()
+      : [...new Set(all.map(({ listId }) => listId))].flatMap((listId) =>
+          visibleOf(
+            listId,
+            all.filter((entry) => entry.listId === listId),
+          ).map(({ uuid }) => uuid),
+        ),
+  );
+
+  return (uuid: Uuid, listId: number): ReferencedEntry => {
+    const entry = byUuid.get(uuid);
+    if (!entry || !shown.has(uuid)) return { uuid, listId, ACCESS_DENIED: true };
+    const { id, shortId, displayString, deprecated_at } = entry;
+    const task = taskKey && taskKey in entry ? { [taskKey]: entry[taskKey] } : {};
+    return { id, uuid, shortId, listId: entry.listId, displayString, deprecated_at, ...task };
+  };
+}
+
+function peopleOf(list: List) {
+  const { user } = caller();
+  // strangers who look at a public list do not get addresses
+  const withEmail = user !== null && userIdsOf({ listId: list.id }).includes(user.id);
+  const known = new Map<number, User | undefined>();
+  return (id: number): User | undefined => {
+    if (!known.has(id)) {
+      const person = users.get(id);
+      known.set(id, person && toUser(person, { withEmail }));
+    }
+    return known.get(id);
+  };
+}
+
+/** What an answer holds of one field, besides what is stored. */
+function makeWriter(
+  element: ListElement,
+  list: List,
+  personOf: (id: number) => User | undefined,
+  referenceOf: (uuid: Uuid, listId: number) => ReferencedEntry,
+): Writer | null {
+  const { uuid } = element;
+  const category = categoryOf(element);
+  if (category.isStatic) return null;
+  const suffixes = Object.entries(category.businessDataDefinition).map(([suffix, { type }]) => [`${uuid}_${suffix}`, type] as const);
+  const copy: Writer = (entry, answer) => {
+    for (const [key, type] of suffixes) answer[key] = entry[key] ?? (type === 'array' ? [] : null);
+  };
+  const also =
+    (write: Writer): Writer =>
+    (entry, answer) => {
+      copy(entry, answer);
+      write(entry, answer);
+    };
+  const references = (listId: number): Writer =>
+    also((entry, answer) => {
+      answer[`${uuid}_references_sort`] = answer[`${uuid}_references`].map((target: Uuid) => referenceOf(target, listId));
+    });
+
+  switch (category.name) {
+    case 'Textfield':
+      return also((entry, answer) => {
+        answer[`${uuid}_textType`] ??= 'plain';
+        answer[`${uuid}_searchText`] = searchTextOf(entry, uuid);
+      });
+    case 'Categories': {
+      const options = keyBy(element.elementData.predefinedCategories as PredefinedCategory[], 'id');
+      return also((_, answer) => {
+        answer[`${uuid}_categories_sort`] = answer[`${uuid}_categories`].flatMap((id: number) => options[id] ?? []);
+      });
+    }
+    case 'Persons':
+      return also((_, answer) => {
+        answer[`${uuid}_persons_sort`] = answer[`${uuid}_persons`].flatMap((id: number) => personOf(id) ?? []);
+      });
+    case 'Files':
+      return also((_, answer) => {
+        answer[`${uuid}_filesData`] = files.where({ id: answer[`${uuid}_files`] }).map(toFileRecord);
+      });
+    case 'References':
+      return references(element.elementData.childList?.id ?? 0);
+    case 'Subentries': {
+      const write = references(list.id);
+      return (entry, answer) => {
+        write(entry, answer);
+        answer[`${uuid}_connected`] ??= false;
+        answer[`${uuid}_parents`] = entry[`${uuid}_parents`] ?? [];
+        answer[`${uuid}_path`] = entry[`${uuid}_path`] ?? null;
+      };
+    }
+    case 'Dependencies': {
+      const write = references(list.id);
+      return (entry, answer) => {
+        write(entry, answer);
+        answer[`${uuid}_tags`] ??= {};
+      };
+    }
+    default:
+      return copy;
+  }
+}
+
+const isValueKey = (key: string) => key.charAt(36) === '_';
+
+/** Entries with the columns and all values of these fields, as the viewer may see them. */
+function toAnswers(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer): ListEntry[] {
+  const listElements = elementsOf(list.id);
+  const task = getTaskData({ list, listElements, elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
+  const taskKey = task && elements.some(({ id }) => id === task.listElement.id) ? task.listElementKey : undefined;
+  const personOf = peopleOf(list);
+  const linking = elements.filter((element) => ['References', 'Subentries', 'Dependencies'].includes(categoryOf(element).name));
+  const referenceOf = referencesOf(entries, linking, viewer, taskKey);
+  const writers = elements.flatMap((element) => makeWriter(element, list, personOf, referenceOf) ?? []);
+  const nameOf = (id: number | null) => (id ? (personOf(id)?.displayname ?? null) : null);
+
+  return entries.map((entry) => {
+    const answer: Values = {};
+    for (const key in entry) if (!isValueKey(key)) answer[key] = entry[key];
+    answer.created_by_displayname = nameOf(entry.created_by);
+    answer.updated_by_displayname = nameOf(entry.updated_by);
+    answer.deprecated_by_displayname = nameOf(entry.deprecated_by);
+    for (const write of writers) write(entry, answer);
+    return answer as ListEntry;
+  });
+}
+
+/* ------------------------------------------------------------------ answers */
+
+const elementsFor = (listId: number) => {
+  const grant = found(grantOf(caller().holder, 'list', listId));
+  return elementsOf(listId).filter((element) => isVisible(element, grant));
+};
+
+/** Entries of one list, without what the caller may not see of them. */
+export const toEntries = (listId: number, entries: readonly StoredEntry[]): ListEntry[] =>
+  entries.length ? toAnswers(found(lists.get(listId)), entries, elementsFor(listId), 'caller') : [];
+
+export const toEntry = (entry: StoredEntry): ListEntry => toEntries(entry.listId, [entry])[0];
+
+/** An entry that the caller may address. Who only fills a list finds nothing but the own entries. */
+export function findReachable(list: List, grant: Grant, allId: string | number): StoredEntry {
+  const entry = findEntry(list.id, allId);
+  const { user } = caller();
+  const isOwn = user !== null && entry.created_by === user.id;
+  const isReachable = mayReadEntries(grant) ? admitted(list, [entry], grant).length > 0 : isOwn;
+  if (!isReachable) throw failure('NOT_FOUND');
+  return entry;
+}
+
+/** More changes than this are not worth sending: clients read the list again. */
+const MAXIMAL_CHANGES = 5000;
+
+/** An entry after a change, with all others of its list that the request touched. */
+export function toEntryChange(list: List, grant: Grant, id: number): EntryChange {
+  const entry = getEntry(id);
+  const isGone = !entry || (mayReadEntries(grant) && !admitted(list, [entry], grant).length);
+  const others = touchedEntries().filter((other) => other.listId === list.id && other.id !== id);
+  return {
+    entry: isGone ? null : toEntry(entry),
+    entries: others.length > MAXIMAL_CHANGES ? null : toEntries(list.id, visibleOf(list.id, others)),
+  };
+}
+
+/** All entries that the request made or changed, by list; null where they are too many. */
+export function touchedPerList(): Record<number, ListEntry[] | null> {
+  const perList = Object.entries(groupBy(touchedEntries(), 'listId')).map(([id, entries]) => {
+    const listId = Number(id);
+    const shown = entries.length > MAXIMAL_CHANGES ? null : toEntries(listId, visibleOf(listId, entries));
+    return [listId, shown] as const;
+  });
+  return Object.fromEntries(perList.filter(([listId]) => grantOf(caller().holder, 'list', listId)));
+}
+
+/** What filters and orders are computed with, for the caller. */
+function contextOf(elements: readonly ListElement[]): Omit<ListData, 'listEntries'> {
+  const { user } = caller();
+  return {
+    listElementsByUuid: keyBy(elements, 'uuid'),
+    elementcategories: ELEMENT_CATEGORIES,
+    currentUser: user,
+    userTagAssignments: user ? tagAssignments.where({ userId: user.id }) : [],
+  };
+}
+
+/** All that the caller may see of a list: what every answer about many entries is computed from. */
+export function listDataOf(list: List): ListData {
+  const elements = elementsFor(list.id);
+  const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
+  return { ...contextOf(elements), listEntries: toAnswers(list, entries, elements, 'caller') };
+}
+
+/** Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match. */
+export function selectEntries(
+  list: List,
+  { listEntryUuids, filter }: { listEntryUuids: readonly Uuid[]; filter?: FilterTree | null },
+  isInverted: boolean,
+): StoredEntry[] {
+  const listed = new Set(listEntryUuids);
+  const all = entriesOf(list.id);
+  const data = listDataOf(list);
+  const candidates = data.listEntries.filter(({ uuid }) => listed.has(uuid) !== isInverted);
+  const matching = filter && !isFilterEmpty(filter) ? filterEntries(data, candidates, filter) : candidates;
+  return matching.map(({ id }) => all.get(id)!);
+}

@@ -1,0 +1,49 @@
+import type { List, Stamp, Uuid, Watermark } from '../../src/shared/records';
+import type { Grant } from '../rights';
+import { isWithheld, toEntries, visibleOf } from './answers';
+import { changedEntries, deletedEntries, newestEntryStamp, type StoredEntry } from './store';
+
+const start: Watermark = { id: 0, updated_at: '' };
+const markOf = ({ id, updated_at }: Watermark): Watermark => ({ id, updated_at });
+
+/**
+ * The entries that changed after a watermark, oldest change first. The next watermark also passes those that are left out,
+ * so that it always reaches the list's stamp.
+ */
+export function entriesAfter(list: List, watermark: Watermark | null | undefined, limit: number, excludeDeprecatedBefore?: Stamp) {
+  const found: StoredEntry[] = [];
+  let mark = watermark ?? start;
+  for (;;) {
+    const page = changedEntries(list.id, mark, limit - found.length);
+    const wanted = page.filter(
+      ({ deprecated_at }) => !deprecated_at || !excludeDeprecatedBefore || deprecated_at >= excludeDeprecatedBefore,
+    );
+    found.push(...visibleOf(list.id, wanted));
+    if (page.length) mark = markOf(page.at(-1)!);
+    if (!page.length || found.length >= limit) break;
+  }
+  return { listEntries: toEntries(list.id, found), nextWatermark: mark === start ? null : mark };
+}
+
+/** When an entry was lost last: deleted for good, or for those who see a part of the list, changed so that they no longer see it. */
+export function newestDeletion(list: List, grant: Grant): Stamp | null {
+  const deletion = deletedEntries.value<Stamp | null>('max("updated_at")', '"listId" = ?', list.id);
+  const change = isWithheld(grant) ? newestEntryStamp(list.id) : null;
+  return [deletion ?? '', change ?? ''].sort().at(-1) || null;
+}
+
+/** All entries that were lost after a watermark. */
+export function lostEntriesAfter(list: List, grant: Grant, watermark: Watermark | null | undefined, excludeDeletedBefore = '') {
+  const after = watermark?.updated_at ?? '';
+  const deleted = deletedEntries.select('"listId" = ? AND "updated_at" > ? ORDER BY "updated_at", id', list.id, after);
+  const changed = isWithheld(grant) ? changedEntries(list.id, { id: Number.MAX_SAFE_INTEGER, updated_at: after }, -1) : [];
+  const seen = new Set(changed.length ? visibleOf(list.id, changed).map(({ id }) => id) : []);
+  const uuids: Uuid[] = [
+    ...deleted.filter(({ updated_at }) => updated_at >= excludeDeletedBefore).map(({ uuid }) => uuid),
+    ...changed.filter(({ id }) => !seen.has(id)).map(({ uuid }) => uuid),
+  ];
+  const newest = [deleted.at(-1), changed.at(-1)]
+    .flatMap((row) => row ?? [])
+    .sort((one, other) => (one.updated_at < other.updated_at ? 1 : -1))[0];
+  return { listEntries: uuids.map((uuid) => ({ uuid })), nextWatermark: newest ? markOf(newest) : (watermark ?? null) };
+}

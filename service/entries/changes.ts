@@ -1,0 +1,244 @@
+import { isEqual } from 'lodash-es';
+import { CODES, ELEMENT_CATEGORIES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
+import { getTaskData, type TaskData } from '../../src/shared/utils/tasks';
+import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
+import { type Change, recordActivity } from '../activities';
+import { caller } from '../caller';
+import { now } from '../database';
+import { categoryOf, elementsOf, isOfCategory } from '../elements';
+import { failure, found } from '../errors';
+import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../parameters';
+import type { Grant } from '../rights';
+import { adjustDependencies } from './dependencies';
+import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
+import { deleteEntry, getEntry, getEntryByUuid, insertEntry, outermostPlace, type StoredEntry, writeEntry, writtenBy } from './store';
+import { adoptChildren, arrangeTrees, descendantsOf, leaveParent, treesOf } from './trees';
+import { checklists, checkValues } from './values';
+
+const { activityTypes, listEntryReorderConfig: places } = CODES;
+
+/* ------------------------------------------------------------------- making */
+
+export type GivenEntry = { [valueKey: string]: unknown } & {
+  uuid?: Uuid;
+  created_at?: Stamp;
+  sortOrder?: number | 'highest' | 'lowest' | null;
+  checklists?: ListEntry['checklists'];
+};
+
+const columns = {
+  uuid: optional(orNull(uuid)),
+  created_at: optional(orNull(stamp)),
+  sortOrder: optional(
+    orNull((value: unknown, name: string) => (typeof value === 'number' ? number : oneOf('highest', 'lowest'))(value, name)),
+  ),
+  checklists: optional(orNull(checklists)),
+};
+
+/** A new entry as it is sent: its own columns are checked here, its values against the fields of the list. */
+export const givenEntry: Check<GivenEntry> = (value, name) => {
+  const given = record(value ?? {}, name);
+  const checked = Object.entries(columns).map(([key, check]) => [key, given[key] == null ? undefined : check(given[key], key)]);
+  return { ...given, ...Object.fromEntries(checked) };
+};
+
+/** Fields may say that a new entry gets the day on which it is made: that of the user. */
+function defaultsOf(element: ListElement): Record<string, unknown> {
+  const defaults = getEntryDefaultsForElement(element);
+  const isToday = element.businessData.date === CODES.dateElementBusinessDataNow && !element.businessData.hasTime;
+  return isToday ? { ...defaults, [`${element.uuid}_date`]: getUniversalMoment(caller().user?.timezone)().format('YYYY-MM-DD') } : defaults;
+}
+
+function placeOf(list: List, wanted: GivenEntry['sortOrder']): number {
+  if (typeof wanted === 'number') return wanted;
+  const end = wanted ?? caller().user?.settings.defaultSortOrderForNewEntries;
+  const outermost = outermostPlace(list.id, end === 'highest' ? 'highest' : 'lowest');
+  if (outermost === undefined) return places.defaultStart;
+  return end === 'highest' ? outermost + places.step : outermost - places.step;
+}
+
+export interface Origin {
+  originProvider: string;
+  originData: ListEntry['originData'];
+  origin_created_at: Stamp;
+  origin_updated_at: Stamp;
+}
+
+/** Stores a new entry. Trees are arranged by whoever makes one or many of them. */
+function store(list: List, grant: Grant, given: GivenEntry, sortOrder: number, origin?: Origin): StoredEntry {
+  if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
+  const values = checkValues(list, grant, given);
+  const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...elementsOf(list.id).map(defaultsOf)));
+  const entry = insertEntry({
+    ...defaults,
+    ...values,
+    ...(given.uuid ? { uuid: given.uuid } : {}),
+    ...(given.created_at ? { created_at: given.created_at } : {}),
+    listId: list.id,
+    displayString: '',
+    sortOrder,
+    created_by: caller().user?.id ?? null,
+    updated_by: caller().user?.id ?? null,
+    deprecated_by: null,
+    checklists: given.checklists ?? [],
+    comment_count: 0,
+    occurrence: null,
+    ...origin,
+  });
+  mirrorReferences(entry);
+  adjustDependencies(entry);
+  return entry;
+}
+
+export function makeEntry(list: List, grant: Grant, given: GivenEntry): StoredEntry {
+  const { id } = store(list, grant, given, placeOf(list, given.sortOrder));
+  arrangeTrees(list.id);
+  const entry = found(getEntry(id));
+  recordActivity({ type: activityTypes.CREATED_AT, list, entry });
+  return entry;
+}
+
+export interface ManyOptions {
+  /** Keeps the given places instead of going to the end. */
+  keepPlaces?: boolean;
+  originOf?: (index: number) => Origin;
+  activity?: Partial<Change>;
+}
+
+/** Makes many entries at the end of the list, in order. */
+export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry[], options: ManyOptions = {}): StoredEntry[] {
+  const last = outermostPlace(list.id, 'highest');
+  const start = last === undefined ? places.defaultStart : last + 1;
+  const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
+    options.keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
+  const ids = given.map((values, index) => store(list, grant, values, placeAt(values, index), options.originOf?.(index)).id);
+  arrangeTrees(list.id);
+  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, count: ids.length, ...options.activity });
+  return ids.map((id) => found(getEntry(id)));
+}
+
+/* ----------------------------------------------------------------- changing */
+
+const taskDataOf = (list: List) =>
+  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
+
+const isDone = (entry: StoredEntry, { listElementKey, done }: TaskData) => Boolean(done) && isEqual(entry[listElementKey], [done?.id]);
+
+/** Who finishes a task finishes all below it; who opens one again opens all above it. */
+function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): void {
+  const [was, is] = [isDone(before, task), isDone(after, task)];
+  if (was === is) return;
+  const ancestors = () => ((after[`${tree.uuid}_parents`] as Uuid[] | undefined) ?? []).flatMap((parent) => getEntryByUuid(parent) ?? []);
+  const concerned = is ? descendantsOf(after, tree) : task.todo ? ancestors() : [];
+  for (const entry of concerned) {
+    if (isDone(entry, task) !== is) writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] });
+  }
+}
+
+/** Everything that follows from changed values of an entry. */
+export function followUp(list: List, before: StoredEntry, after: StoredEntry): void {
+  mirrorReferences(after, before);
+  adjustDependencies(after, before);
+  const task = taskDataOf(list);
+  const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
+  if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow(after);
+  for (const tree of treesOf(list.id)) {
+    if (task && list.settings.autoCheckSubentries !== false) passTaskStateOn(task, before, after, tree);
+    adoptChildren(found(getEntry(after.id)), before, tree);
+  }
+}
+
+/** Changes values of an entry: those that are named, null clears. */
+export function changeEntry(list: List, grant: Grant, before: StoredEntry, given: Readonly<Record<string, unknown>>): StoredEntry {
+  const values = checkValues(list, grant, given, before);
+  const own = {
+    ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
+    ...(typeof given.sortOrder === 'number' ? { sortOrder: number(given.sortOrder, 'sortOrder') } : {}),
+  };
+  const after = writeEntry(before.id, { ...values, ...own, ...writtenBy() });
+  followUp(list, before, after);
+  const entry = found(getEntry(before.id));
+  const changedKeys = Object.keys({ ...values, ...own }).filter((key) => !isEqual(before[key], entry[key]));
+  if (changedKeys.length) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys });
+  return entry;
+}
+
+/* ------------------------------------------------------- removing, restoring */
+
+export interface Removal {
+  deprecatedAt?: Stamp;
+  removeEntriesFromReferences?: boolean;
+}
+
+/** Removes an entry with all below it. It leaves its parent. */
+export function removeEntry(
+  list: List,
+  entry: StoredEntry,
+  { deprecatedAt = now(), removeEntriesFromReferences = false }: Removal = {},
+): void {
+  if (entry.deprecated_at) return;
+  const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
+  if (removeEntriesFromReferences) clearReferences(entry);
+  const trees = treesOf(list.id);
+  for (const tree of trees) {
+    leaveParent(entry, tree);
+    for (const below of descendantsOf(entry, tree)) if (!below.deprecated_at) writeEntry(below.id, removal);
+  }
+  const removed = writeEntry(entry.id, { ...removal, ...writtenBy() });
+  refreshThoseThatShow(removed);
+}
+
+/** Restores an entry with all below it, at the top of its trees. */
+export function restoreEntry(list: List, entry: StoredEntry): void {
+  if (!entry.deprecated_at) return;
+  const restoral = { deprecated_at: null, deprecated_by: null };
+  for (const tree of treesOf(list.id)) {
+    leaveParent(entry, tree);
+    for (const below of descendantsOf(entry, tree)) if (below.deprecated_at) writeEntry(below.id, restoral);
+  }
+  refreshThoseThatShow(writeEntry(entry.id, { ...restoral, ...writtenBy() }));
+}
+
+/** Deletes a removed entry for good. */
+export function deleteForGood(entry: StoredEntry): void {
+  if (!entry.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed entries can be deleted.');
+  clearReferences(entry);
+  for (const tree of treesOf(entry.listId)) leaveParent(entry, tree);
+  deleteEntry(entry);
+}
+
+/* ----------------------------------------------------------------- ordering */
+
+export interface Place {
+  /** The entry directly before. */
+  beforeAnchorUuid: Uuid | null;
+  shouldBeLastInGroup: boolean;
+}
+
+/** A place in the manual order: halfway to the next live entry, or one step outside the first or last one. */
+export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, { beforeAnchorUuid, shouldBeLastInGroup }: Place): number {
+  const others = [...all].filter(({ id, deprecated_at }) => !deprecated_at && id !== entry.id);
+  if (!beforeAnchorUuid) {
+    if (!others.length) return places.defaultStart;
+    return shouldBeLastInGroup
+      ? others.reduce((last, { sortOrder }) => Math.max(last, sortOrder), Number.NEGATIVE_INFINITY) + places.step
+      : others.reduce((first, { sortOrder }) => Math.min(first, sortOrder), Number.POSITIVE_INFINITY) - places.step;
+  }
+  const anchor = getEntryByUuid(beforeAnchorUuid);
+  if (!anchor || anchor.listId !== entry.listId) throw failure('NOT_FOUND', 'The entry before the new place is not there.');
+  const [own, next] = others
+    .map(({ sortOrder }) => sortOrder)
+    .filter((sortOrder) => sortOrder >= anchor.sortOrder)
+    .sort((one, other) => one - other);
+  if (own === undefined) return anchor.sortOrder + places.step;
+  return next === undefined ? own + places.step : (own + next) / 2;
+}
+
+/** The key that a move on a board writes. */
+export function boardKey(listId: number, elementId: number): string {
+  const element = found(elementsOf(listId).find(({ id }) => id === elementId));
+  if (!isOfCategory('Categories', 'Persons')(element))
+    throw failure('API_VALIDATION_FAILED', 'A board has no columns for this type of field.');
+  return `${element.uuid}_${categoryOf(element).name === 'Categories' ? 'categories' : 'persons'}`;
+}

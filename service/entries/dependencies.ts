@@ -1,0 +1,27 @@
+import { isEqual, pick } from 'lodash-es';
+import type { ListElement, Uuid } from '../../src/shared/records';
+import { elementsOf, isOfCategory } from '../elements';
+import { failure } from '../errors';
+import { entriesOf, type StoredEntry, writeEntry } from './store';
+
+const targetsOf = (entry: Readonly<Record<string, any>> | undefined, { uuid }: ListElement): Uuid[] => entry?.[`${uuid}_references`] ?? [];
+
+/** Whether an entry depends on itself, through others. */
+function isInCircle(entry: StoredEntry, element: ListElement): boolean {
+  const byUuid = new Map([...entriesOf(entry.listId).values()].map((candidate) => [candidate.uuid, candidate]));
+  const seen = new Set(targetsOf(entry, element));
+  for (const uuid of seen) for (const target of targetsOf(byUuid.get(uuid), element)) seen.add(target);
+  return seen.has(entry.uuid);
+}
+
+/** Refuses circles, and forgets the tags of dependencies that are gone. */
+export function adjustDependencies(after: StoredEntry, before?: StoredEntry): void {
+  for (const element of elementsOf(after.listId).filter(isOfCategory('Dependencies'))) {
+    const targets = targetsOf(after, element);
+    if (isEqual(targets, targetsOf(before, element))) continue;
+    if (isInCircle(after, element)) throw failure('DEPENDENCIES_CYCLE');
+    const key = `${element.uuid}_tags`;
+    const tags = pick(after[key] ?? {}, targets);
+    if (!isEqual(tags, after[key] ?? {})) writeEntry(after.id, { [key]: tags });
+  }
+}

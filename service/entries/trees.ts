@@ -1,0 +1,142 @@
+import { isEqual, pick } from 'lodash-es';
+import type { ListElement, Uuid } from '../../src/shared/records';
+import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
+import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
+import { elementsOf, isOfCategory } from '../elements';
+import { failure, found } from '../errors';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+
+/** Keys of one Subentries field. `references` is the truth: everything else follows from it. */
+const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
+  children: `${uuid}_references`,
+  parents: `${uuid}_parents`,
+  path: `${uuid}_path`,
+  connected: `${uuid}_connected`,
+  sortOrder: `${uuid}_sortOrder`,
+});
+
+export const treesOf = (listId: number) => elementsOf(listId).filter(isOfCategory('Subentries'));
+
+const childrenOf = (entry: StoredEntry, key: string): Uuid[] => entry[key] ?? [];
+
+/** Works the places of all live entries in a tree out anew, and stores what has changed. */
+export function arrangeTree(element: ListElement): void {
+  const keys = keysOf(element);
+  const live = [...entriesOf(element.listId).values()].filter((entry) => !entry.deprecated_at);
+  const changed = new Set<StoredEntry>();
+  evaluateSubentryPathsForElement<any>({
+    listElement: element,
+    listEntriesByUuid: Object.fromEntries(
+      live.map((entry) => [entry.uuid, { ...entry, [keys.connected]: entry[keys.connected] ?? false }]),
+    ),
+    markListEntryAsUpdated: (entry) => changed.add(entry),
+    topLevelOrderWasAffected: true,
+  });
+  for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
+}
+
+export const arrangeTrees = (listId: number) => treesOf(listId).forEach(arrangeTree);
+
+/** All entries below this one, live or removed, each once. */
+export function descendantsOf(entry: StoredEntry, element: ListElement): StoredEntry[] {
+  const { children } = keysOf(element);
+  const byUuid = new Map([...entriesOf(element.listId).values()].map((candidate) => [candidate.uuid, candidate]));
+  const below = new Set<StoredEntry>();
+  const collect = (parent: StoredEntry) => {
+    for (const uuid of childrenOf(parent, children)) {
+      const child = byUuid.get(uuid);
+      if (!child || child.id === entry.id || below.has(child)) continue;
+      below.add(child);
+      collect(child);
+    }
+  };
+  collect(entry);
+  return [...below];
+}
+
+/** Takes an entry out of its parent's children. */
+export function leaveParent(entry: StoredEntry, element: ListElement): void {
+  const { children, parents } = keysOf(element);
+  const parent = getEntryByUuid(entry[parents]?.at(-1) ?? '');
+  if (!parent || !childrenOf(parent, children).includes(entry.uuid)) return;
+  writeEntry(parent.id, { [children]: childrenOf(parent, children).filter((uuid) => uuid !== entry.uuid) });
+}
+
+/** The tree follows new children of an entry: added ones leave their former parent, removed ones go to the top. */
+export function adoptChildren(after: StoredEntry, before: StoredEntry, element: ListElement): void {
+  const keys = keysOf(element);
+  const [held, former] = [childrenOf(after, keys.children), childrenOf(before, keys.children)];
+  const ancestors = new Set([after.uuid, ...((after[keys.parents] as Uuid[] | undefined) ?? [])]);
+  if (held.some((uuid) => ancestors.has(uuid))) throw failure('API_VALIDATION_FAILED', 'An entry cannot be below itself.');
+  for (const uuid of former) {
+    const child = held.includes(uuid) ? undefined : getEntryByUuid(uuid);
+    if (child) writeEntry(child.id, { [keys.connected]: false });
+  }
+  for (const uuid of held) {
+    const child = former.includes(uuid) ? undefined : getEntryByUuid(uuid);
+    if (child && child[keys.parents]?.at(-1) !== after.uuid) leaveParent(child, element);
+  }
+  const isSame =
+    isEqual(held, former) && after[keys.connected] === before[keys.connected] && after[keys.sortOrder] === before[keys.sortOrder];
+  if (!isSame) arrangeTree(element);
+}
+
+/** Puts entries below a parent: behind a sibling, first (null) or last (undefined). */
+export function insertChildren(parentId: number, element: ListElement, added: readonly Uuid[], anchor?: Uuid | null): void {
+  const { children } = keysOf(element);
+  const held = childrenOf(found(getEntry(parentId)), children);
+  const index = anchor === undefined ? held.length : held.indexOf(anchor ?? '') + 1;
+  writeEntry(parentId, { [children]: [...held.slice(0, index), ...added, ...held.slice(index)] });
+}
+
+const GAP = 0.0000001;
+const first = (path: string, segments: number) => path.split('.').slice(0, segments).join('.');
+
+export interface TreePlace {
+  /** The entry directly above the new place. */
+  anchor: StoredEntry | null;
+  /** 0: the top. */
+  depth: number;
+  connected: boolean;
+}
+
+/**
+ * Moves an entry with all below it.
+ *
+ * | depth | place |
+ * |---|---|
+ * | 0 | behind the top ancestor of the anchor; first without an anchor |
+ * | that of the anchor or less | behind that ancestor of the anchor which has this depth |
+ * | more | first child of the anchor |
+ */
+export function moveInTree(entry: StoredEntry, element: ListElement, { anchor, depth, connected }: TreePlace): void {
+  const keys = keysOf(element);
+  const live = [...entriesOf(element.listId).values()].filter((candidate) => !candidate.deprecated_at);
+  const isInside = anchor && (anchor.id === entry.id || anchor[keys.parents]?.includes(entry.uuid));
+  if (isInside) throw failure('API_VALIDATION_FAILED', 'An entry cannot be moved below itself.');
+
+  if (depth <= 0 || !anchor) {
+    const topUuid = anchor?.[keys.parents]?.[0] ?? anchor?.uuid;
+    const top = live
+      .filter((candidate) => !candidate[keys.parents]?.length)
+      .sort((one, other) => (one[keys.sortOrder] ?? Number.POSITIVE_INFINITY) - (other[keys.sortOrder] ?? Number.POSITIVE_INFINITY));
+    const above = top.find(({ uuid }) => uuid === topUuid);
+    const start = above?.[keys.sortOrder] ?? Number.NEGATIVE_INFINITY;
+    const next = top.find((candidate) => candidate.id !== entry.id && candidate[keys.sortOrder] > start);
+    const [low, high] = [above?.[keys.sortOrder], next?.[keys.sortOrder]];
+    const sortOrder = low == null ? (high == null ? 1 : high - GAP) : high == null ? low + GAP : (low + high) / 2;
+    leaveParent(entry, element);
+    writeEntry(entry.id, { [keys.parents]: [], [keys.sortOrder]: sortOrder, [keys.connected]: above ? above[keys.connected] : connected });
+    arrangeTree(element);
+    return;
+  }
+
+  const path: string = anchor[keys.path];
+  const at = (wanted: string) => found(live.find((candidate) => candidate[keys.path] === wanted));
+  const isBelowAnchor = depth > subentryPathToDepth(path);
+  const parent = isBelowAnchor ? anchor : at(first(path, depth));
+  const sibling = isBelowAnchor ? null : at(first(path, depth + 1));
+  leaveParent(entry, element);
+  insertChildren(parent.id, element, [entry.uuid], sibling?.uuid ?? null);
+  arrangeTree(element);
+}

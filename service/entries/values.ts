@@ -1,0 +1,177 @@
+import { isEmpty, uniq } from 'lodash-es';
+import {
+  type Checklist,
+  CODES,
+  type DependencyTag,
+  type ElementCategoryName,
+  type List,
+  type ListElement,
+  type PredefinedCategory,
+} from '../../src/shared/records';
+import { normalizeDurationString } from '../../src/shared/utils/durations';
+import { userIdsOf } from '../accesses';
+import { caller } from '../caller';
+import { allElementsOf, categoryOf, isVisible } from '../elements';
+import { files, mayReadFile } from '../files';
+import {
+  boolean,
+  type Check,
+  day,
+  fields,
+  integer,
+  listOf,
+  number,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  stamp,
+  text,
+  uuid,
+} from '../parameters';
+import { collaboratorIdsOf, type Grant, grantOf } from '../rights';
+import { users } from '../tables';
+import { findVisible } from './answers';
+import type { StoredEntry } from './store';
+
+/** What a value is checked against. */
+interface Context {
+  list: List;
+  element: ListElement;
+  /** The value that the entry has already: what is there may stay, whoever sends it. */
+  before: unknown;
+}
+
+type Values = Record<string, unknown>;
+
+const dayOrStamp: Check<string> = (value, name) => (typeof value === 'string' && value.length === 10 ? day : stamp)(value, name);
+
+const duration: Check<string> = (value, name) => normalizeDurationString(text(value, name));
+
+const tags = (value: unknown, name: string): Record<string, DependencyTag> => {
+  const check = fields({ type: oneOf('fs', 'ss', 'sf', 'ff'), lag: duration, text: optional(text) });
+  return Object.fromEntries(Object.entries(record(value, name)).map(([key, tag]) => [uuid(key, name), { text: '', ...check(tag, name) }]));
+};
+
+const formerIds = ({ before }: Context) => new Set(Array.isArray(before) ? before : []);
+
+const filled = (value: unknown) => (value === '' ? null : value);
+
+/** Options come by id, or by uuid when the client does not know the id yet. */
+function toOptionIds(value: unknown, name: string, { element }: Context): number[] {
+  const options = (element.elementData.predefinedCategories ?? []) as PredefinedCategory[];
+  return uniq(
+    listOf((key) => options.find(({ id, uuid }) => id === key || uuid === key))(value, name).flatMap((option) => option?.id ?? []),
+  );
+}
+
+/** Only people of the list and those whom the caller knows already can be entered: ids are easy to guess. */
+function toPersonIds(value: unknown, name: string, context: Context): number[] {
+  const ids = uniq(listOf(integer)(value, name));
+  const former = formerIds(context);
+  if (ids.every((id) => former.has(id))) return ids;
+  const { user } = caller();
+  const known = new Set([...userIdsOf({ listId: context.list.id }), ...(user ? [user.id] : [])]);
+  const isKnown = (id: number) => former.has(id) || known.has(id);
+  if (user && !ids.every(isKnown)) for (const id of collaboratorIdsOf(user.id)) known.add(id);
+  return ids.filter((id) => isKnown(id) && users.get(id));
+}
+
+function toFileIds(value: unknown, name: string, context: Context): number[] {
+  const former = formerIds(context);
+  return uniq(listOf(integer)(value, name)).filter((id) => {
+    const file = files.get(id);
+    return file && (former.has(id) || mayReadFile(file));
+  });
+}
+
+/** Entries that are gone, or that the caller may not see, cannot be referred to anew. */
+function toReferences(value: unknown, name: string, context: Context): string[] {
+  const former = formerIds(context);
+  const uuids = uniq(listOf(uuid)(value, name));
+  const added = uuids.filter((uuid) => !former.has(uuid));
+  const { element, list } = context;
+  const targetId = categoryOf(element).name === 'References' ? element.elementData.childList?.id : list.id;
+  const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findVisible(targetId, added) : []);
+  return uuids.filter((uuid) => former.has(uuid) || visible.has(uuid));
+}
+
+type ValueCheck = (value: unknown, name: string, context: Context) => unknown;
+const plain =
+  <Value>(check: Check<Value>): ValueCheck =>
+  (value, name) =>
+    orNull(check)(value, name);
+const ids =
+  (check: ValueCheck): ValueCheck =>
+  (value, name, context) =>
+    value === null ? [] : check(value, name, context);
+
+/** What the values of each type of field may be, by suffix. Everything else is worked out by the service. */
+const checks: Partial<Record<ElementCategoryName, Record<string, ValueCheck>>> = {
+  Textfield: { text: plain(text), textType: plain(oneOf(...Object.values(CODES.textTypes))) },
+  Number: { number: (value, name) => orNull(number)(filled(value), name) },
+  Link: { link: plain(text) },
+  Date: {
+    date: (value, name) => orNull(dayOrStamp)(filled(value), name),
+    endDate: (value, name) => orNull(dayOrStamp)(filled(value), name),
+    hasTime: plain(boolean),
+    duration: (value, name) => orNull(duration)(filled(value), name) || null,
+  },
+  Checkbox: { checked: plain(boolean) },
+  Categories: { categories: ids(toOptionIds) },
+  Persons: { persons: ids(toPersonIds) },
+  Files: { files: ids(toFileIds) },
+  References: { references: ids(toReferences) },
+  Subentries: {
+    references: ids(toReferences),
+    connected: (value, name) => orNull(boolean)(value, name) ?? false,
+    sortOrder: plain(number),
+  },
+  Dependencies: {
+    references: ids(toReferences),
+    milestone: plain(boolean),
+    tags: (value, name) => (value === null ? {} : tags(value, name)),
+  },
+};
+
+/** The values that were sent for an entry, checked. What the caller cannot see, or what the service works out, is left out. */
+export function checkValues(list: List, grant: Grant, given: Readonly<Values>, before: Readonly<Values> = {}): Values {
+  const elements = new Map(allElementsOf(list.id).map((element) => [element.uuid, element]));
+  const values: Values = {};
+  for (const [key, value] of Object.entries(given)) {
+    const [elementUuid, suffix, ...rest] = key.split('_');
+    const element = elements.get(elementUuid);
+    const check = element && rest.length === 0 ? checks[categoryOf(element).name]?.[suffix] : undefined;
+    if (!element || !check || value === undefined || !isVisible(element, grant)) continue;
+    values[key] = check(value, key, { list, element, before: before[key] });
+  }
+  return settleDates(values, before, elements);
+}
+
+/** A date has an end or a duration, never both: what was sent replaces the other one. */
+function settleDates(values: Values, before: Readonly<Values>, elements: ReadonlyMap<string, ListElement>): Values {
+  for (const key of Object.keys(values)) {
+    const [elementUuid, suffix] = key.split('_');
+    const element = elements.get(elementUuid);
+    if (!element || categoryOf(element).name !== 'Date' || !values[key]) continue;
+    const [endKey, durationKey] = [`${elementUuid}_endDate`, `${elementUuid}_duration`];
+    if (suffix === 'duration' && (values[endKey] ?? before[endKey])) values[endKey] = null;
+    if (suffix === 'endDate' && !values[durationKey] && before[durationKey]) values[durationKey] = null;
+  }
+  return values;
+}
+
+const checklist = fields({
+  uuid,
+  name: text,
+  items: listOf(fields({ uuid: optional(uuid), text, checked: boolean })),
+  shouldCheckedItemsBeHidden: optional(boolean),
+});
+export const checklists: Check<Checklist[]> = (value, name) =>
+  listOf(checklist)(value, name).map((list) => ({ shouldCheckedItemsBeHidden: false, ...list }));
+
+/** Whether a field of the entry holds nothing. */
+export const isEmptyValue = (value: unknown) =>
+  value === null || value === undefined || value === '' || (typeof value === 'object' && isEmpty(value));
+
+export type { StoredEntry };

@@ -1,0 +1,209 @@
+import { countEntries, filterAndPage, searchEntries } from '../../src/shared/compute/filterAndPage';
+import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
+import { buildListViewData } from '../../src/shared/compute/listViewData';
+import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
+import { CODES, ELEMENT_CATEGORIES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
+import { getTaskData } from '../../src/shared/utils/tasks';
+import { toAccess } from '../accesses';
+import { recordActivity } from '../activities';
+import { sortOrdersOf } from '../boardOrders';
+import { caller } from '../caller';
+import { elementsOf } from '../elements';
+import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
+import {
+  boardKey,
+  changeEntry,
+  deleteForGood,
+  findPlace,
+  followUp,
+  givenEntry,
+  makeEntries,
+  makeEntry,
+  removeEntry,
+  restoreEntry,
+} from '../entries/changes';
+import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
+import { arrangeTrees } from '../entries/trees';
+import { checklists, checkValues } from '../entries/values';
+import { boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
+import type { Grant } from '../rights';
+import { route } from '../route';
+import { accesses } from '../tables';
+
+const { activityTypes } = CODES;
+
+const filter = optional(orNull(record as Check<FilterTree>));
+const orderTerm = fields({
+  elementId: optional(orNull(integer)),
+  elementShortId: optional(orNull(text)),
+  column: optional(orNull(text)),
+  direction: optional(orNull(oneOf('asc', 'desc', 'ASC', 'DESC'))),
+}) as Check<any>;
+const order: Check<OrderTerm[]> = (value, name) =>
+  listOf(orderTerm)(value, name).map((term) => Object.fromEntries(Object.entries(term).filter(([, member]) => member !== null)));
+const paging = { skip: optional(integer), limit: optional(integer) };
+const scope = {
+  allowDeprecated: optional(boolean),
+  onlyDeprecated: optional(boolean),
+  excludeListEntryUUIDs: optional(orNull(listOf(uuid))),
+};
+const withOthers = { include: optional(text) };
+const board = {
+  filter,
+  elementIdX: integer,
+  elementIdY: optional(orNull(integer)),
+  aggregateParams: optional(orNull(fields({ elementId: integer, aggregateModus: text }))),
+};
+
+const boardDataOf = (list: List) => ({
+  ...listDataOf(list),
+  list,
+  categorySortOrders: sortOrdersOf(list.id),
+  listAccesses: accesses.where({ listId: list.id }).map(toAccess),
+  workspaceAccesses: accesses.where({ workspaceId: list.workspaceId }).map(toAccess),
+});
+
+const taskDataOf = (list: List) =>
+  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
+
+const removal = { deprecated_at: optional(stamp), removeEntriesFromReferences: optional(boolean) };
+
+function restore(list: List, grant: Grant, id: string) {
+  const entry = findReachable(list, grant, id);
+  restoreEntry(list, entry);
+  arrangeTrees(list.id);
+  if (entry.deprecated_at) recordActivity({ type: activityTypes.RESTORED_AT, list, entry: getEntry(entry.id) });
+  return toEntryChange(list, grant, entry.id);
+}
+
+export default [
+  route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {
+    body: givenEntry,
+    handle: ({ list, grant, body }) => toEntry(makeEntry(list, grant, body)),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries-bulk', 'list: createListEntries', {
+    body: listOf(givenEntry),
+    handle: ({ list, grant, body }) => toEntries(list.id, makeEntries(list, grant, body)),
+  }),
+
+  route('GET /api/v1/lists/:listAllId/entries/:entryAllId', 'list: getListEntries', {
+    handle: ({ list, grant, params }) => toEntry(findReachable(list, grant, params.entryAllId)),
+  }),
+  route('PUT /api/v1/lists/:listAllId/entries/:entryAllId', 'list: updateListEntries', {
+    query: withOthers,
+    body: record,
+    handle({ list, grant, params, query, body }) {
+      const entry = changeEntry(list, grant, findReachable(list, grant, params.entryAllId), body);
+      return query.include === 'entries' ? toEntryChange(list, grant, entry.id) : toEntry(entry);
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/checklists', 'list: updateListEntries', {
+    body: { checklists },
+    handle: ({ list, grant, params, body }) =>
+      toEntry(changeEntry(list, grant, findReachable(list, grant, params.entryAllId), { checklists: body.checklists })),
+  }),
+
+  route('DELETE /api/v1/lists/:listAllId/entries/:entryAllId', 'list: deprecateListEntries', {
+    query: withOthers,
+    body: removal,
+    handle({ list, grant, params, body: { deprecated_at, removeEntriesFromReferences } }) {
+      const entry = findReachable(list, grant, params.entryAllId);
+      removeEntry(list, entry, { deprecatedAt: deprecated_at, removeEntriesFromReferences });
+      arrangeTrees(list.id);
+      if (!entry.deprecated_at) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
+      return toEntryChange(list, grant, entry.id);
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/restore', 'list: deprecateListEntries', {
+    query: withOthers,
+    handle: ({ list, grant, params }) => restore(list, grant, params.entryAllId),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/:entryAllId/restore', 'list: deprecateListEntries', {
+    query: withOthers,
+    handle: ({ list, grant, params }) => restore(list, grant, params.entryAllId),
+  }),
+  route('DELETE /api/v1/lists/:listAllId/deprecated-entries/:entryAllId', 'list: deprecateListEntries', {
+    handle({ list, grant, params }) {
+      const entry = findReachable(list, grant, params.entryAllId);
+      const answer = toEntry(entry);
+      deleteForGood(entry);
+      recordActivity({ type: activityTypes.DELETED_AT, list, before: entry });
+      return { entry: answer };
+    },
+  }),
+
+  route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/reorder', 'list: updateListEntries', {
+    query: withOthers,
+    body: {
+      beforeAnchorUuid: optional(orNull(uuid)),
+      shouldBeLastInGroup: optional(boolean),
+      elementIdX: optional(orNull(integer)),
+      elementIdY: optional(orNull(integer)),
+      valuesX: optional(orNull(listOf(number))),
+      valuesY: optional(orNull(listOf(number))),
+    },
+    handle({ list, grant, params, body }) {
+      const before = findReachable(list, grant, params.entryAllId);
+      const { beforeAnchorUuid = null, shouldBeLastInGroup = false, elementIdX, elementIdY, valuesX, valuesY } = body;
+      const values = {
+        ...(elementIdX ? { [boardKey(list.id, elementIdX)]: valuesX ?? [] } : {}),
+        ...(elementIdY ? { [boardKey(list.id, elementIdY)]: valuesY ?? [] } : {}),
+      };
+      const sortOrder = findPlace(entriesOf(list.id).values(), before, { beforeAnchorUuid, shouldBeLastInGroup });
+      const after = writeEntry(before.id, { ...checkValues(list, grant, values, before), sortOrder, ...writtenBy() });
+      followUp(list, before, after);
+      if (Object.keys(values).length) {
+        recordActivity({ type: activityTypes.UPDATED_AT, list, entry: after, before, changedKeys: Object.keys(values) });
+      }
+      return toEntryChange(list, grant, before.id);
+    },
+  }),
+
+  route('GET /api/v1/lists/:listAllId/entriesViaUUIDs', 'list: getListEntries', {
+    query: { uuids: optional(listOf(uuid)), allowDeprecated: optional(boolean) },
+    handle({ list, query: { uuids = [], allowDeprecated = false } }) {
+      const wanted = entriesByUuid(uuids).filter((entry) => entry.listId === list.id && (allowDeprecated || !entry.deprecated_at));
+      return toEntries(list.id, visibleOf(list.id, wanted));
+    },
+  }),
+  route('GET /api/v1/lists/:listAllId/entries/search', 'list: getListEntries', {
+    query: { query: optional(text), elementId: optional(integer), limit: optional(integer) },
+    handle: ({ list, query: { query = '', ...rest } }) => searchEntries({ ...listDataOf(list), query, ...rest }),
+  }),
+  route('POST /api/v1/lists/:listAllId/filter/listEntryIds', 'list: getListEntries', {
+    body: { listEntryIds: listOf(integer), filter },
+    handle({ list, body }) {
+      const data = listDataOf(list);
+      const matching = filterAndPage({ ...data, filter: body.filter, allowDeprecated: true, limit: data.listEntries.length });
+      const ids = new Set(matching.map(({ id }) => id));
+      return body.listEntryIds.filter((id) => ids.has(id));
+    },
+  }),
+
+  route('POST /api/v1/lists/:listAllId/entries/filter', 'list: getListEntries', {
+    body: { filter, orderBy: optional(orNull(order)), ...paging, ...scope },
+    handle: ({ list, body }) => filterAndPage({ ...listDataOf(list), ...body }),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/filter/total', 'list: getListEntries', {
+    body: { filter, ...scope },
+    handle: ({ list, body }) => countEntries({ ...listDataOf(list), ...body }),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/filter/list', 'list: getListEntries', {
+    body: { filter, ...paging, sort: optional(orNull(order)), taskStyle: optional(boolean) },
+    handle: ({ list, body: { taskStyle, ...body } }) =>
+      buildListViewData({ ...listDataOf(list), ...body, taskData: taskStyle ? taskDataOf(list) : null }),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/filter/table-aggregations', 'list: getListEntries', {
+    body: { filter, aggregate: optional(orNull(record)), ...scope },
+    handle: ({ list, body: { aggregate, ...body } }) =>
+      buildTableAggregations({ ...listDataOf(list), ...body, ...(aggregate ? { aggregate } : {}) }),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/filter/kanban', 'list: getListEntries', {
+    body: { ...board, orderBy: optional(orNull(order)), skipPerCategory: optional(integer), limitPerCategory: optional(integer) },
+    handle: ({ list, body }) => buildKanbanViewData({ ...boardDataOf(list), ...body }),
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/filter/kanban-aggregations', 'list: getListEntries', {
+    body: board,
+    handle: ({ list, body }) => buildKanbanTotals({ ...boardDataOf(list), ...body }),
+  }),
+];
