@@ -14,6 +14,7 @@ import {
 } from '../accounts';
 import { caller } from '../caller';
 import { now, recordsWith, table } from '../database';
+import { seedDemo } from '../demo';
 import { failure, found } from '../errors';
 import { fileAddress, files, storeImage } from '../files';
 import { sendMail } from '../mails';
@@ -133,6 +134,8 @@ function personalData(user: StoredUser) {
     ...Object.fromEntries(Object.entries(records).map(([name, rows]) => [name, rows.map(withoutSecrets)])),
   };
 }
+
+export const seed = seedDemo;
 
 export default [
   route('GET /api/v1/users/me', 'user', { handle: ({ user }) => toCurrentUser(user.id) }),

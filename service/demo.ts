@@ -1,0 +1,38 @@
+import { createUser } from './accounts';
+import { now } from './database';
+import { accesses, groups, organizations, type StoredUser, users } from './tables';
+
+const firstNames = ['Mara', 'Tomas', 'Ines', 'Priya', 'Jonas', 'Lena', 'Amir', 'Sofia', 'Erik', 'Noor'];
+const lastNames = ['Berg', 'Okafor', 'Lindqvist'];
+
+/**
+ * People to try the client with, all with the password in TAVRIN_SEED_PASSWORD: `user` and `operator`, and an organization of
+ * thirty members with a group in a group, which belongs to `user`. Without the setting there are none.
+ */
+export function seedDemo() {
+  const password = process.env.TAVRIN_SEED_PASSWORD;
+  if (!password || users.first({ username: 'user' })) return;
+
+  const user = createUser({ fullname: 'Uma User', email: 'user@tavrin.localhost', password, isVerified: true });
+  const operator = createUser({ fullname: 'Olaf Operator', email: 'operator@tavrin.localhost', password, isVerified: true });
+  users.update(operator.id, { isSuperAdmin: true });
+
+  const organizationId = user.organizationId!;
+  organizations.update(organizationId, { name: 'Harbour Works', showAsOrganization: true });
+  const memberIds = lastNames.flatMap((lastName) =>
+    firstNames.map((firstName) => addMember(`${firstName} ${lastName}`, user, organizationId)),
+  );
+
+  const common = { organizationId, description: null, isAllUsers: false };
+  const design = groups.insert({ ...common, name: 'Design', userIds: memberIds.slice(0, 4), subgroupIds: [] });
+  groups.insert({ ...common, name: 'Product', userIds: memberIds.slice(4, 9), subgroupIds: [design.id] });
+}
+
+function addMember(fullname: string, { passwordHash }: StoredUser, organizationId: number) {
+  const email = `${fullname.toLowerCase().replace(' ', '.')}@tavrin.localhost`;
+  const { id } = createUser({ fullname, email, isVerified: true });
+  // one hash for all: making thirty takes seconds
+  users.update(id, { passwordHash, isPasswordGenerated: false, registered_at: now() });
+  accesses.insert({ userId: id, organizationId, roleId: 'organizationUser' });
+  return id;
+}
