@@ -1,8 +1,9 @@
 import { isEqual } from 'lodash-es';
 import type { LinkMetadata, TransactionMember } from '../../src/shared/records';
 import { table } from '../database';
+import { findEntry } from '../entries/store';
 import { failure } from '../errors';
-import { allId, fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
+import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
 import { broadcast } from '../pushes';
 import { releaseNotes } from '../releaseNotes';
 import { escapeHtml } from '../replies';
@@ -78,7 +79,8 @@ export default [
   route('PUT /api/v1/lists/:listId/entries/:entryAllId/broadcast', 'list: createListActivities', {
     body: json,
     handle({ list, params, body }) {
-      broadcast({ listId: list.id }, 'entry', { listId: list.id, listEntryUuid: String(allId(params.entryAllId, 'entry')), data: body });
+      const { uuid } = findEntry(list.id, params.entryAllId);
+      broadcast({ listId: list.id }, 'entry', { listId: list.id, listEntryUuid: uuid, data: body });
     },
   }),
 
