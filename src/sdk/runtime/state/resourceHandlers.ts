@@ -3,7 +3,7 @@ import type { ResourceKind } from '../../../shared/sdkConstants';
 import { type ParameterDescription, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Identifiers, Publication, ResourceChange, ResourceHandler, ResourceHandlers, StateTree } from '../../types';
 import { type EmitResourceChanged, makePublishers, publicationOf } from './publishers';
-import { own, writable } from './workingCopy';
+import { memberOf, own, setMember, writable } from './workingCopy';
 
 /** These are loaded only: neither held in the tree nor announced. */
 type HeldKind = Exclude<ResourceKind, 'GLOBAL_ENTRIES' | 'WORKSPACES' | 'GLOBAL_FILES'>;
@@ -35,10 +35,10 @@ function collectionOf(tree: TreeKey, owner: 'listId' | 'workspaceId', publish: P
 
     one: (further?: Record<string, ParameterDescription>): ResourceHandler => ({
       identifierValidation: { [owner]: number, ...further, [key]: key === 'id' ? number : string } as any,
-      get: (data, identifiers) => held(data, identifiers)?.[identifiers[key]],
+      get: (data, identifiers) => memberOf(data, tree, identifiers[owner], identifiers[key]),
       set(data, identifiers, value) {
-        if (value != null) writable(data, tree, identifiers[owner])[identifiers[key]] = value;
-        else if (held(data, identifiers)?.[identifiers[key]]) delete writable(data, tree, identifiers[owner])[identifiers[key]];
+        const [id, name] = [identifiers[owner], identifiers[key]];
+        if (value != null || memberOf(data, tree, id, name)) setMember(data, tree, id, name, value ?? undefined);
         return data;
       },
       publish(publication) {

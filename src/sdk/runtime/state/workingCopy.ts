@@ -23,6 +23,92 @@ export function own<Value extends object>(data: StateTree, value: Value): Value 
   return value;
 }
 
+/* ------------------------------------------------------------------ layers */
+
+type Key = string | number;
+
+/**
+ * A collection with few changed members on top of the one it came from. Copying the 10,000 entries of a list takes longer
+ * than all else that a change needs, and most changes are never followed by a look at the whole list. So the copy is made
+ * when somebody reads the collection as a whole; for everybody but `memberOf` and `setMember` it is an ordinary record.
+ */
+interface Layers {
+  base: Record<Key, any>;
+  /** Undefined: removed. */
+  changes: Map<Key, any>;
+  owner: StateTree;
+}
+/** Each change copies the ones before it. */
+const MOST_CHANGES = 300;
+
+const layersOfGetters = new WeakMap<() => unknown, Layers>();
+const layeredRecords = new WeakSet<object>();
+
+const layersAt = (record: object, key: Key): Layers | undefined => {
+  const getter = layeredRecords.has(record) ? Object.getOwnPropertyDescriptor(record, key)?.get : undefined;
+  return getter && layersOfGetters.get(getter);
+};
+
+function putLayers(record: object, key: Key, layers: Layers) {
+  const put = (target: object, value: unknown) =>
+    Object.defineProperty(target, key, { value, writable: true, enumerable: true, configurable: true });
+  let whole: Record<Key, any> | undefined;
+
+  function get(this: object) {
+    if (!whole) {
+      whole = own(layers.owner, { ...layers.base });
+      for (const [name, value] of layers.changes) {
+        if (value === undefined) delete whole[name];
+        else whole[name] = value;
+      }
+    }
+    put(this, whole);
+    return whole;
+  }
+  function set(this: object, value: unknown) {
+    put(this, value);
+  }
+  layersOfGetters.set(get, layers);
+  layeredRecords.add(record);
+  Object.defineProperty(record, key, { get, set, enumerable: true, configurable: true });
+}
+
+function copyOf(held: any): any {
+  if (Array.isArray(held)) return [...held];
+  if (!held || !layeredRecords.has(held)) return { ...held };
+  const copy = Object.defineProperties({}, Object.getOwnPropertyDescriptors(held));
+  layeredRecords.add(copy);
+  return copy;
+}
+
+/** One member of a collection, such as an entry of a list. */
+export function memberOf(data: StateTree, collections: keyof StateTree, id: Key, key: Key): any {
+  const record: any = data[collections];
+  const layers = record && layersAt(record, id);
+  if (!layers) return record?.[id]?.[key];
+  return layers.changes.has(key) ? layers.changes.get(key) : layers.base[key];
+}
+
+/** Puts a member into a collection of the working copy, or takes it out when there is no value. */
+export function setMember(data: StateTree, collections: keyof StateTree, id: Key, key: Key, value: any): void {
+  const record = writable(data, collections);
+  const layers = layersAt(record, id);
+  // what was removed comes back at the end, for which the collection is needed as it is
+  const isBack = layers?.changes.has(key) && layers.changes.get(key) === undefined;
+
+  if (isDraft(record) || isBack || (!layers && owners.get(record[id]) === data)) {
+    const members = writable(data, collections, id);
+    if (value === undefined) delete members[key];
+    else members[key] = value;
+  } else if (layers?.owner === data) {
+    layers.changes.set(key, value);
+  } else if (!layers || layers.changes.size >= MOST_CHANGES) {
+    putLayers(record, id, { base: record[id] ?? {}, changes: new Map([[key, value]]), owner: data });
+  } else {
+    putLayers(record, id, { base: layers.base, changes: new Map(layers.changes).set(key, value), owner: data });
+  }
+}
+
 /**
  * The record or list at the path, free to be changed. `data` is a working copy of `changeTree` or a draft, which copies
  * by itself. Missing records are made.
@@ -31,9 +117,7 @@ export function writable(data: StateTree, ...path: (string | number)[]): any {
   let container: any = data;
   for (const key of path) {
     const held = container[key];
-    if (!held || !(isDraft(held) || owners.get(held) === data)) {
-      container[key] = own(data, Array.isArray(held) ? [...held] : { ...held });
-    }
+    if (!held || !(isDraft(held) || owners.get(held) === data)) container[key] = own(data, copyOf(held));
     container = container[key];
   }
   return container;

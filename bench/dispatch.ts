@@ -1,0 +1,67 @@
+import { startState } from '../src/sdk/actions/optimisticState/testState';
+
+const QUEUED = 100;
+const ROUNDS = 51;
+
+const makeEntry = (index: number) => ({
+  uuid: `entry-${index}`,
+  title: `Entry ${index}`,
+  ...Object.fromEntries(Array.from({ length: 20 }, (_, field) => [`field${field}`, { value: `${field} of ${index}` }])),
+});
+
+async function median(run: () => unknown) {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const started = performance.now();
+    await run();
+    times.push(performance.now() - started);
+  }
+  return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)];
+}
+
+/** From the dispatch of a change until the pages are told, with changes of other entries waiting in the queue. */
+async function measureDispatch(entryCount: number) {
+  const { hold, dispatch, events, inMemoryDb, state } = startState({ store: indexedDB, isOnline: false });
+  await hold(...Array.from({ length: entryCount }, (_, index) => makeEntry(index)));
+  for (let index = 0; index < QUEUED; index++) await dispatch('UPDATE', `entry-${index + 10}`, { title: 'Waiting' });
+
+  const dispatched = await median(async () => {
+    const uuid = `entry-${events.length % 5}`;
+    const told = events.length;
+    await dispatch('UPDATE', uuid, { title: `Changed ${told}` });
+    if (events.length !== told + 1) throw new Error('The pages were not told.');
+  });
+  // what the service sends makes the whole queue apply again
+  const merged = await median(() => inMemoryDb.update('LIST_ENTRY', { listId: 1, uuid: 'entry-7' }, { listId: 1, ...makeEntry(7) }));
+  const entries = state.getData().entriesPerList[1];
+  const bareCopy = await median(() => ({ ...entries, 'entry-5': { ...entries['entry-5'], title: 'Changed' } }));
+  await state.clearQueue();
+  return { dispatched, merged, bareCopy };
+}
+
+async function measureRoundTrip() {
+  const worker = new Worker(URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage(data)'])));
+  const roundTrip = await median(
+    () =>
+      new Promise((resolve) => {
+        worker.onmessage = resolve;
+        worker.postMessage({ type: 'dispatchRequest', params: makeEntry(1) });
+      }),
+  );
+  worker.terminate();
+  return roundTrip;
+}
+
+export default async () => {
+  const few = await measureDispatch(1_000);
+  const many = await measureDispatch(10_000);
+  const roundTrip = await measureRoundTrip();
+  return {
+    'dispatch to event, 10,000 entries and 100 queued changes, ms': many.dispatched,
+    'beside the bare copy-on-write change of one record': many.dispatched / many.bareCopy,
+    'beside a bare message round trip to a worker': many.dispatched / roundTrip,
+    'beside the same with 1,000 entries': many.dispatched / few.dispatched,
+    'a change that the service sends, with the queue applied again, ms': many.merged,
+    'that beside 1,000 entries': many.merged / few.merged,
+  };
+};

@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+const running: TestSdk[] = [];
+let isOnline = false;
+/** The ids of the tags that the service was asked to put on an entry. */
+let received: number[] = [];
+
+beforeEach(() => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  isOnline = false;
+  received = [];
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+  vi.restoreAllMocks();
+});
+
+function open(store: IDBFactory) {
+  const sdk = startSdk({
+    store,
+    async fetch(address, { method } = {}) {
+      const url = String(address);
+      // what every start asks for is there, so that only the connection check knows
+      if (/elementcategories|backgrounds/.test(url)) return Response.json([{ id: 1 }]);
+      if (!isOnline) throw new TypeError('Failed to fetch');
+      if (method !== 'post') return Response.json([]);
+      const tagId = Number(url.split('/').at(-1));
+      received.push(tagId);
+      return Response.json({ id: tagId, uuid: `of-${tagId}`, listId: 1, listEntryId: tagId, tagIds: [tagId], userId: 1 });
+    },
+  });
+  running.push(sdk);
+  return sdk;
+}
+
+const assign = (sdk: TestSdk, tagId: number) =>
+  sdk.dispatch({ action: 'ASSIGN_USER_TAG', identifiers: {}, payload: { listId: 1, listEntryId: tagId, tagId } });
+
+const storedTags = async (sdk: TestSdk) => {
+  const stored = await sdk.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
+  return stored.map(({ payload }: any) => payload.tagId).sort();
+};
+
+async function connect() {
+  isOnline = true;
+  for (const sdk of running) sdk.components.connectionChecker.checkConnection();
+}
+
+async function signIn(store: IDBFactory) {
+  const first = open(store);
+  await first.components.inMemoryDb.update('CURRENT_USER', {}, { id: 1 });
+  return first;
+}
+
+test('tabs with an SDK each keep their own changes, and a later one sends those of a closed one, each once', async () => {
+  const store = makeStore();
+  const first = await signIn(store);
+  const second = open(store);
+  await Promise.all([assign(first, 1), assign(second, 2)]);
+  await assign(first, 3);
+  expect(await storedTags(second)).toEqual([1, 2, 3]);
+  first.close();
+  // both start after the closed one
+  const [third, fourth] = [open(store), open(store)];
+  await Promise.all([assign(third, 4), assign(fourth, 5)]);
+  expect(await storedTags(second)).toEqual([1, 2, 3, 4, 5]);
+
+  await connect();
+  await vi.waitFor(async () => expect(await storedTags(second)).toEqual([]));
+  expect(received.sort()).toEqual([1, 2, 3, 4, 5]);
+});

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import type { StateTree } from '../../types';
+import { makeFreshTree } from './freshTree';
+import { changeTree, memberOf, setMember, writable } from './workingCopy';
+
+/** The same every time. */
+function makeRandom(seed: number) {
+  let state = seed;
+  return (below: number) => {
+    state = (state * 48271) % 2147483647;
+    return state % below;
+  };
+}
+
+const entriesOf = (tree: StateTree) => JSON.stringify(tree.entriesPerList);
+
+it('holds what plain copies would hold, in the same order, in every tree that ever was', () => {
+  const random = makeRandom(7);
+  let tree = makeFreshTree();
+  let plain: Record<string, Record<string, any>> = {};
+  const history: [StateTree, string][] = [];
+
+  for (let step = 0; step < 2000; step++) {
+    plain = structuredClone(plain);
+    tree = changeTree(tree, (data) => {
+      for (let change = 0; change <= random(4); change++) {
+        const [listId, uuid] = [random(3), `entry-${random(40)}`];
+        plain[listId] ??= {};
+        if (random(4) === 0) {
+          delete plain[listId][uuid];
+          setMember(data, 'entriesPerList', listId, uuid, undefined);
+        } else {
+          plain[listId][uuid] = step;
+          setMember(data, 'entriesPerList', listId, uuid, step);
+        }
+        // some look at the whole list in between, some write to it
+        if (random(10) === 0) expect(data.entriesPerList[listId]).toEqual(plain[listId]);
+        if (random(30) === 0) {
+          writable(data, 'entriesPerList')[listId] = { first: step };
+          plain[listId] = { first: step };
+        }
+        expect(memberOf(data, 'entriesPerList', listId, uuid)).toBe(plain[listId][uuid]);
+      }
+    });
+    if (random(3) === 0) expect(entriesOf(tree)).toBe(JSON.stringify(plain));
+    history.push([tree, JSON.stringify(plain)]);
+  }
+  for (const [former, expected] of history) expect(entriesOf(former)).toBe(expected);
+});
+
+it('keeps a collection the same record while nothing in it changes', () => {
+  const first = changeTree(makeFreshTree(), (data) => setMember(data, 'entriesPerList', 1, 'a', {}));
+  const second = changeTree(first, (data) => setMember(data, 'entriesPerList', 2, 'b', {}));
+  expect(second.entriesPerList[1]).toBe(first.entriesPerList[1]);
+  expect(first.entriesPerList[2]).toBe(undefined);
+});
