@@ -17,7 +17,8 @@ interface Options {
 export function testInjector({ modules = ['kelbro'], provide = {} }: Options = {}): Injector {
   const doubles = ($provide: angular.auto.IProvideService) => {
     $provide.value('$rootElement', angular.element(document.body));
-    for (const [name, value] of Object.entries(provide)) $provide.value(name, value);
+    // as constants: they also win over the application's own
+    for (const [name, value] of Object.entries(provide)) $provide.constant(name, value);
   };
   return angular.injector(['ng', ...modules, ['$provide', doubles] as any], true) as unknown as Injector;
 }

@@ -9,7 +9,10 @@ import { getUserSettingsForAppWithDefaults } from '../../shared/utils/settings';
 import '../localization/translations';
 import './authenticationService';
 
-const settle = () => new Promise((resolve) => setTimeout(resolve, 30));
+/** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
+async function settle() {
+  for (let turn = 0; turn < 25; turn++) await new Promise((resolve) => setTimeout(resolve));
+}
 
 const ada = {
   id: 1,

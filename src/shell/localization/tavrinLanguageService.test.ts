@@ -13,7 +13,10 @@ import './translations';
 
 applyBlocks();
 
-const settle = () => new Promise((resolve) => setTimeout(resolve, 30));
+/** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
+async function settle() {
+  for (let turn = 0; turn < 25; turn++) await new Promise((resolve) => setTimeout(resolve));
+}
 const tables: Record<string, object> = {
   en: { 'DATE_AND_TIME.INVALID_DATE': 'Invalid date' },
   de: { 'DATE_AND_TIME.INVALID_DATE': 'Kein Datum' },
