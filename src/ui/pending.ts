@@ -1,7 +1,7 @@
 import type { Pending } from '../framework/standIns';
+import type { Drake } from './contracts';
 
 export default {
-  TavrinUiActionSheet: { meanwhile: 'No action sheet opens.' },
   TavrinUiColorSelectDialog: { meanwhile: 'No colour can be chosen.' },
   ResourceIconSearchDialog: { meanwhile: 'No icon can be searched.' },
   TavrinUiEmojiService: { meanwhile: 'No text counts as an emoji.', make: () => ({ isEmoji: () => false }) },
@@ -37,6 +37,25 @@ export default {
   },
   GlobalShortcutsService: { meanwhile: 'There are no global shortcuts.' },
 
+  makeDrake: {
+    meanwhile: 'Nothing can be dragged.',
+    make: () => (containers) => {
+      const drake: Drake = {
+        dragging: false,
+        containers,
+        start() {},
+        end() {},
+        cancel() {},
+        remove() {},
+        canMove: () => false,
+        destroy() {},
+        on: () => drake,
+        off: () => drake,
+        emit: () => drake,
+      };
+      return drake;
+    },
+  },
   TavrinUiDragAndDropService: { meanwhile: 'Nothing can be dragged.' },
   handleEscDuringDragAndDrop: { meanwhile: 'Escape takes no drag back.' },
   attachDragAndDropScrollingToDrake: { meanwhile: 'Nothing scrolls during a drag.' },

@@ -105,6 +105,8 @@ export interface SwipeMenuHandle {
 
 declare module '../../framework/injectables' {
   interface Injectables {
+    /** A new instance of the drag kit over these containers. */
+    makeDrake: (containers: Element[], options?: DragOptions) => Drake;
     TavrinUiDragAndDropService: TavrinUiDragAndDropService;
     TavrinUiDragAndDropInterface: TavrinUiDragAndDropInterface;
     TavrinUiDragAndDropScrollInterface: TavrinUiDragAndDropScrollInterface;

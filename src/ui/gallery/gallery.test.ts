@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { draw, kitInjector, wait } from '../testing/kit';
+import { dialogKit } from '../testing/dialogs';
+import { draw, wait } from '../testing/kit';
+import '../dialogs';
+import '../shortcuts';
 import '../widgets';
 import './index';
 
@@ -16,14 +19,8 @@ function nameOf(control: Element) {
 
 test('every widget of the gallery is drawn without a complaint, and every control has a name', async () => {
   const error = vi.spyOn(console, 'error');
-  const injector = kitInjector({
-    $state: { go: vi.fn() },
-    EventKeyCodes: {},
-    ShortcutService: {},
-    TavrinGlobalEventService: { releaseExclusiveKeyListenerAccess: vi.fn() },
-    TavrinUiDialogService: { modes: {} },
-    utils: { getPlainTextValueOfContentEditableElement: ({ element }: any) => element.text() },
-  });
+  const { injector } = dialogKit({ $state: { go: vi.fn() } });
+  injector.get('utils').getPlainTextValueOfContentEditableElement = ({ element }: any) => element.text();
   const { element, digest, release } = draw(injector, '<div><tavrin-widget-gallery></tavrin-widget-gallery></div>');
   element.find('button:contains("One of each kind")')[0].click();
   digest();

@@ -1,0 +1,79 @@
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { SheetAction, TavrinUiActionSheet } from '../contracts';
+import { contentInPage } from './contentInPage';
+import type { DialogToggleController } from './dialogToggle';
+
+const windowClassNames = ['tavrin-ui-action-sheet-window'];
+const maxWidth = 350;
+
+const cancelRow = `<tavrin-ui-dialog-footer>
+  <tavrin-ui-list><tavrin-ui-list-section><tavrin-ui-list-row action class="tavrin-ui-action-sheet__cancel">
+    <tavrin-ui-list-row-title><b class="tavrin-bold-text" translate="BUTTONS.CANCEL"></b></tavrin-ui-list-row-title>
+  </tavrin-ui-list-row></tavrin-ui-list-section></tavrin-ui-list>
+</tavrin-ui-dialog-footer>`;
+
+/** A menu of actions, made in code. */
+module('tavrin.ui').factory(
+  'TavrinUiActionSheet',
+  inject(
+    ['ObservableValue', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'],
+    (ObservableValue, TavrinUiDialogService, tavrinIsOnMobilePhone): TavrinUiActionSheet =>
+      (actions) =>
+        TavrinUiDialogService.createDialog({
+          mode: 'dropdown',
+          showHeader: false,
+          windowClassNames,
+          maxWidthInDropdownMode: maxWidth,
+          templateUrl: '/templates/tavrinUi/tavrin-ui-action-sheet',
+          controller: inject(['$scope', '$dialog'], ($scope, $dialog) => {
+            Object.assign($scope, {
+              actions$: ObservableValue(actions),
+              run(action: SheetAction, event: Event) {
+                action.onClick(event);
+                $dialog.cancel();
+              },
+              hasCancelRow: tavrinIsOnMobilePhone,
+              cancel: () => $dialog.cancel(),
+            });
+          }),
+        }),
+  ),
+);
+
+/** Inside a toggle: a menu whose rows stand in the template. */
+module('tavrin.ui').directive(
+  'tavrinUiActionSheet',
+  inject(['$compile', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'], ($compile, TavrinUiDialogService, tavrinIsOnMobilePhone) => ({
+    restrict: 'E',
+    require: '^^tavrinUiDialogToggle',
+    compile(template) {
+      const rows = template.html();
+      template.empty();
+      const markup = `<tavrin-ui-dialog-content>
+        <tavrin-ui-list><tavrin-ui-list-section>${rows}</tavrin-ui-list-section></tavrin-ui-list>
+      </tavrin-ui-dialog-content>${tavrinIsOnMobilePhone ? cancelRow : ''}`;
+
+      return (scope, _element, _attributes, controller) => {
+        const toggle = controller as unknown as DialogToggleController;
+        toggle.setCustomDialogGetter(() =>
+          TavrinUiDialogService.createDialog({
+            mode: 'dropdown',
+            showHeader: false,
+            windowClassNames,
+            maxWidthInDropdownMode: tavrinIsOnMobilePhone ? null : maxWidth,
+            ...contentInPage(scope, (pageScope, place) => {
+              place.append(angular.element(`<div>${markup}</div>`).contents() as JQLite);
+              $compile(place.contents() as JQLite)(pageScope);
+              // the row's own handlers have run when the click arrives here
+              place.on('click', '.tavrin-ui-list__row', ({ currentTarget }) => {
+                if (!currentTarget.hasAttribute('tavrin-ui-action-sheet-keep-open-on-click')) toggle.cancel();
+              });
+            }),
+          }),
+        );
+      };
+    },
+  })),
+);

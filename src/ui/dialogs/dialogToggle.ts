@@ -1,0 +1,261 @@
+import { isAttributeTruthy } from '../../binding/attributes';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { DialogHandle, DialogMode, DialogOptions, DockMode } from '../contracts';
+
+type Fetched = DialogHandle | null | undefined;
+
+export interface DialogToggleController {
+  /** Gives the dialog in place of the attribute's expression. */
+  setCustomDialogGetter(getDialog: () => Fetched | PromiseLike<Fetched>): void;
+  /** Only clicks on this element open the dialog. */
+  setToggleElement(element: JQLite): void;
+  /** A dropdown is placed beside this element. */
+  setAnchorElement(element: JQLite): void;
+  submit(): void;
+  cancel(): void;
+  getMode(): DialogMode | undefined;
+}
+
+const isOpenClass = 'tavrin-ui-dialog-toggle--open';
+const actionSheetWindow = '.tavrin-ui-action-sheet-window';
+
+/** Something that a screen reader can say more of. */
+const controls = 'button, a[href], [role]';
+
+/** Opens a dialog: on a click, as a context menu, when it was docked here the last time. */
+module('tavrin.ui').directive(
+  'tavrinUiDialogToggle',
+  inject(
+    [
+      '$rootScope',
+      'ObservableValue',
+      'TavrinControlsShared',
+      'TavrinGlobalEventService',
+      'TavrinUiDialogService',
+      'tavrinIsOnMobile',
+      'tavrinIsOnMobilePhone',
+      'tavrinIsOnTablet',
+    ],
+    (
+      $rootScope,
+      ObservableValue,
+      { reasonsToCloseDialog: reasonsToClose },
+      TavrinGlobalEventService,
+      TavrinUiDialogService,
+      tavrinIsOnMobile,
+      tavrinIsOnMobilePhone,
+      tavrinIsOnTablet,
+    ) => ({
+      restrict: 'A',
+      scope: true,
+      controllerAs: 'dialogToggleController',
+      controller: inject(['$attrs', '$element', '$scope'], function (this: any, $attrs, $element, $scope) {
+        // expressions belong to the scope around the toggle, which outlives it in an open dialog
+        const holder = $scope.$parent;
+        const evaluate = (name: string, locals?: object) => holder.$eval($attrs[name], locals);
+        const isSet = (name: string) => isAttributeTruthy($attrs, name);
+        const isPresent = (name: string) => $attrs[name] !== undefined;
+
+        const isContextMenu = isSet('contextMenu');
+        const mode: DialogMode | undefined = isContextMenu
+          ? 'dropdown'
+          : (tavrinIsOnMobilePhone && $attrs.modeOnMobilePhone) ||
+            (tavrinIsOnTablet && $attrs.modeOnTablet) ||
+            (tavrinIsOnMobile && $attrs.modeOnMobile) ||
+            $attrs.mode;
+        const dockableAs: string | undefined = $attrs.dockableAs;
+        const opensDetails = isSet('useAsDetails') || Boolean(($scope as any).$dialog?.isMaster);
+
+        let getDialog: Parameters<DialogToggleController['setCustomDialogGetter']>[0] = () => evaluate('tavrinUiDialogToggle');
+        let toggleElement = $element;
+        let anchorElement = $element;
+        let dialog: DialogHandle | undefined;
+        let isOpening = false;
+        let isRemoved = false;
+        let release = () => {};
+        const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
+
+        /** A block without a size at the pointer, and no menu of the browser while ours is open. */
+        function placeAtPointer() {
+          const body = angular.element(document.body) as JQLite;
+          const block = angular.element('<div created-by="tavrinUiDialogToggle"></div>').css({
+            position: 'absolute',
+            top: `${(TavrinGlobalEventService.clientY$.getValue() ?? 0) - 10}px`,
+            left: `${TavrinGlobalEventService.clientX$.getValue() ?? 0}px`,
+          }) as JQLite;
+          const keepOwnMenu = (event: JQuery.TriggeredEvent) => event.preventDefault();
+          body.append(block).on('contextmenu', keepOwnMenu);
+          release = () => {
+            block.remove();
+            body.off('contextmenu', keepOwnMenu);
+          };
+          return block;
+        }
+
+        const listOf = (name: string): string[] | undefined => {
+          const names = evaluate(name);
+          return names && !Array.isArray(names) ? [names] : names;
+        };
+
+        const readOptions = (): DialogOptions => ({
+          mode,
+          useAsMaster: isPresent('useAsMaster') ? isSet('useAsMaster') : undefined,
+          containerKey: evaluate('containerKey'),
+          preferredDockMode: $attrs.preferredDockMode as DockMode | undefined,
+          dockableAs,
+          alwaysDocked: isPresent('alwaysDocked') ? Boolean(evaluate('alwaysDocked')) : undefined,
+          recyclableAs: $attrs.recyclableAs,
+          useAsDetails: opensDetails || undefined,
+          toggleElement: isContextMenu ? placeAtPointer() : anchorElement,
+          windowClassNames: listOf('windowClassNames'),
+          dialogClassNames: listOf('dialogClassNames'),
+          preferredDropdownPositionX: $attrs.preferredDropdownPositionX,
+          showDropdownArrow: isContextMenu ? false : undefined,
+          shouldCloseOnClickOutsideInInlineMode: evaluate('shouldCloseOnClickOutsideInInlineMode'),
+          onToggle({ isOpen }) {
+            evaluate('onToggle', { isOpen });
+            $rootScope.$applyAsync();
+          },
+        });
+
+        async function show() {
+          if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
+          // the rows of an action sheet go before their dialogs come
+          const isInActionSheet = $element.closest(actionSheetWindow).length > 0;
+          const fetched = await getDialog();
+          if (fetched === undefined) {
+            console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
+          }
+          if (!fetched) throw 'Dialog not found';
+          if (isRemoved && !isInActionSheet) throw 'Removed';
+
+          dialog = fetched;
+          $element.addClass(isOpenClass);
+          if (toggleElement.is(controls)) toggleElement.attr(opensDetails ? 'aria-current' : 'aria-expanded', 'true');
+          const result = fetched.open(readOptions());
+          isOpen$.setValue(true);
+          if (!isInActionSheet) $scope.$on('$destroy', () => dialog === fetched && fetched.cancel(reasonsToClose.toggleButtonDestroyed));
+          await result.then((value) => void evaluate('handleResult', { result: value }));
+        }
+
+        async function open() {
+          if (isOpening) return;
+          isOpening = true;
+          try {
+            await show();
+          } catch (reason) {
+            // a closed dialog is no failure; a mistake in its options is one of the programmer
+            if (reason instanceof Error) console.error(reason);
+          }
+          isOpening = false;
+          dialog = undefined;
+          release();
+          release = () => {};
+          $element.removeClass(isOpenClass);
+          toggleElement.removeAttr('aria-current');
+          if (toggleElement.attr('aria-expanded')) toggleElement.attr('aria-expanded', 'false');
+          isOpen$.setValue(false);
+          if ($attrs.tvnItem !== undefined && document.activeElement === document.body) $element.trigger('focus');
+        }
+
+        /** Whether the event means this toggle. */
+        function isMeant(event: JQuery.TriggeredEvent) {
+          const target = angular.element(event.target as Element) as JQLite;
+          // a click by keyboard has no pointer that could have moved
+          const isDrag =
+            event.type === 'click' &&
+            (event.originalEvent as MouseEvent | undefined)?.detail !== 0 &&
+            TavrinGlobalEventService.didCursorMoveDuringLastClick();
+          return (
+            !isDrag &&
+            !event.isDefaultPrevented() &&
+            target.closest('[tavrin-ui-dialog-toggle-ignore]').length === 0 &&
+            target.closest('[tavrin-ui-dialog-toggle]')[0] === $element[0] &&
+            toggleElement[0].contains(target[0])
+          );
+        }
+
+        function onEvent(event: JQuery.TriggeredEvent) {
+          if (!isMeant(event)) return;
+          if (isContextMenu) event.preventDefault();
+          if (!isOpening) setTimeout(open);
+          else if (!opensDetails) dialog?.submit(reasonsToClose.toggleButtonClicked);
+        }
+
+        const eventName = (tavrinIsOnMobile && $attrs.tavrinUiDialogToggleEventOnMobile) || $attrs.tavrinUiDialogToggleEvent || 'click';
+        if (isContextMenu && !tavrinIsOnMobile) $element.on('contextmenu', onEvent);
+        else if (!isContextMenu && eventName !== 'none') $element.on(eventName, onEvent);
+
+        if (opensDetails) $element.addClass('tavrin-ui-dialog-toggle--parent-is-master');
+
+        $scope.$on('$destroy', () => {
+          isRemoved = true;
+        });
+
+        Object.assign(this, {
+          setCustomDialogGetter(getter) {
+            getDialog = getter;
+          },
+          setToggleElement(element) {
+            toggleElement = element;
+          },
+          setAnchorElement(element) {
+            anchorElement = element;
+          },
+          submit: () => dialog?.submit(),
+          cancel: () => dialog?.cancel(),
+          getMode: () => mode || undefined,
+        } satisfies DialogToggleController);
+
+        // the directives inside have said by then which dialog it is and where it belongs
+        this.$postLink = () => {
+          const ends = [
+            isOpen$.stream((isOpen) => {
+              if (isOpen) open();
+              else if (dialog) {
+                // the dialog decides whether it closes
+                isOpen$.setValue(true);
+                dialog.submit(reasonsToClose.toggleButtonClicked);
+              }
+            }),
+          ];
+          if (dockableAs) ends.push(followDock(dockableAs));
+          $scope.$on('$destroy', () => {
+            for (const end of ends) end();
+          });
+
+          const { initialDetailsDialog } = $attrs;
+          const isInitial = initialDetailsDialog !== undefined && (initialDetailsDialog === '' || evaluate('initialDetailsDialog'));
+          if (isInitial && opensDetails && TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails()) open();
+        };
+
+        function followDock(key: string) {
+          const { dockSettings$, enabledDockModes$, openDialogContainers$, getDockSettingsForKey } = TavrinUiDialogService;
+          const { dockMode, isOpen } = getDockSettingsForKey(key);
+          if (dockMode !== 'none' && isOpen) $scope.$applyAsync(() => void open());
+          if (isSet('showWhileDocked')) return () => {};
+          return ObservableValue.stream([openDialogContainers$, dockSettings$, enabledDockModes$], (containers) => {
+            const isDocked = getDockSettingsForKey(key).dockMode !== 'none';
+            const isShown = containers.some(({ controller }) => controller.dockableAs === key);
+            $element.toggleClass('tavrin-ui-dialog-toggle--docked', isDocked && isShown);
+          });
+        }
+      }),
+    }),
+  ),
+);
+
+const partOfToggle = (name: string, link: (toggle: DialogToggleController, element: JQLite) => void) =>
+  module('tavrin.ui').directive(
+    name,
+    inject([], () => ({
+      restrict: 'A',
+      require: '^^tavrinUiDialogToggle',
+      link: (_scope: angular.IScope, element: JQLite, _attributes: angular.IAttributes, toggle: unknown) =>
+        link(toggle as DialogToggleController, element),
+    })),
+  );
+partOfToggle('tavrinUiDialogToggleElement', (toggle, element) => toggle.setToggleElement(element));
+partOfToggle('tavrinUiDialogToggleAnchor', (toggle, element) => toggle.setAnchorElement(element));

@@ -1,0 +1,71 @@
+import { kebabCase } from 'lodash-es';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { DockMode } from '../contracts';
+
+const areaClass = 'tavrin-ui-dockable-dialogs-container';
+
+/** Smallest width in pixels, and the share of the window's width that is the largest. */
+const limits: Partial<Record<DockMode, [smallest: number, share: number]>> = { outerRight: [300, 1 / 2], outerLeft: [250, 1 / 3] };
+
+/** One of the four places at the sides of the page in which dialogs stay while the user works beside them. */
+module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-docked-dialogs-container',
+  controllerAs: 'dockedDialogsController',
+  controller: inject(
+    ['$attrs', '$element', '$scope', 'DimensionsService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinUiDialogService'],
+    function (this: any, $attrs, $element, $scope, DimensionsService, ObservableValue, TavrinGlobalEventService, TavrinUiDialogService) {
+      const dockMode = $attrs.dockMode as DockMode;
+      const {
+        openDialogContainers$,
+        enabledDockModes$,
+        dockSettings$,
+        widthPerDockMode$,
+        dockableDialogsDragInProgress$: dragInProgress$,
+      } = TavrinUiDialogService;
+      const isInner = dockMode === 'innerLeft' || dockMode === 'innerRight';
+      const [smallest, share] = limits[dockMode] ?? [0, 1];
+
+      const count$ = $scope.ComputedObservableValue([openDialogContainers$, enabledDockModes$, dockSettings$], () =>
+        TavrinUiDialogService.countDocked(dockMode),
+      );
+      const visible$ = $scope.ComputedObservableValue(
+        [count$, dragInProgress$],
+        (count, isDragging) => count > 0 || (isInner && isDragging),
+      );
+
+      Object.assign(this, {
+        dragInProgress$,
+        resizeInProgress$: ObservableValue(false),
+        positionOfDraggableEdge: dockMode.endsWith('Left') ? 'right' : 'left',
+        edgeIsDraggable: !isInner,
+        count$,
+        visible$,
+        containerWidth$: $scope.ComputedObservableValue([widthPerDockMode$], (widths) => widths[dockMode]),
+        getClassNames: ({ visible, resizeInProgress }: { visible: boolean; resizeInProgress: boolean }) => [
+          `${areaClass}--${visible ? 'visible' : 'hidden'}`,
+          ...(resizeInProgress ? [`${areaClass}--resize-in-progress`] : []),
+        ],
+        setWidthOfContainer: (width: number) => TavrinUiDialogService.setWidthForDockMode(dockMode, width),
+        getMinWidth: () => smallest,
+        getMaxWidth: () => Math.round(DimensionsService.app$.getValue().width * share),
+      });
+
+      // the page's layout makes room
+      const bodyClass = `${areaClass}-is-visible--${kebabCase(dockMode)}`;
+      const body = angular.element(document.body);
+      const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
+      const endOfTransitions = TavrinGlobalEventService.onTransitionEnd({
+        element: $element,
+        eventFilter: ({ target }) => target === $element.children()[0],
+        callback: () => TavrinGlobalEventService.triggerResize(),
+      });
+      $scope.$on('$destroy', () => {
+        unsubscribe();
+        endOfTransitions();
+        body.removeClass(bodyClass);
+      });
+    },
+  ),
+});

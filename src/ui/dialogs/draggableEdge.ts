@@ -1,0 +1,86 @@
+import { clamp } from 'lodash-es';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+type Position = 'top' | 'bottom' | 'left' | 'right';
+
+/** Pixels that an arrow key moves the edge. */
+const keyStep = 10;
+
+/** An edge that resizes what it belongs to: outwards larger, inwards smaller. */
+module('tavrin.ui').component('tavrinDraggableEdge', {
+  controllerAs: 'draggableEdgeController',
+  controller: inject(
+    ['$attrs', '$element', '$scope', '$translate', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
+    ($attrs, $element, $scope, $translate, TavrinGlobalEventService, tavgularComponentBindings) => {
+      const { position, getCurrentSize, getMinSize, getMaxSize, onSizeChanged, onResizeStart, onResizeEnd } = tavgularComponentBindings(
+        $scope,
+        $attrs,
+        {
+          position: '*',
+          getCurrentSize: '&',
+          getMinSize: '&',
+          getMaxSize: '&',
+          onSizeChanged: '&',
+          onResizeStart: '&',
+          onResizeEnd: '&',
+        } as const,
+      );
+      const side = position as Position;
+      const isVertical = side === 'top' || side === 'bottom';
+      const direction = side === 'top' || side === 'left' ? -1 : 1;
+      const page = angular.element(document) as unknown as JQuery<any>;
+      const body = angular.element(document.body);
+      const namespace = `.tavrin-draggable-edge-${$scope.$id}`;
+      let isResizing = false;
+
+      const getPlace = (event: any) =>
+        (isVertical ? TavrinGlobalEventService.getClientY(event) : TavrinGlobalEventService.getClientX(event)) ?? 0;
+      const inDigest = (change: () => void) => $scope.$evalAsync(change);
+
+      function end() {
+        isResizing = false;
+        // the release must not select what lies beneath it
+        setTimeout(() => body.removeClass('unselectable--forced'));
+        page.off(namespace);
+        onResizeEnd();
+      }
+
+      function start(press: JQuery.TriggeredEvent) {
+        if (isResizing || press.button) return;
+        isResizing = true;
+        inDigest(onResizeStart);
+        body.addClass('unselectable--forced');
+        const [smallest, largest, size, place] = [getMinSize(), getMaxSize(), getCurrentSize(), getPlace(press)];
+        page
+          .on(`mousemove${namespace}`, (event) => {
+            const wanted = size + direction * (getPlace(event) - place);
+            inDigest(() => onSizeChanged({ size: Math.min(Math.max(wanted, smallest), largest) }));
+          })
+          .on(`mouseup${namespace}`, () => inDigest(end));
+      }
+
+      const steps: Record<string, number> = isVertical ? { ArrowUp: -1, ArrowDown: 1 } : { ArrowLeft: -1, ArrowRight: 1 };
+      function resizeByKey(event: JQuery.TriggeredEvent) {
+        const step = steps[(event as any).key];
+        if (!step) return;
+        event.preventDefault();
+        const size = clamp(getCurrentSize() + direction * step * keyStep, getMinSize(), getMaxSize());
+        inDigest(() => onSizeChanged({ size }));
+      }
+
+      $element
+        .addClass(['tavrin-draggable-edge', `tavrin-draggable-edge--${isVertical ? 'y' : 'x'}`, `tavrin-draggable-edge--${side}`])
+        .attr({
+          role: 'separator',
+          tabindex: 0,
+          'aria-orientation': isVertical ? 'horizontal' : 'vertical',
+          'aria-label': $translate.instant('RESIZE'),
+        })
+        .on('mousedown', start)
+        .on('keydown', resizeByKey);
+      $scope.$on('$destroy', end);
+    },
+  ),
+});

@@ -1,0 +1,39 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { DialogHandle } from '../contracts';
+
+/** Shows a dialog in the flow of the page; on phones as a sheet. */
+module('tavrin.ui').component('tavrinUiInlineDialogContainer', {
+  controller: inject(
+    ['$attrs', '$element', '$scope', 'TavrinControlsShared', 'tavgularComponentBindings', 'tavrinIsOnMobilePhone'],
+    ($attrs, $element, $scope, { reasonsToCloseDialog }, tavgularComponentBindings, tavrinIsOnMobilePhone) => {
+      const { getDialog, containerKey, onToggle } = tavgularComponentBindings($scope, $attrs, {
+        getDialog: '&dialog',
+        containerKey: '*',
+        onToggle: '&',
+      } as const);
+      $element.addClass('tavrin-ui-inline-dialog-container');
+      let isRemoved = false;
+      $scope.$on('$destroy', () => {
+        isRemoved = true;
+      });
+
+      async function open() {
+        const dialog: DialogHandle = await getDialog();
+        if (isRemoved) return;
+        $scope.$on('$destroy', () => dialog.cancel(reasonsToCloseDialog.inlineContainerDestroyed));
+        dialog
+          .open({
+            mode: tavrinIsOnMobilePhone ? 'modal' : 'inline',
+            inlineContainer: $element,
+            containerKey,
+            onToggle: ({ isOpen }) => onToggle({ isOpen }),
+          })
+          .catch((reason) => {
+            if (reason instanceof Error) console.error(reason);
+          });
+      }
+      open().catch((error) => console.error(error));
+    },
+  ),
+});
