@@ -5,6 +5,7 @@ import {
   ELEMENT_CATEGORIES,
   type ElementCategory,
   type ElementData,
+  type FormulaBuildingBlock,
   type List,
   type ListElement,
   type PredefinedCategory,
@@ -13,6 +14,7 @@ import {
 import { caller } from './caller';
 import { now, table } from './database';
 import { failure, found } from './errors';
+import { formulaFailure, functionBlocks, type Names, operandsOf, parseFormula, readStored } from './formulas';
 import { boolean, fields, integer, listOf, optional, orNull, record, text, uuid } from './parameters';
 import { givenTag } from './resourceTags';
 import { type Grant, grantOf } from './rights';
@@ -240,13 +242,93 @@ function insertElement(
   return storeDefaults(element);
 }
 
+/* ---------------------------------------------------------------- formulas */
+
+/** The elements among which a reference leads: those of the other list, or of the own one in a tree. */
+function elementsBehind(reference: ListElement): readonly ListElement[] {
+  const child = reference.elementData.childList;
+  if (!child) return elementsOf(reference.listId);
+  if (!lists.get(child.id) || lists.get(child.id)?.deprecated_at) throw formulaFailure('FORMULA_DEPRECATED_LIST', reference.name);
+  return elementsOf(child.id);
+}
+
+/** Finds fields by the names that users write, or by uuid. */
+function namesIn(listId: number): Names {
+  const own = elementsOf(listId);
+  const find = (elements: readonly ListElement[], name: string, ...types: ElementCategory['name'][]) =>
+    elements.filter(isOfCategory(...types)).find((element) => element.uuid === name || element.name.trim() === name);
+  return {
+    field(name) {
+      const element = find(own, name, 'Number', 'Formula');
+      if (!element) throw formulaFailure('FORMULA_UNKNOWN_ELEMENT', name);
+      return element.uuid;
+    },
+    reference(name) {
+      const element = find(own, name, 'References', 'Subentries');
+      if (!element) throw formulaFailure('FORMULA_UNKNOWN_REFERENCE', name);
+      return element.uuid;
+    },
+    fieldOf(reference, name) {
+      const link = own.find(({ uuid }) => uuid === reference)!;
+      const element = find(elementsBehind(link), name, 'Number', 'Formula');
+      if (!element) throw formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', name, link.name);
+      return element.uuid;
+    },
+  };
+}
+
+/** Fields that a formula reads. Summing up itself over its subentries is fine: trees have an end. */
+function operandsIn({ uuid, listId, elementData }: ListElement): string[] {
+  if (!elementData.formulaWithIds) return [];
+  const isTree = (reference: string) =>
+    elementsOf(listId).some((element) => element.uuid === reference && isOfCategory('Subentries')(element));
+  return operandsOf(readStored(elementData.formulaWithIds)).flatMap((operand) => {
+    if (operand.kind === 'field') return [operand.uuid];
+    return operand.field === uuid && isTree(operand.reference) ? [] : [operand.field];
+  });
+}
+
+/** Checks the formula that a user wrote, and keeps it with the uuids of its fields. */
+function settleFormula(element: ListElement): void {
+  const { formula } = element.elementData;
+  if (!isOfCategory('Formula')(element) || !formula) return;
+  const { withIds } = parseFormula(String(formula), namesIn(element.listId));
+  const settled = elements.update(element.id, { elementData: { ...element.elementData, formulaWithIds: withIds } });
+  const read = new Set(operandsIn(settled));
+  for (const uuid of read) {
+    if (uuid === element.uuid) throw formulaFailure('FORMULA_CYCLIC');
+    const next = elements.first({ uuid });
+    for (const inner of next ? operandsIn(next) : []) read.add(inner);
+  }
+}
+
+/** What formulas of a list can be made of. */
+export function formulaBuildingBlocks(listId: number): FormulaBuildingBlock[] {
+  const seen = visibleElements(listId);
+  const isComputable = isOfCategory('Number', 'Formula');
+  const typeOf = (element: ListElement) => categoryOf(element).name as 'Number' | 'Formula';
+  const numbers = seen.filter(isComputable).map((element) => ({ name: element.name, type: typeOf(element) }));
+  const references = seen.filter(isOfCategory('References', 'Subentries')).map((element) => {
+    const behind = isOfCategory('References')(element) ? (element.elementData.childListElements ?? []) : seen;
+    return {
+      name: element.name,
+      type: 'Reference' as const,
+      elementcategory: element.elementcategory,
+      formulaElements: behind.filter(isComputable).map((inner) => ({ name: inner.name, type: typeOf(inner) })),
+    };
+  });
+  return [...functionBlocks, ...numbers, ...references];
+}
+
 /** Makes a field that a user asks for. */
-export function makeElement(list: List, values: NewElement): ListElement {
+export function makeElement(list: List, values: NewElement, { isLast = true } = {}): ListElement {
   const category = categoriesById[values.elementcategory];
   if (category?.isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
   const elementData = resolveChildList((values.elementData ?? {}) as ElementData);
   const element = insertElement(list, { ...values, isPrimary: false, elementData });
   if (category?.name === 'References') makeMirror(element, list);
+  // of several new fields a formula may name one that comes after it
+  if (isLast) settleFormula(element);
   return findElement(list.id, element.id);
 }
 
@@ -265,6 +347,7 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
   });
   if (given?.predefinedCategories && category === 'Categories') storeOptions(changed, given.predefinedCategories);
   storeDefaults(changed);
+  if (given && given.formula !== element.elementData.formula) settleFormula(changed);
   return findElement(element.listId, element.id, { removed: true });
 }
 
@@ -272,7 +355,13 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
 function keepLinks({ elementData }: ListElement, given: ElementData): ElementData {
   const { childList, childListUUID, mirrorElementUUID } = elementData;
   const isSettled = childList !== undefined;
+  if (given.formula && given.formula === elementData.formula) return { ...given, formulaWithIds: elementData.formulaWithIds };
   return isSettled ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
+}
+
+export function deleteElement(element: ListElement): void {
+  for (const { id } of options.where({ elementId: element.id })) options.remove(id);
+  elements.remove(element.id);
 }
 
 /* --------------------------------------------------------------- new lists */
@@ -293,10 +382,11 @@ export function makeFirstElements(list: List, given: readonly NewElement[] = [ti
   const texts = given.filter(({ elementcategory }) => categoriesById[elementcategory]?.name === 'Textfield');
   const title = texts.find(({ isPrimary }) => isPrimary) ?? texts[0];
   if (!title) throw failure('API_VALIDATION_FAILED', 'A list needs a text field for its titles.');
-  for (const values of given) {
-    const element = makeElement(list, values);
-    if (values === title) elements.update(element.id, { isPrimary: true });
-  }
+  const made = given.map((values) => {
+    const element = makeElement(list, values, { isLast: false });
+    return values === title ? elements.update(element.id, { isPrimary: true }) : element;
+  });
+  made.forEach(settleFormula);
   for (const { id, name, isStatic } of ELEMENT_CATEGORIES) {
     if (isStatic) insertElement(list, { name: systemFields[name]!, elementcategory: id });
   }

@@ -1,38 +1,21 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import type { TestService, TestUser } from '../tests/fixtures/service';
+import { ask as askAs, codeOf as codeFor, makeList as makeListOf, startWith, uuid } from './testing';
 
 let service: TestService;
 let ada: TestUser;
 
 beforeAll(async () => {
-  service = await startService();
-  ada = await signUp(service, 'Ada');
+  [service, ada] = await startWith('Ada');
 });
 afterAll(() => service.close());
 
-const by = async (user: TestUser, method: string, path: string, body?: unknown, headers?: Record<string, string>) => {
-  const answer = await user.request(method, `/api/v1/${path}`, body, headers);
-  if (answer.status >= 400) throw new Error(`${method} ${path}: ${answer.body.error.code} ${answer.body.error.message}`);
-  return answer.body;
-};
-const ask = (method: string, path: string, body?: unknown, headers?: Record<string, string>) => by(ada, method, path, body, headers);
-const codeOf = async (method: string, path: string, body?: unknown) =>
-  (await ada.request(method, `/api/v1/${path}`, body)).body?.error?.code;
-const uuid = () => crypto.randomUUID();
-
-/** A list with a title and the given fields; `keys` has the uuid of each by its name. */
-async function makeList(elements: object[] = [], headers = {}) {
-  const workspace = await ask('POST', 'workspaces', { name: 'Work' }, headers);
-  const given = [{ name: 'Title', elementcategory: 1, uuid: uuid() }, ...elements];
-  const list = await ask('POST', `workspaces/${workspace.id}/lists-with-elements`, { list: { name: 'Things' }, elements: given }, headers);
-  const made = await ask('GET', `lists/${list.id}/elements`);
-  const byName: Record<string, any> = Object.fromEntries(made.map((element: any) => [element.name, element]));
-  const title = `${byName.Title.uuid}_text`;
-  const path = `lists/${list.id}`;
-  const add = (text: string, values = {}) => ask('POST', `${path}/entries`, { uuid: uuid(), [title]: text, ...values });
-  const all = (): Promise<any[]> => ask('POST', `${path}/entries/filter`, { filter: null, limit: 1000, allowDeprecated: true });
-  return { ...list, path, byName, title, add, all } as Record<string, any> & { all: typeof all; add: typeof add };
-}
+const ask = (...request: Rest<typeof askAs>) => askAs(ada, ...request);
+const codeOf = (...request: Rest<typeof codeFor>) => codeFor(ada, ...request);
+const makeList = (elements?: object[], headers?: Record<string, string>) => makeListOf(ada, elements, { headers });
+type Rest<Request extends (user: any, ...rest: any[]) => unknown> = Request extends (user: any, ...rest: infer Values) => unknown
+  ? Values
+  : never;
 
 it('makes, reads, orders and pages entries with all their keys', async () => {
   const list = await makeList([

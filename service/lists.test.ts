@@ -1,40 +1,37 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import type { TestService, TestUser } from '../tests/fixtures/service';
+import { ask, startWith } from './testing';
 
 let service: TestService;
 let ada: TestUser;
 let eve: TestUser;
 
 beforeAll(async () => {
-  service = await startService();
-  [ada, eve] = await Promise.all([signUp(service, 'Ada'), signUp(service, 'Eve')]);
+  [service, ada, eve] = await startWith('Ada', 'Eve');
 });
 afterAll(() => service.close());
 
-const by = async (user: TestUser, method: string, path: string, body?: unknown, headers?: Record<string, string>) => {
-  const answer = await user.request(method, `/api/v1/${path}`, body, headers);
-  if (answer.status >= 400) throw new Error(`${method} ${path}: ${answer.body.error.code} ${answer.body.error.message}`);
-  return answer.body;
-};
-
 it('makes a workspace and a list with all that a list has from the start', async () => {
-  const workspace = await by(ada, 'POST', 'workspaces', { name: 'Home' }, { 'tavrin-app-type': 'corvano' });
+  const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, { 'tavrin-app-type': 'corvano' });
   expect(workspace).toMatchObject({ name: 'Home', lists: [], resourceTags: [{ appType: 'corvano', tag: 'folder', isOwner: true }] });
-  const list = await by(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Shopping', defaultViewModus: 0 });
+  const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Shopping', defaultViewModus: 0 });
   expect(list).toMatchObject({ visibility: 1, sortOrder: 1, resourceTags: [{ appType: 'fendra', tag: 'list', isOwner: true }] });
 
-  const elements = await by(ada, 'GET', `lists/${list.uuid}/elements`);
+  const elements = await ask(ada, 'GET', `lists/${list.uuid}/elements`);
   expect(elements.map(({ elementcategory }: any) => elementcategory)).toEqual([1, 8, 9, 10, 11, 12, 13]);
   expect(elements[0]).toMatchObject({ isPrimary: true, sortOrder: 0 });
-  expect(await by(ada, 'GET', `users/me/lists/${list.id}/views`)).toMatchObject([{ type: 0, isPublic: true }]);
-  expect(await by(ada, 'GET', `lists/${list.id}/accesses`)).toMatchObject({ accesses: [{ roleId: 'listOwner' }], users: [{ id: ada.id }] });
-  expect(await by(ada, 'GET', 'users/me/workspacesWithLists')).toMatchObject([{ id: workspace.id, lists: [{ id: list.id }] }]);
-  expect(await by(eve, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
+  expect(await ask(ada, 'GET', `users/me/lists/${list.id}/views`)).toMatchObject([{ type: 0, isPublic: true }]);
+  expect(await ask(ada, 'GET', `lists/${list.id}/accesses`)).toMatchObject({
+    accesses: [{ roleId: 'listOwner' }],
+    users: [{ id: ada.id }],
+  });
+  expect(await ask(ada, 'GET', 'users/me/workspacesWithLists')).toMatchObject([{ id: workspace.id, lists: [{ id: list.id }] }]);
+  expect(await ask(eve, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
 });
 
 it('keeps the options of a field: their ids, their order, and those that were removed', async () => {
-  const workspace = await by(ada, 'POST', 'workspaces', { name: 'Work' });
-  const list = await by(ada, 'POST', `workspaces/${workspace.id}/lists-with-elements`, {
+  const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
+  const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists-with-elements`, {
     list: { name: 'Tasks' },
     elements: [
       {
@@ -45,7 +42,7 @@ it('keeps the options of a field: their ids, their order, and those that were re
       { name: 'Task', elementcategory: 1 },
     ],
   });
-  const [stage, title] = await by(ada, 'GET', `lists/${list.id}/elements`);
+  const [stage, title] = await ask(ada, 'GET', `lists/${list.id}/elements`);
   const [open, done] = stage.elementData.predefinedCategories;
   expect([title.isPrimary, open, done]).toMatchObject([
     true,
@@ -55,7 +52,7 @@ it('keeps the options of a field: their ids, their order, and those that were re
 
   const { resourceTags: _, ...sent } = open;
   const predefinedCategories = [{ name: 'New', uuid: '6f0c2f4e-6a0c-4f2b-9f0c-2f4e6a0c4f2b' }, sent];
-  const answer = await by(ada, 'PUT', `lists/${list.id}/elements/${stage.uuid}`, {
+  const answer = await ask(ada, 'PUT', `lists/${list.id}/elements/${stage.uuid}`, {
     elementData: { predefinedCategories },
     businessData: { categories: ['6f0c2f4e-6a0c-4f2b-9f0c-2f4e6a0c4f2b'] },
   });

@@ -1,6 +1,7 @@
+import { uniqBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { elementsOf, elementsReferringTo, isOfCategory } from '../elements';
-import { entriesOf, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
 const uuidsOf = (entry: Readonly<Record<string, any>> | undefined, key: string): Uuid[] => entry?.[key] ?? [];
 
@@ -40,26 +41,9 @@ export function clearReferences(entry: StoredEntry): StoredEntry {
 
 /** The entries that show the title of this one: its parents, and all that refer to it. */
 export function entriesThatShow(entry: StoredEntry): StoredEntry[] {
-  const showing = new Map<number, StoredEntry>();
-  const add = (found: StoredEntry | undefined) => found && showing.set(found.id, found);
-  const scan = (listId: number, key: string) => {
-    for (const other of entriesOf(listId).values()) if (uuidsOf(other, key).includes(entry.uuid)) add(other);
-  };
-  for (const element of elementsOf(entry.listId)) {
-    if (isOfCategory('Subentries')(element)) {
-      const parent = uuidsOf(entry, `${element.uuid}_parents`).at(-1);
-      if (parent) add(getEntryByUuid(parent));
-    }
-    if (isOfCategory('Dependencies')(element)) scan(element.listId, `${element.uuid}_references`);
-  }
-  for (const element of elementsReferringTo(entry.listId)) {
-    // the other side of the field knows them already
-    const mirror = element.elementData.mirrorElementUUID;
-    if (mirror) for (const uuid of uuidsOf(entry, `${mirror}_references`)) add(getEntryByUuid(uuid));
-    else scan(element.listId, `${element.uuid}_references`);
-  }
-  showing.delete(entry.id);
-  return [...showing.values()];
+  const own = elementsOf(entry.listId).filter(isOfCategory('Subentries', 'Dependencies'));
+  const showing = [...own, ...elementsReferringTo(entry.listId)].flatMap((element) => referrersOf(entry, element));
+  return uniqBy(showing, 'id').filter(({ id }) => id !== entry.id);
 }
 
 /** Gives the entries that show this one a new stamp, so that clients read its new title. */

@@ -1,9 +1,10 @@
-import type { EntryColumns, Stamp, Uuid } from '../../src/shared/records';
+import type { EntryColumns, ListElement, Stamp, Uuid } from '../../src/shared/records';
 import { caller } from '../caller';
 import { type New, now, table } from '../database';
-import { elementsOf } from '../elements';
+import { elementsOf, isOfCategory } from '../elements';
 import { failure, found } from '../errors';
 import { syncEntries } from '../pushes';
+import { aggregatedThrough, numberKeysOf, workOutFormulas } from './formulaValues';
 
 /**
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
@@ -96,11 +97,46 @@ function titleOf(entry: Readonly<Record<string, any>>, listId: number): string {
   return (title && searchTextOf(entry, title.uuid)) ?? '';
 }
 
+/** The entries that refer to this one through a field; of a tree that is its parent. */
+export function referrersOf(entry: StoredEntry, element: ListElement): readonly StoredEntry[] {
+  const { mirrorElementUUID } = element.elementData;
+  if (isOfCategory('Subentries')(element)) return entriesByUuid(entry[`${element.uuid}_parents`]?.slice(-1) ?? []);
+  // the other side of the field knows them already
+  if (mirrorElementUUID) return entriesByUuid(entry[`${mirrorElementUUID}_references`] ?? []);
+  return [...entriesOf(element.listId).values()].filter((other) => other[`${element.uuid}_references`]?.includes(entry.uuid));
+}
+
+const workOut = (entry: Readonly<Record<string, any>>, listId: number) =>
+  workOutFormulas(listId, entry, (uuids) => entriesByUuid(uuids).filter(({ deprecated_at }) => !deprecated_at));
+
+/** Stores the results of an entry's formulas if they are others now. */
+export function refreshFormulas(entry: StoredEntry): void {
+  const values = workOut(entry, entry.listId);
+  if (Object.entries(values).some(([key, value]) => (entry[key] ?? null) !== value)) writeEntry(entry.id, values);
+}
+
+const MAXIMAL_STEPS = 200;
+let steps = 0;
+
+/** Formulas of other entries may compute with the numbers of this one. */
+function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
+  const keys = numberKeysOf(after.listId);
+  const isSame = before.deprecated_at === after.deprecated_at && keys.every((key) => before[key] === after[key]);
+  if (isSame || steps >= MAXIMAL_STEPS) return;
+  steps++;
+  try {
+    for (const element of aggregatedThrough(after.listId)) for (const other of referrersOf(after, element)) refreshFormulas(other);
+  } finally {
+    steps--;
+  }
+}
+
 export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const version = entries.version();
-  const entry = entries.insert({ ...values, displayString: titleOf(values, values.listId) });
-  keepInStep(version, () => (kept.get(entry.listId) as Map<number, StoredEntry> | undefined)?.set(entry.id, entry));
-  syncEntries(entry.listId);
+  const { listId } = values;
+  const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
+  keepInStep(version, () => kept.get(listId)?.set(entry.id, entry));
+  syncEntries(listId);
   return entry;
 }
 
@@ -108,10 +144,12 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
 export function writeEntry(id: number, changes: Readonly<Record<string, unknown>> = {}): StoredEntry {
   const version = entries.version();
   const before = found(entries.get(id));
-  const displayString = titleOf({ ...before, ...changes }, before.listId);
-  const entry = entries.update(id, { ...changes, displayString });
+  const values = { ...before, ...changes };
+  const displayString = titleOf(values, before.listId);
+  const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
   keepInStep(version, () => kept.get(entry.listId)?.set(id, entry));
   syncEntries(entry.listId);
+  refreshReferrers(before, entry);
   return entry;
 }
 

@@ -1,27 +1,83 @@
-import { ELEMENT_CATEGORIES, type ListElement } from '../../src/shared/records';
+import { isEqual } from 'lodash-es';
+import { buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
+import { availableMigrations } from '../../src/shared/constants/lists';
+import { ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
+import { sortOrdersOf } from '../boardOrders';
+import { boardDataOf, storeBoardOrder } from '../boards';
 import { now } from '../database';
+import { suggestMapping } from '../elementMappings';
 import {
   allElementsOf,
   categoryOf,
   changeElement,
+  deleteElement,
   elements,
   elementValues,
   findElement,
+  formulaBuildingBlocks,
+  isOfCategory,
   makeElement,
   newElement,
   visibleElements,
 } from '../elements';
+import { type ConversionParameters, convertValues, optionsFrom } from '../entries/conversions';
+import { clearValues, copyValues, fitEntries, refreshTitles, showValues } from '../entries/fields';
 import { failure, found } from '../errors';
-import { integer, listOf } from '../parameters';
+import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../parameters';
 import { syncElements } from '../pushes';
+import { demand } from '../rights';
 import { route } from '../route';
+import { lists } from '../tables';
 
 /** Everybody hears of the change; the answer stands for the whole set. */
 function changed(listId: number): ListElement[] {
   syncElements(listId);
   return visibleElements(listId, { withRemoved: true });
 }
+
+function make(list: List, values: ReturnType<typeof newElement>): ListElement {
+  const element = makeElement(list, values);
+  fitEntries(element);
+  const child = element.elementData.childList;
+  if (child) syncElements(child.id);
+  return element;
+}
+
+/** Elements that were removed, or that belong to the service, cannot be chosen for this. */
+function findOwn(list: List, allId: string): ListElement {
+  const element = findElement(list.id, allId);
+  if (categoryOf(element).isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
+  return element;
+}
+
+const withoutIds = ({ elementData }: ListElement): ListElement['elementData'] => ({
+  ...elementData,
+  mirrorElementUUID: undefined,
+  predefinedCategories: elementData.predefinedCategories
+    ?.filter(({ deprecated_at }) => !deprecated_at)
+    .map(({ name, colorHex, resourceTags }) => ({ name, colorHex, resourceTags }) as never),
+});
+
+function copy(list: List, source: ListElement, given: { uuid?: string; name?: string }, copyEntryValues: boolean): ListElement {
+  const { elementcategory, description, name } = source;
+  const { categories: _, categories_sort: __, ...businessData } = source.businessData;
+  const element = make(list, { name, description, elementcategory, businessData, elementData: withoutIds(source), ...given });
+  if (!copyEntryValues) return element;
+  // the copy has options of its own
+  if (isOfCategory('Categories')(source)) convertValues(source, element, {});
+  else copyValues(source, element);
+  return element;
+}
+
+const group = listOf(integer);
+const groupOrFirst: Check<number[] | -1> = (value, name) => (value === -1 ? -1 : group(value, name));
+const sameGroup = (one: readonly number[], other: readonly number[]) => isEqual([...one].sort(), [...other].sort());
+
+const conversion = fields({
+  dateFormat: optional(oneOf('month', 'day', 'year')),
+  timeFormat: optional(text),
+}) as Check<ConversionParameters>;
 
 export default [
   route('GET /api/v1/elementcategories', 'public', { handle: () => ELEMENT_CATEGORIES }),
@@ -33,7 +89,7 @@ export default [
   route('POST /api/v1/lists/:listAllId/elements', 'list: createListElements', {
     body: listOf(newElement),
     handle({ list, body }) {
-      const made = new Set(body.map((values) => makeElement(list, values).id));
+      const made = new Set(body.map((values) => make(list, values).id));
       return changed(list.id).filter(({ id }) => made.has(id));
     },
   }),
@@ -51,10 +107,62 @@ export default [
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId', 'list: updateListElements', {
     body: elementValues,
     handle({ list, params, body }) {
-      changeElement(findElement(list.id, params.elementAllId), body);
+      const before = findElement(list.id, params.elementAllId);
+      fitEntries(changeElement(before, body), before);
       return changed(list.id);
     },
   }),
+  route('POST /api/v1/lists/:listAllId/elements/:elementAllId/copy', 'list: createListElements', {
+    body: {
+      newElementParams: optional(orNull(fields({ uuid: optional(uuid), name: optional(text) }))),
+      copyEntryValues: optional(boolean),
+    },
+    handle({ list, params, body }) {
+      copy(list, findOwn(list, params.elementAllId), body.newElementParams ?? {}, body.copyEntryValues ?? false);
+      return changed(list.id);
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/migrate', 'list: updateListElements', {
+    body: { newElementPrototype: newElement, migrationParameters: optional(orNull(conversion)) },
+    handle({ list, params, body: { newElementPrototype: wanted, migrationParameters } }) {
+      const source = findOwn(list, params.elementAllId);
+      const target = ELEMENT_CATEGORIES.find(({ id }) => id === wanted.elementcategory)?.name;
+      if (!target || !availableMigrations[categoryOf(source).name]?.includes(target)) throw failure('MIGRATION_NOT_AVAILABLE');
+      if (target === categoryOf(source).name) {
+        const element = copy(list, source, { name: wanted.name, uuid: wanted.uuid }, true);
+        return { elements: changed(list.id), createdElement: findElement(list.id, element.id) };
+      }
+      const options = wanted.elementData?.predefinedCategories?.length
+        ? {}
+        : { predefinedCategories: optionsFrom(source, wanted.elementcategory) };
+      const element = make(list, { ...wanted, elementData: { ...wanted.elementData, ...options } });
+      convertValues(source, element, migrationParameters ?? {});
+      return { elements: changed(list.id), createdElement: element };
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/setAsPrimary', 'list: updateListElements', {
+    handle({ list, params }) {
+      const element = findElement(list.id, params.elementAllId);
+      if (!isOfCategory('Textfield')(element)) throw failure('NOT_ELIGIBLE', 'Titles are texts.');
+      const former = found(allElementsOf(list.id).find(({ isPrimary }) => isPrimary));
+      if (former.id !== element.id) {
+        elements.update(former.id, { isPrimary: false, sortOrder: element.sortOrder });
+        elements.update(element.id, { isPrimary: true, sortOrder: former.sortOrder });
+        refreshTitles(list.id);
+      }
+      return changed(list.id);
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/mind-maps/:elementAllId', 'list: updateListElements', {
+    body: { mindmapData: json },
+    handle({ list, params, body }) {
+      const element = findElement(list.id, params.elementAllId);
+      if (!isOfCategory('Hierarchy')(element)) throw failure('NOT_ELIGIBLE');
+      elements.update(element.id, { elementData: { ...element.elementData, mindmapData: body.mindmapData } });
+      return changed(list.id);
+    },
+  }),
+
   route('DELETE /api/v1/lists/:listAllId/elements/:elementAllId', 'list: deprecateListElements', {
     handle({ list, params }) {
       const element = findElement(list.id, params.elementAllId, { removed: true });
@@ -65,9 +173,57 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/restore', 'list: updateListElements', {
     handle({ list, params }) {
-      const { id } = findElement(list.id, params.elementAllId, { removed: true });
-      elements.update(id, { deprecated_at: null });
-      return found(changed(list.id).find((element) => element.id === id));
+      const element = findElement(list.id, params.elementAllId, { removed: true });
+      if (element.deprecated_at) {
+        elements.update(element.id, { deprecated_at: null });
+        showValues(findElement(list.id, element.id));
+      }
+      return found(changed(list.id).find(({ id }) => id === element.id));
+    },
+  }),
+  route('DELETE /api/v1/lists/:listAllId/deprecated-elements/:elementAllId', 'list: deprecateListElements', {
+    handle({ list, params }) {
+      const element = findElement(list.id, params.elementAllId, { removed: true });
+      if (!element.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed fields can be deleted.');
+      clearValues(element);
+      deleteElement(element);
+      syncElements(list.id);
+      return element;
+    },
+  }),
+
+  route('POST /api/v1/lists/:listAllId/category-sort-orders', 'list: getListElements', { handle: ({ list }) => sortOrdersOf(list.id) }),
+  route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/kanbanSort', 'list: updateCategoriesSortOrder', {
+    body: { toSortId: group, beforeAnchorId: groupOrFirst },
+    handle({ list, params, body: { toSortId, beforeAnchorId } }) {
+      const { id } = findElement(list.id, params.elementAllId);
+      const { kanbanSortedCategoryIdsX } = buildKanbanViewData({ ...boardDataOf(list), elementIdX: id, limitPerCategory: 0 });
+      const order = kanbanSortedCategoryIdsX.filter((other) => !sameGroup(other, toSortId));
+      const anchor = beforeAnchorId === -1 ? -1 : order.findIndex((other) => sameGroup(other, beforeAnchorId));
+      order.splice(anchor + 1, 0, toSortId);
+      return storeBoardOrder(list.id, id, order);
+    },
+  }),
+  route('DELETE /api/v1/lists/:listAllId/elements/:elementAllId/categories-sort-order-combination', 'list: updateCategoriesSortOrder', {
+    query: { combination: optional(group) },
+    handle({ list, params, query: { combination = [] } }) {
+      const { id } = findElement(list.id, params.elementAllId);
+      const stored = sortOrdersOf(list.id).find(({ elementId }) => elementId === id)?.sortedCategoryIds ?? [];
+      storeBoardOrder(
+        list.id,
+        id,
+        stored.filter((other) => !sameGroup(other, combination)),
+      );
+    },
+  }),
+
+  route('GET /api/v1/lists/:listAllId/formulaBuildingBlocks', 'list: getListElements', {
+    handle: ({ list }) => formulaBuildingBlocks(list.id),
+  }),
+  route('GET /api/v1/lists/:sourceListAllId/elementMappingSuggestions/:targetListAllId', 'list: getListElements', {
+    handle({ list, grant, params }) {
+      const target = found(lists.find(params.targetListAllId));
+      return suggestMapping({ id: list.id, grant }, { id: target.id, grant: demand('getListElements', 'list', target.id) });
     },
   }),
 ];

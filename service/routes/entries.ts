@@ -4,9 +4,8 @@ import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
 import { CODES, ELEMENT_CATEGORIES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
 import { getTaskData } from '../../src/shared/utils/tasks';
-import { toAccess } from '../accesses';
 import { recordActivity } from '../activities';
-import { sortOrdersOf } from '../boardOrders';
+import { boardDataOf } from '../boards';
 import { caller } from '../caller';
 import { elementsOf } from '../elements';
 import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
@@ -28,7 +27,6 @@ import { checklists, checkValues } from '../entries/values';
 import { boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
 import type { Grant } from '../rights';
 import { route } from '../route';
-import { accesses } from '../tables';
 
 const { activityTypes } = CODES;
 
@@ -54,14 +52,6 @@ const board = {
   elementIdY: optional(orNull(integer)),
   aggregateParams: optional(orNull(fields({ elementId: integer, aggregateModus: text }))),
 };
-
-const boardDataOf = (list: List) => ({
-  ...listDataOf(list),
-  list,
-  categorySortOrders: sortOrdersOf(list.id),
-  listAccesses: accesses.where({ listId: list.id }).map(toAccess),
-  workspaceAccesses: accesses.where({ workspaceId: list.workspaceId }).map(toAccess),
-});
 
 const taskDataOf = (list: List) =>
   getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });

@@ -1,0 +1,62 @@
+import { isEqual } from 'lodash-es';
+import type { ListElement, PredefinedCategory } from '../../src/shared/records';
+import { categoryOf, isOfCategory } from '../elements';
+import { entriesOf, refreshFormulas, type StoredEntry, writeEntry } from './store';
+import { arrangeTree } from './trees';
+import { isEmptyValue } from './values';
+
+const keysOf = (element: ListElement) =>
+  Object.keys(categoryOf(element).businessDataDefinition).map((suffix) => `${element.uuid}_${suffix}`);
+
+const entriesWith = (element: ListElement, test: (entry: StoredEntry) => boolean) => [...entriesOf(element.listId).values()].filter(test);
+
+const shownOf = ({ id, name, colorHex, resourceTags, deprecated_at }: PredefinedCategory) => [
+  id,
+  name,
+  colorHex,
+  resourceTags,
+  deprecated_at,
+];
+
+/** Brings the entries of a list in line with a field that was made or changed. */
+export function fitEntries(after: ListElement, before?: ListElement): void {
+  if (isOfCategory('Formula')(after)) for (const entry of entriesOf(after.listId).values()) refreshFormulas(entry);
+  if (isOfCategory('Subentries')(after) && !before) arrangeTree(after);
+  if (isOfCategory('Categories')(after) && before) {
+    // entries carry the names and colours of their options
+    const former = new Map(before.elementData.predefinedCategories?.map((option) => [option.id, shownOf(option)]));
+    const options = after.elementData.predefinedCategories ?? [];
+    const changed = new Set(
+      options.filter((option) => former.has(option.id) && !isEqual(former.get(option.id), shownOf(option))).map(({ id }) => id),
+    );
+    const shows = (entry: StoredEntry) => ((entry[`${after.uuid}_categories`] ?? []) as number[]).some((id) => changed.has(id));
+    for (const { id } of changed.size ? entriesWith(after, shows) : []) writeEntry(id);
+  }
+}
+
+/** The values of a restored field are there again: clients have entries without them. */
+export function showValues(element: ListElement): void {
+  const keys = keysOf(element);
+  for (const { id } of entriesWith(element, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) writeEntry(id);
+  if (isOfCategory('Subentries')(element)) arrangeTree(element);
+}
+
+/** Empties the values of a field that is deleted for good. */
+export function clearValues(element: ListElement): void {
+  const keys = keysOf(element);
+  const isFilled = (entry: StoredEntry) => keys.some((key) => !isEmptyValue(entry[key]));
+  for (const entry of entriesWith(element, isFilled)) writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key, undefined])));
+}
+
+/** All titles come from another field now. */
+export function refreshTitles(listId: number): void {
+  for (const { id } of entriesOf(listId).values()) writeEntry(id);
+}
+
+/** Gives the entries the values of another field of the same type. */
+export function copyValues(from: ListElement, to: ListElement): void {
+  const keys = keysOf(from);
+  for (const entry of entriesWith(from, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) {
+    writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key.replace(from.uuid, to.uuid), entry[key]])));
+  }
+}

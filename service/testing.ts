@@ -1,0 +1,68 @@
+import { signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+
+/** What tests of lists and entries share. */
+
+export const uuid = () => crypto.randomUUID();
+
+/** Answers the body; a refusal fails the test with its code. */
+export async function ask(user: TestUser, method: string, path: string, body?: unknown, headers?: Record<string, string>): Promise<any> {
+  const answer = await user.request(method, `/api/v1/${path}`, body, headers);
+  if (answer.status >= 400) throw new Error(`${method} ${path}: ${answer.body.error.code} ${answer.body.error.message}`);
+  return answer.body;
+}
+
+export const codeOf = async (user: TestUser, method: string, path: string, body?: unknown): Promise<string | undefined> =>
+  (await user.request(method, `/api/v1/${path}`, body)).body?.error?.code;
+
+export interface TestList {
+  id: number;
+  uuid: string;
+  created_at: string;
+  workspaceId: number;
+  /** "lists/5" */
+  path: string;
+  /** Fields by name. The title is called "Title". */
+  byName: Record<string, any>;
+  /** Key of the title in an entry. */
+  title: string;
+  add(text: string, values?: object): Promise<any>;
+  /** All entries, removed ones too. */
+  all(): Promise<any[]>;
+  /** All live entries by title. */
+  byTitle(): Promise<Record<string, any>>;
+}
+
+/** A list in a workspace of its own, or in the given one. */
+export async function makeList(
+  user: TestUser,
+  elements: object[] = [],
+  { headers = {}, workspaceId }: { headers?: Record<string, string>; workspaceId?: number } = {},
+): Promise<TestList> {
+  const home = workspaceId ?? (await ask(user, 'POST', 'workspaces', { name: 'Work' }, headers)).id;
+  const given = [{ name: 'Title', elementcategory: 1, uuid: uuid() }, ...elements];
+  const list = await ask(user, 'POST', `workspaces/${home}/lists-with-elements`, { list: { name: 'Things' }, elements: given }, headers);
+  const path = `lists/${list.id}`;
+  const made: any[] = await ask(user, 'GET', `${path}/elements`);
+  const byName = Object.fromEntries(made.map((element) => [element.name, element]));
+  const title = `${byName.Title.uuid}_text`;
+  const all = () => ask(user, 'POST', `${path}/entries/filter`, { filter: null, limit: 10_000, allowDeprecated: true });
+  return {
+    ...list,
+    path,
+    byName,
+    title,
+    all,
+    add: (text, values = {}) => ask(user, 'POST', `${path}/entries`, { uuid: uuid(), [title]: text, ...values }),
+    byTitle: async () =>
+      Object.fromEntries(((await all()) as any[]).filter((entry) => !entry.deprecated_at).map((entry) => [entry.displayString, entry])),
+  };
+}
+
+/** A service with some signed-in people, for a whole test file. */
+export async function startWith<const Names extends readonly string[]>(
+  ...names: Names
+): Promise<[TestService, ...{ [Index in keyof Names]: TestUser }]> {
+  const service = await startService();
+  const people = await Promise.all(names.map((name) => signUp(service, name)));
+  return [service, ...people] as never;
+}
