@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
 import { type ParameterDescriptions, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { ActionDefinition, ActionHandler, ActionObject, ActionTools, Identifiers, ResourceHandler, StateTree } from '../types';
 
@@ -12,6 +13,14 @@ export const action = <const Ids extends ParameterDescriptions, const Payload ex
     payloadValidation?: Payload;
   },
 ) => definition as ActionDefinition;
+
+/** Stamps are ISO texts everywhere: what a page gives as a date is a text from the dispatch on. */
+export const withTextsForDates = <Payload>(payload: Payload): Payload =>
+  replaceValuesThatMatchRecursively({
+    input: payload,
+    condition: (value) => value instanceof Date,
+    replace: (date: Date) => date.toJSON(),
+  });
 
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
 

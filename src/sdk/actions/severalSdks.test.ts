@@ -70,3 +70,16 @@ test('tabs with an SDK each keep their own changes, and a later one sends those 
   await vi.waitFor(async () => expect(await storedTags(second)).toEqual([]));
   expect(received.sort()).toEqual([1, 2, 3, 4, 5]);
 });
+
+test('an open tab sends what a closed one has left, as soon as there is a connection', async () => {
+  const store = makeStore();
+  const first = await signIn(store);
+  const second = open(store);
+  await second.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
+  await assign(second, 2);
+  await assign(first, 1);
+  first.close();
+  await connect();
+  await vi.waitFor(async () => expect(await storedTags(second)).toEqual([]));
+  expect(received.sort()).toEqual([1, 2]);
+});

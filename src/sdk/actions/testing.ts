@@ -8,6 +8,7 @@ import { changeTree } from '../runtime/state/workingCopy';
 import { makeTavrinFetch } from '../runtime/tavrinFetch';
 import { makeUrlUtils } from '../runtime/urlUtils';
 import type { BuildConstants, Identifiers, InMemoryDb, ResourceChange, ResourceUpdate, StateTree } from '../types';
+import { withTextsForDates } from './actionHandler';
 import { makeActionHandlers } from './makeActionHandlers';
 import { completeIdentifiers } from './optimisticState/mergeIdentifiers';
 import { consolidateResourceUpdates, publishResourceUpdates } from './optimisticState/resourceUpdates';
@@ -93,7 +94,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   } as Partial<InMemoryDb> as InMemoryDb;
 
   const ids = validateParameters(identifiers, handler.identifierValidation as any);
-  const content = handler.payloadValidation ? validateParameters(payload, handler.payloadValidation as any) : payload;
+  const content = withTextsForDates(handler.payloadValidation ? validateParameters(payload, handler.payloadValidation as any) : payload);
   const undo = handler.getUndoAction(confirmed, ids, content);
 
   const isPossible = handler.isOptimisticUpdatePossible(confirmed, ids, content);

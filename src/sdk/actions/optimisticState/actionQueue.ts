@@ -46,7 +46,7 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
       loadStateFor(action).catch((error) => console.error('The state for a stored change could not be loaded.', action.action, error)),
     );
     await Promise.all(loaded);
-    queue = [...stored, ...queue];
+    if (stored.length) queue = [...stored, ...queue];
   }
 
   // what an SDK writes leaves unread actions alone, so it can work before they are read
@@ -75,6 +75,17 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     return change;
   }
 
+  /** What tabs with an SDK of their own have left behind since the start. */
+  function takeOver(): Promise<void> {
+    const change = lastChange.then(async () => {
+      const before = queue;
+      await tryToRead();
+      if (queue !== before) announce();
+    });
+    lastChange = change;
+    return change;
+  }
+
   const find = (uuid: Uuid) => queue.find((action) => action.uuid === uuid);
 
   /* ----------------------------------------- who waits for the service's answer */
@@ -97,6 +108,7 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     onChange,
     announce,
     modifyQueue,
+    takeOver,
     getQueue: () => queue,
     find,
     isQueueEmpty: () => queue.length === 0,

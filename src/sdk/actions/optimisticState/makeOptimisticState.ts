@@ -1,9 +1,9 @@
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import { replaceValuesThatMatchRecursively } from '../../../shared/utils/replaceValues';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { ActionObject, Identifiers, NewAction, OptimisticState, OptimisticStateTools } from '../../types';
+import { withTextsForDates } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
 import { makeFlush } from './flush';
@@ -33,13 +33,6 @@ const requestDescription = {
   committed: optionalFlag,
   error: { type: ['object', 'null'], default: null },
 } as const;
-
-const withTextsForDates = <Payload>(payload: Payload): Payload =>
-  replaceValuesThatMatchRecursively({
-    input: payload,
-    condition: (value) => value instanceof Date,
-    replace: (date: Date) => date.toJSON(),
-  });
 
 /** The one way in which the client changes data: shown at once, kept until the service has it, and taken back if it refuses. */
 export function makeOptimisticState(tools: OptimisticStateTools): OptimisticState {
@@ -275,7 +268,11 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     if (connectionChecker.isOnline()) await flush.clearOfflineErrors().catch(() => {});
     let wasOnline = connectionChecker.isOnline();
     connectionChecker.onConnectionChanged(({ onLine }) => {
-      if (onLine && !wasOnline) flush.clearOfflineErrors().then(flushInTheBackground, () => {});
+      if (onLine && !wasOnline)
+        queue
+          .takeOver()
+          .then(flush.clearOfflineErrors)
+          .then(flushInTheBackground, () => {});
       wasOnline = onLine;
     });
     flushInTheBackground();

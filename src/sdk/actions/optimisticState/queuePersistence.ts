@@ -18,6 +18,7 @@ type StoredAction = ActionObject & { keptBy?: string };
 export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavrinIndexedDB: store, locks }: OptimisticStateTools) {
   const ownId = createUuid();
   const files = makeStoredFiles(globals);
+  let hasTakenOver = false;
 
   const isAlive = new Promise<boolean>((resolve) => {
     if (!locks) return resolve(false);
@@ -42,14 +43,18 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     async takeOver(): Promise<ActionObject[]> {
       // the start may make the store anew, and keeps the queue meanwhile in its own hands
       await inMemoryDb.initialLoad.catch(() => {});
-      if (store.isSupported === false || !(await store.keyValueStore.getItem(KEY))?.length) return [];
+      // without locks only the start may suppose that there is nobody else
+      if (store.isSupported === false || (hasTakenOver && !(await isAlive))) return [];
+      const isEmpty = !(await store.keyValueStore.getItem(KEY))?.length;
+      hasTakenOver = true;
+      if (isEmpty) return [];
 
       const taken: ActionObject[] = [];
       await amongOthers((livingIds) =>
         store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) =>
           (stored ?? []).map((entry) => {
             const { keptBy, ...action } = entry;
-            if (keptBy && livingIds.has(keptBy)) return entry;
+            if (keptBy && (keptBy === ownId || livingIds.has(keptBy))) return entry;
             if (!actionHandlers[action.action]) {
               // it stays where it is, for a version that knows it
               console.error('A stored change is of a kind that this version does not know.', printable(action));
