@@ -19,16 +19,11 @@ export default {
   WorkspaceService: { meanwhile: 'No workspace can be created.' },
   TavrinWorkspaceSettingsDialogService: { meanwhile: 'Workspaces have no settings.' },
 
-  ErrorDialogService: { meanwhile: 'Errors have no dialog.' },
   ErrorsHttpInterceptor: { meanwhile: 'Answers that block everything are not explained.' },
   MobileHttpInterceptor: { meanwhile: 'The phone app reaches no service.' },
-  getTranslatedErrorMessage: { meanwhile: 'Failed changes are not explained.' },
-  ActionFailedDialog: { meanwhile: 'Failed changes cannot be tried again.' },
   QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
   SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },
   ReleaseNotesDialog: { meanwhile: 'Nobody learns what is new.' },
-  TavrinRest: { meanwhile: 'Only the data SDK reaches the service.' },
-  TavrinRestInternal: { meanwhile: 'Only the data SDK reaches the service.' },
 
   BackgroundsService: { meanwhile: 'There is no background.' },
   UserThemeDialog: { meanwhile: 'No theme can be chosen.' },

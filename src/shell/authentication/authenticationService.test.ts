@@ -7,6 +7,7 @@ import type { CurrentUser } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { getUserSettingsForAppWithDefaults } from '../../shared/utils/settings';
 import '../localization/translations';
+import { windowAt } from '../testing/windowAt';
 import './authenticationService';
 
 /** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
@@ -77,13 +78,6 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
   function openTab({ cookie = false, hasFocus$ = ObservableValue(true) } = {}) {
     const reload = vi.fn();
     const host = cookie ? 'fendra.tavrin.test' : 'localhost';
-    const page = { host, hostname: host, href: location.href, reload };
-    const $window = new Proxy(window, {
-      get(target, name) {
-        const value = name === 'location' ? page : Reflect.get(target, name);
-        return typeof value === 'function' && !value.prototype ? value.bind(target) : value;
-      },
-    });
     const questions: any[] = [];
     const answers: (() => void)[] = [];
     const go = vi.fn(async () => {});
@@ -110,7 +104,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
     };
     const injector = testInjector({
       provide: {
-        $window,
+        $window: windowAt({ host, hostname: host, reload }),
         $state: { params: {}, go, get: (name: string) => (name === 'list' ? { name } : null) },
         appConfig: { get: () => false },
         globals: { appType: 'fendra', environment: 'production', isMobileApp: false },

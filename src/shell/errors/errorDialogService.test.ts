@@ -1,0 +1,124 @@
+import { expect, test, vi } from 'vitest';
+import { testInjector } from '../../framework/testing';
+import { type ErrorCodeKey, TavrinErrorCodes } from '../../shared/errorCodes';
+import { windowAt } from '../testing/windowAt';
+import './errorDialogService';
+
+interface Surroundings {
+  isOnline?: boolean;
+  isGuest?: boolean;
+  isInsideAFrame?: boolean;
+  state?: string;
+  address?: string;
+}
+
+function open({ isOnline = true, isGuest = false, isInsideAFrame = false, state = 'list', address = '' }: Surroundings = {}) {
+  const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');
+  const questions: any[] = [];
+  const answers: angular.IDeferred<any>[] = [];
+  const calls: unknown[] = [];
+  const call =
+    (name: string) =>
+    async (...values: unknown[]) =>
+      void calls.push([name, ...values]);
+  const injector = testInjector({
+    modules: ['kelbro.errors', 'kelbro.utils'],
+    provide: {
+      $window: windowAt({ href: `${location.href}${address}`, reload: call('reload') }),
+      $state: { current: { name: state }, go: call('go') },
+      $translate: { instant: (id: string) => id },
+      AuthenticationService: { isGuest: () => isGuest, logout: call('logout') },
+      TavrinConfirmService: {
+        confirm(question: object) {
+          questions.push(question);
+          answers.push($q.defer());
+          return answers.at(-1)!.promise;
+        },
+      },
+      tavrinIsInsideAnIframe: isInsideAFrame,
+      TavrinLanguageService: { isReady: async () => true },
+      TavrinStore: { isOnline: () => isOnline },
+      TavrinUrlService: { openMail: call('openMail') },
+    },
+  });
+  const errors = injector.get('ErrorDialogService');
+  return {
+    errors,
+    questions,
+    calls,
+    async ask(name: ErrorCodeKey, changes = {}) {
+      const closed = errors.openErrorDialog({ error: { ...TavrinErrorCodes[name], ...changes } });
+      await vi.waitFor(() => expect(answers).toHaveLength(1));
+      return {
+        question: questions[0],
+        async answer(isConfirmed: boolean) {
+          if (isConfirmed) answers[0].resolve(true);
+          else answers[0].reject('cancelButtonClicked');
+          await closed;
+          await vi.waitFor(() => {});
+        },
+      };
+    },
+  };
+}
+
+test.each<[string, ErrorCodeKey, Surroundings, object]>([
+  ['offline', 'NOT_FOUND', { isOnline: false }, { title: 'Something went wrong', text: 'This resource is not available offline.' }],
+  [
+    'needs a connection',
+    'NOT_AVAILABLE_OFFLINE',
+    {},
+    {
+      title: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.name,
+      text: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.description,
+      showCancelButton: false,
+    },
+  ],
+  ['an old link', 'TIMESTAMP_INVALID', {}, { title: 'Something went wrong', text: TavrinErrorCodes.TIMESTAMP_INVALID.description }],
+  ['a visitor', 'UNAUTHENTICATED', { isGuest: true, isInsideAFrame: true }, { okButtonText: 'BUTTONS.LOGIN', showOkayButton: true }],
+  ['a user', 'UNAUTHENTICATED', {}, { okButtonText: 'BUTTONS.BACK' }],
+  [
+    'in a frame',
+    'FORBIDDEN',
+    { isInsideAFrame: true },
+    { text: 'ERRORS.FORBIDDEN.DESCRIPTION', showOkayButton: false, showCancelButton: true },
+  ],
+  ['this list', 'LIST_IS_UPGRADING', { address: 'c/abc/plan' }, { text: expect.stringContaining('We are updating your collection') }],
+  ['another list', 'LIST_IS_UPGRADING', {}, { text: expect.stringContaining('references another collection') }],
+  ['anything else', 'UNKNOWN_ERROR', {}, { text: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION' }],
+])('what the dialog says: %s', async (_, name, surroundings, expected) => {
+  const { question } = await open(surroundings).ask(name, name === 'LIST_IS_UPGRADING' ? { description: 'abc' } : {});
+  expect(question).toMatchObject(expected);
+});
+
+test('the ways out', async () => {
+  const visitor = open({ isGuest: true });
+  await (await visitor.ask('UNAUTHENTICATED')).answer(true);
+  await vi.waitFor(() => expect(visitor.calls).toEqual([['logout'], ['go', 'login']]));
+
+  const user = open();
+  await (await user.ask('NOT_FOUND')).answer(true);
+  expect(user.calls).toEqual([['go', 'index', {}, { reload: true }]]);
+
+  const again = open();
+  await (await again.ask('NOT_FOUND')).answer(false);
+  expect(again.calls).toEqual([['reload']]);
+
+  const offline = open();
+  await (await offline.ask('NOT_AVAILABLE_OFFLINE')).answer(false);
+  expect(offline.calls).toEqual([]);
+});
+
+test('one dialog of a kind at a time, and none where browsers are refused', async () => {
+  const { errors, ask, questions } = open();
+  const error = TavrinErrorCodes.UNKNOWN_ERROR;
+  const first = ask('NOT_FOUND');
+  expect(errors.openErrorDialog({ error })).toBe(undefined);
+  errors.openApiLimitExceededDialog({ error: { description: 'Too many.' } });
+  expect(errors.openApiLimitExceededDialog({ error })).toBe(undefined);
+  await vi.waitFor(() => expect(questions).toHaveLength(2));
+  expect(questions.map(({ title }) => title).sort()).toEqual(['API limits exceeded', 'Something went wrong']);
+  first.catch(() => {});
+
+  expect(open({ state: 'browserNotSupported' }).errors.openErrorDialog({ error })).toBe(undefined);
+});

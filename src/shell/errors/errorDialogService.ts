@@ -1,0 +1,133 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { type ErrorCodeKey, TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ErrorDialogService, ShownError } from '../contracts';
+import { serviceSettings } from '../serviceSettings';
+
+const codesOf = (...names: ErrorCodeKey[]) => new Set(names.map((name) => TavrinErrorCodes[name].code));
+
+const explainThemselves = codesOf(
+  'NO_PUBLIC_VIEW_FOUND',
+  'NOT_ELIGIBLE',
+  'BAD_REQUEST',
+  'LIST_IS_MIGRATING',
+  'LIST_IS_DEPRECATED',
+  'DATABASE_IS_MIGRATING',
+  'NOT_AVAILABLE_OFFLINE',
+  'OAUTH_REQUEST_EXPIRED',
+  'TIMESTAMP_INVALID',
+  'HASH_INVALID',
+);
+const nameThemselves = codesOf(
+  'FORBIDDEN',
+  'NO_PUBLIC_VIEW_FOUND',
+  'NOT_ELIGIBLE',
+  'BAD_REQUEST',
+  'LIST_IS_MIGRATING',
+  'LIST_IS_DEPRECATED',
+  'DATABASE_IS_MIGRATING',
+  'NOT_AVAILABLE_OFFLINE',
+  'OAUTH_REQUEST_EXPIRED',
+);
+const withoutRetry = codesOf('NOT_AVAILABLE_OFFLINE');
+
+const { NOT_FOUND, UNAUTHENTICATED, FORBIDDEN, LIST_IS_UPGRADING } = TavrinErrorCodes;
+
+module('kelbro.errors').factory(
+  'ErrorDialogService',
+  // everything else is asked for when an error shows: most services can report one
+  inject(['$injector', '$q', '$window', 'tavrinIsInsideAnIframe'], ($injector, $q, $window, isInsideAFrame): ErrorDialogService => {
+    const translate = (id: string) => $injector.get('$translate').instant(id);
+
+    function explain({ code = '', description = '', message = '' }: ShownError): string {
+      if (explainThemselves.has(code)) return description || message;
+      switch (code) {
+        case NOT_FOUND.code:
+          return $injector.get('TavrinStore').isOnline()
+            ? "We couldn't find anything to display for this link."
+            : 'This resource is not available offline.';
+        case UNAUTHENTICATED.code:
+          return 'Please register or log in to view this content.';
+        case FORBIDDEN.code:
+          return translate('ERRORS.FORBIDDEN.DESCRIPTION');
+        case LIST_IS_UPGRADING.code:
+          // the description is the short id of the list
+          return $window.location.href.includes(`c/${description}`)
+            ? 'We are updating your collection to the newest version of Tavrin. This might take a few minutes.'
+            : "This collection references another collection that hasn't yet been updated.\nWe are working on it now! Please wait for the page to reload.";
+        default:
+          return translate('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+      }
+    }
+
+    async function signIn() {
+      try {
+        await $injector.get('AuthenticationService').logout();
+        await $injector.get('$state').go('login');
+      } catch (error) {
+        console.error('Could not open the sign-in page:', error);
+      }
+    }
+
+    async function showError(error: ShownError) {
+      await $injector.get('TavrinLanguageService').isReady();
+      const code = error.code ?? '';
+      const offersSignIn = code === UNAUTHENTICATED.code && $injector.get('AuthenticationService').isGuest();
+      const offersRetry = !withoutRetry.has(code);
+
+      const isConfirmed = await $injector
+        .get('TavrinConfirmService')
+        .confirm({
+          title: (nameThemselves.has(code) && error.name) || 'Something went wrong',
+          text: explain(error),
+          okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
+          // a page that shows a list in a frame has no home of its own
+          showOkayButton: offersSignIn || !isInsideAFrame,
+          cancelButtonText: translate('BUTTONS.RETRY'),
+          showCancelButton: offersRetry,
+        })
+        .then(
+          () => true,
+          () => false,
+        );
+      if (isConfirmed) {
+        if (offersSignIn) signIn();
+        else $injector.get('$state').go('index', {}, { reload: true });
+      } else if (offersRetry) {
+        $window.location.reload();
+      }
+    }
+
+    async function showExceededLimit(error: ShownError) {
+      const text = error.description || error.message || '';
+      const confirmation = $injector
+        .get('TavrinConfirmService')
+        .confirm({ title: error.name || 'API limits exceeded', text, cancelButtonText: 'Contact Us' });
+      await confirmation.catch(() => {
+        $injector.get('TavrinUrlService').openMail({
+          email: serviceSettings.contactEmail,
+          subject: 'API limits exceeded',
+          body: `API limits exceeded. What can I do now? This is the error I'm getting:\n${text}`,
+        });
+      });
+    }
+
+    /** One dialog of a kind at a time: what comes meanwhile has mostly the same reason. */
+    const oneAtATime = (show: (error: ShownError) => Promise<void>) => {
+      let isOpen = false;
+      return ({ error }: { error: ShownError }) => {
+        if (isOpen) return undefined;
+        isOpen = true;
+        return $q.when(show(error)).finally(() => {
+          isOpen = false;
+        });
+      };
+    };
+    const openErrorDialog = oneAtATime(showError);
+
+    return {
+      openErrorDialog: (params) => ($injector.get('$state').current.name === 'browserNotSupported' ? undefined : openErrorDialog(params)),
+      openApiLimitExceededDialog: oneAtATime(showExceededLimit),
+    };
+  }),
+);

@@ -1,0 +1,33 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+
+module('tavrin.sdk')
+  .factory(
+    'getTranslatedErrorMessage',
+    inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => (details) => {
+      const { code, translateId, translateValues, serverSideErrorMessage, actionIsAvailableOffline } = details ?? {};
+      const text = translateId ? $translate.instant(translateId, translateValues) : '';
+      const sentence = text && !text.endsWith('.') ? `${text}.` : text;
+
+      if (!TavrinStore.isOnline() && actionIsAvailableOffline === false) {
+        return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE')}`;
+      }
+      if (!serverSideErrorMessage || code === TavrinErrorCodes.UNKNOWN_ERROR.code) return sentence;
+      return code === TavrinErrorCodes.FORBIDDEN.code
+        ? `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`
+        : `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${serverSideErrorMessage}`;
+    }),
+  )
+  .factory(
+    'ActionFailedDialog',
+    inject(
+      ['$translate', 'getTranslatedErrorMessage', 'TavrinConfirmService'],
+      ($translate, getTranslatedErrorMessage, TavrinConfirmService) => (details) =>
+        TavrinConfirmService.getConfirmDialog({
+          title: $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'),
+          text: getTranslatedErrorMessage(details),
+          okButtonText: $translate.instant('BUTTONS.RETRY'),
+        }),
+    ),
+  );

@@ -1,0 +1,85 @@
+import { inject } from '../../framework/injectables';
+import { runBlock } from '../../framework/runBlocks';
+import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { DialogHandle, ToastOptions } from '../../ui/contracts';
+import type { QueuedAction } from '../contracts';
+
+const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED } = tavrinSDKConstants.workerErrors;
+
+/** Trouble of the data SDK itself. */
+runBlock(
+  'tavrin.sdk',
+  'workerErrors',
+  inject(
+    ['$rootScope', '$translate', 'globals', 'tavrinIsInsideElectron', 'TavrinStore', 'ToastService'],
+    ($rootScope, { instant: translate }, { isMobileApp }, isInDesktopShell, TavrinStore, ToastService) => {
+      /** How to get rid of a broken store depends on who holds it. */
+      function suggestion() {
+        if (isMobileApp || isInDesktopShell) return translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_APP');
+        return TavrinStore.isUsingSharedWorker()
+          ? translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB_SHARED_WORKER')
+          : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
+      }
+
+      TavrinStore.onWorkerError(({ type, name, message }) => {
+        const toasts: Record<string, () => ToastOptions> = {
+          [QUOTA_EXCEEDED]: () => ({
+            message: translate('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED'),
+            showOkayButton: true,
+            uniqueKey: 'tavrin-offline-storage-quota-exceeded',
+          }),
+          [SOCKET_ERROR]: () => ({ title: name, message, showOkayButton: true }),
+          [INDEXED_DB_INVALID_STATE]: () => ({
+            message: `${translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE')} ${suggestion()}`,
+            showReloadButton: true,
+            uniqueKey: 'tavrin-indexed-db-invalid-state',
+          }),
+          [SHARED_WORKER_ALIVE_REQUEST_FAILED]: () => ({
+            message: translate('STORE.ERROR_MESSAGES.SHARED_WORKER_ALIVE_REQUEST_FAILED'),
+            showReloadButton: true,
+            uniqueKey: 'tavrin-sdk-shared-worker-alive-request-failed',
+          }),
+        };
+        const options = toasts[type]?.();
+        if (options) ToastService.create({ type: ToastService.ERROR, ...options });
+        $rootScope.$applyAsync();
+      });
+    },
+  ),
+);
+
+/** Changes that the service refused: the user tries the oldest again or lets it go, then comes the next. */
+runBlock(
+  'tavrin.sdk',
+  'failedActions',
+  inject(['$injector', 'ObservableValue', 'TavrinStore'], ($injector, ObservableValue, TavrinStore) => {
+    const findFailed = (queue: readonly QueuedAction[]) => queue.find(({ error, manualErrorHandling }) => error && !manualErrorHandling);
+    const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
+    TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
+
+    let dialog: DialogHandle | undefined;
+
+    async function ask({ uuid }: QueuedAction) {
+      const isCurrent = () => failed$.getValue()?.uuid === uuid;
+      const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
+      // retried or dropped elsewhere meanwhile
+      if (!isCurrent()) return;
+      const opened = $injector.get('ActionFailedDialog')(details);
+      dialog = opened;
+      const isConfirmed = await opened.open().then(
+        () => true,
+        () => false,
+      );
+      if (dialog === opened) dialog = undefined;
+      if (isConfirmed) await TavrinStore.retryAction({ uuid });
+      else if (isCurrent()) await TavrinStore.dropAction({ uuid });
+    }
+
+    failed$.stream((action, previous) => {
+      if (action?.uuid === previous?.uuid) return;
+      dialog?.cancel();
+      dialog = undefined;
+      if (action) ask(action).catch((error) => console.error('Could not ask about a failed change:', error));
+    });
+  }),
+);

@@ -1,0 +1,11 @@
+/** The window as `$window`, at another address. Leaving it is only noted. */
+export function windowAt(location: Partial<Location>): Window {
+  const page = { href: window.location.href, reload() {}, ...location };
+  return new Proxy(window, {
+    get(target, name) {
+      const value = name === 'location' ? page : Reflect.get(target, name);
+      // the browser's own functions work on the window alone
+      return typeof value === 'function' && !value.prototype ? value.bind(target) : value;
+    },
+  });
+}
