@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { expect, it } from 'vitest';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ActionName } from '../../shared/sdkConstants';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -153,6 +154,8 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   }
   return {
     ...atDispatch,
+    /** For what the queue asks it besides. */
+    handler,
     requests,
     savedPayloads,
     /** What the save resolved with, or rejected with. */
@@ -166,3 +169,54 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     message: handler.getErrorMessage(shown, ids, content, error ?? TavrinErrorCodes.UNKNOWN_ERROR, confirmed),
   };
 }
+
+const namesOf = (value: any): string =>
+  value === null || value === undefined
+    ? String(value)
+    : [value.id === undefined && value.uuid === undefined ? Object.values(value) : value]
+        .flat()
+        .map((record: any) => record.uuid ?? record.id ?? record.elementId)
+        .join(' ');
+
+/** An event in one line: 'VIEWS {"listId":1} changed: a b'. */
+const lineOf = ({ resource, identifiers, changes, ...further }: ResourceChange): string => {
+  const { user: _user, ...kinds } = changes ?? {};
+  const values = Object.entries({ ...kinds, ...further }).map(([name, value]) => `${name}: ${namesOf(value)}`);
+  return [resource, JSON.stringify(identifiers), ...values].join(' ');
+};
+
+/** A request in one line: 'put lists/1 {"name":"New"}', with "silently" when this client is not to be told of it. */
+const requestLineOf = ({ method, url, body, isSilent }: SentRequest): string =>
+  [isSilent ? 'silently' : '', method, url, body === undefined ? '' : JSON.stringify(body)].filter(Boolean).join(' ');
+
+/** One row of a table of actions, in the order of what happens. Requests and events are told in a line. */
+export type Case = [
+  name: ActionName,
+  identifiers: Identifiers,
+  before: NonNullable<Trial['before']>,
+  payload: unknown,
+  answer: unknown,
+  /** 'put lists/1 {"name":"New"}' */
+  request: string,
+  /** The tree at once, as `describe` tells it; `waits` for what is not shown before the service has answered. */
+  shown: unknown,
+  /** 'VIEWS {"listId":1} changed: a b' */
+  told: string,
+  merged: unknown,
+  toldOfAnswer: string,
+];
+export const waits = 'waits for the service';
+
+/** A test for each row. `describe` says what of the tree matters. */
+export const tryCases = (cases: Case[], describe: (data: StateTree) => unknown) =>
+  it.each(cases)('%s %j', async (name, identifiers, before, payload, answer, request, shown, told, merged, toldOfAnswer) => {
+    const trial = await tryAction(name, { identifiers, before, payload, answer });
+    expect(trial.failure).toBeUndefined();
+    expect({
+      request: trial.requests.map(requestLineOf).join(', '),
+      shown: trial.isPossible ? describe(trial.shown) : waits,
+      told: trial.events.map(lineOf).join(', '),
+      merged: describe(trial.merged),
+      toldOfAnswer: trial.mergeEvents.map(lineOf).join(', '),
+    }).toEqual({ request, shown, told, merged, toldOfAnswer });
+  });

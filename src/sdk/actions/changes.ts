@@ -1,0 +1,13 @@
+import { pick } from 'lodash-es';
+
+/** The stamp of a change that the service has not made yet. */
+export const now = () => new Date().toISOString();
+
+/** What brings the record back after the change. What it did not have before stays as it is changed. */
+export const presentValuesOf = (record: any, change: object = {}): Record<string, any> => pick(record, Object.keys(change));
+
+/** Settings are sent by changed keys, and the service puts them among the others alike. */
+export const withChangedSettings = (record: { settings?: any }, change: { settings?: any }) => ({
+  ...record.settings,
+  ...change.settings,
+});

@@ -1,0 +1,274 @@
+import { isEmpty, sortBy } from 'lodash-es';
+import type { Uuid, View } from '../../../shared/records';
+import type { ActionName } from '../../../shared/sdkConstants';
+import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import type { ActionDefinition, ActionDefinitions } from '../../types';
+import { action, type FamilyTools, isOverwrittenByLaterAction } from '../actionHandler';
+import { now, presentValuesOf } from '../changes';
+
+const text = { type: 'string' } as const;
+const optionalText = { type: ['string', 'undefined'] } as const;
+const optionalObject = { type: ['object', 'undefined'] } as const;
+const number = { type: 'number' } as const;
+
+const change = {
+  name: optionalText,
+  description: { type: ['string', 'null', 'undefined'] },
+  settings: optionalObject,
+  isPublic: { type: ['boolean', 'undefined'] },
+} as const;
+
+/** `beforeAnchorUuid`: the view that stands before the moved one afterwards; null: it comes first. */
+const move = { toSortUuid: text, beforeAnchorUuid: { type: ['string', 'null'] } } as const;
+type Move = { toSortUuid: Uuid; beforeAnchorUuid: Uuid | null };
+
+const inOrder = (views?: Record<Uuid, View>) => sortBy(Object.values(views ?? {}), ['sortOrder', 'uuid']);
+
+function afterMove(views: Record<Uuid, View>, { toSortUuid, beforeAnchorUuid }: Move): View[] {
+  const sorted = inOrder(views);
+  moveObjectInArrayInFrontOfAnchor(sorted, toSortUuid, beforeAnchorUuid, 'uuid');
+  return sorted.map((view, sortOrder) => ({ ...view, sortOrder }));
+}
+
+const moveBack = (views: Record<Uuid, View>, { toSortUuid }: Move): Move => {
+  const sorted = inOrder(views);
+  const index = sorted.findIndex(({ uuid }) => uuid === toSortUuid);
+  return { toSortUuid, beforeAnchorUuid: sorted[index - 1]?.uuid ?? null };
+};
+
+/** Views of a list, of a workspace, and the user's own across all lists; and the saved filters of a list. */
+export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): ActionDefinitions => {
+  const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
+  const { isListViewCached, isWorkspaceViewCached, isUserViewCached } = tools;
+  const { buildUrl } = tavrinFetch;
+
+  const urlOfList = (path: string, { listId, uuid }: any) =>
+    buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, viewAllId: uuid, filterAllId: uuid });
+  const urlOfWorkspace = (path: string, { workspaceId, uuid }: any) =>
+    buildUrl(`workspaces/:workspaceAllId/${path}`, { workspaceAllId: workspaceId, viewAllId: uuid });
+  const urlOfUserView = ({ uuid }: any) => buildUrl('users/me/views/:viewAllId/', { viewAllId: uuid });
+  const asSort = ({ toSortUuid, beforeAnchorUuid }: Move) => ({ toSortAllId: toSortUuid, beforeAnchorAllId: beforeAnchorUuid });
+
+  const failedToCreate = (_data: unknown, _identifiers: unknown, payload: any) => ({
+    translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_VIEW_FAILED',
+    translateValues: { name: payload.name },
+  });
+
+  /** What the changes of a view have in common, wherever it belongs. */
+  const changesView = (name: ActionName, kind: string) => {
+    const { get, set } = resourceHandlers[kind];
+    return {
+      resource: kind,
+      publishType: 'CHANGED',
+      optimistic: (data, identifiers, payload) => set(data, identifiers, { ...get(data, identifiers), ...payload }),
+      getUndoAction(data, identifiers, payload) {
+        const view = get(data, identifiers);
+        return view ? { action: name, identifiers, payload: presentValuesOf(view, payload) } : null;
+      },
+      getErrorMessage: (_data, _identifiers, payload) => ({
+        translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
+        translateValues: { name: payload.name },
+      }),
+    } satisfies Partial<ActionDefinition>;
+  };
+
+  const removesView = (kind: string) => {
+    const { get, set } = resourceHandlers[kind];
+    return {
+      resource: kind,
+      publishType: 'REMOVED',
+      optimistic: (data, identifiers) => set(data, identifiers, { ...get(data, identifiers), deprecated_at: now() }),
+    } satisfies Partial<ActionDefinition>;
+  };
+  const failedToRemove =
+    (kind: string): ActionDefinition['getErrorMessage'] =>
+    (data, identifiers) => ({
+      translateId: 'STORE.ERROR_MESSAGES.DEPRECATE_LIST_VIEW_FAILED',
+      translateValues: { name: resourceHandlers[kind].get(data, identifiers)?.name },
+    });
+  const failedToMove =
+    (kind: string): ActionDefinition['getErrorMessage'] =>
+    (data, identifiers, { toSortUuid }) => ({
+      translateId: 'STORE.ERROR_MESSAGES.REORDER_LIST_VIEW_FAILED',
+      translateValues: { name: resourceHandlers[kind].get(data, identifiers)?.[toSortUuid]?.name },
+    });
+
+  return {
+    CREATE_LIST_VIEW: action({
+      resource: 'VIEW',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: { name: text, type: number },
+      save: (_data, { listId, uuid }, payload) =>
+        tavrinFetch.post(buildUrl('users/me/lists/:listAllId/views', { listAllId: listId }), { ...payload, uuid }),
+      getErrorMessage: failedToCreate,
+    }),
+
+    COPY_LIST_VIEW: action({
+      resource: 'VIEW',
+      publishType: 'ADDED',
+      payloadValidation: { name: optionalText },
+      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), payload),
+      // the action names the view that was copied
+      updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('VIEW', { listId: resource.listId, uuid: resource.uuid }, resource),
+      getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.COPY_LIST_VIEW_FAILED' }),
+    }),
+
+    MIGRATE_MINDMAP_VIEW: action({
+      resource: 'VIEW',
+      publishType: 'ADDED',
+      save: (_data, identifiers) => tavrinFetch.post(urlOfList('bravinet/:viewAllId/migrate', identifiers)),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { mindmapView, subentriesElement } }) =>
+        Promise.all([
+          // the old view stays beside the new one
+          inMemoryDb.update('VIEW', { listId, uuid: mindmapView.uuid }, mindmapView),
+          inMemoryDb.update('LIST_ELEMENT', { listId: subentriesElement.listId, uuid: subentriesElement.uuid }, subentriesElement),
+        ]),
+      publishServerResponseAndReturnResource({ identifiers, publishType, serverResponse: { mindmapView, subentriesElement } }) {
+        VIEW.publish({ identifiers, publishType, resource: mindmapView });
+        LIST_ELEMENT.publish({ identifiers: { listId: subentriesElement.listId }, publishType, resource: subentriesElement });
+        return mindmapView;
+      },
+    }),
+
+    UPDATE_LIST_VIEW: action({
+      ...changesView('UPDATE_LIST_VIEW', 'VIEW'),
+      payloadValidation: change,
+      isOptimisticUpdatePossible: isListViewCached,
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('views/:viewAllId', identifiers), payload),
+    }),
+
+    REORDER_LIST_VIEW: action({
+      resource: 'VIEWS',
+      publishType: 'CHANGED',
+      payloadValidation: move,
+      isOptimisticUpdatePossible: (data, identifiers) => !isEmpty(VIEWS.get(data, identifiers)),
+      optimistic: (data, identifiers, payload) => VIEWS.set(data, identifiers, afterMove(VIEWS.get(data, identifiers), payload)),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('views/sort', identifiers), asSort(payload)),
+      getErrorMessage: failedToMove('VIEWS'),
+    }),
+
+    DEPRECATE_LIST_VIEW: action({
+      ...removesView('VIEW'),
+      isOptimisticUpdatePossible: isListViewCached,
+      save: (_data, identifiers) => tavrinFetch.delete(urlOfList('views/:viewAllId', identifiers)),
+      getErrorMessage: failedToRemove('VIEW'),
+    }),
+
+    CREATE_WORKSPACE_VIEW: action({
+      resource: 'WORKSPACE_VIEW',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: { name: text, type: number },
+      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfWorkspace('views', identifiers), { ...payload, uuid: identifiers.uuid }),
+      getErrorMessage: failedToCreate,
+    }),
+
+    UPDATE_WORKSPACE_VIEW: action({
+      ...changesView('UPDATE_WORKSPACE_VIEW', 'WORKSPACE_VIEW'),
+      payloadValidation: change,
+      isOptimisticUpdatePossible: isWorkspaceViewCached,
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfWorkspace('views/:viewAllId', identifiers), payload),
+    }),
+
+    REORDER_WORKSPACE_VIEW: action({
+      resource: 'WORKSPACE_VIEWS',
+      publishType: 'CHANGED',
+      payloadValidation: move,
+      isOptimisticUpdatePossible: (data, identifiers) => !isEmpty(WORKSPACE_VIEWS.get(data, identifiers)),
+      optimistic: (data, identifiers, payload) =>
+        WORKSPACE_VIEWS.set(data, identifiers, afterMove(WORKSPACE_VIEWS.get(data, identifiers), payload)),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfWorkspace('views/sort', identifiers), asSort(payload)),
+      getUndoAction(data, identifiers, payload) {
+        const views = WORKSPACE_VIEWS.get(data, identifiers);
+        return isEmpty(views) ? null : { action: 'REORDER_WORKSPACE_VIEW', identifiers, payload: moveBack(views, payload) };
+      },
+      getErrorMessage: failedToMove('WORKSPACE_VIEWS'),
+    }),
+
+    DEPRECATE_WORKSPACE_VIEW: action({
+      ...removesView('WORKSPACE_VIEW'),
+      isOptimisticUpdatePossible: isWorkspaceViewCached,
+      save: (_data, identifiers) => tavrinFetch.delete(urlOfWorkspace('views/:viewAllId', identifiers)),
+      getErrorMessage: failedToRemove('WORKSPACE_VIEW'),
+    }),
+
+    CREATE_USER_VIEW: action({
+      resource: 'USER_VIEW',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: { type: number, name: optionalText, settings: optionalObject },
+      save: (_data, { uuid }, payload) => tavrinFetch.post('users/me/views', { ...payload, uuid }),
+    }),
+
+    UPDATE_USER_VIEW: action({
+      ...changesView('UPDATE_USER_VIEW', 'USER_VIEW'),
+      payloadValidation: change,
+      isOptimisticUpdatePossible: isUserViewCached,
+      isActionObsolete: isOverwrittenByLaterAction,
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfUserView(identifiers), payload),
+    }),
+
+    REORDER_USER_VIEW: action({
+      resource: 'USER_VIEWS',
+      publishType: 'CHANGED',
+      payloadValidation: move,
+      isOptimisticUpdatePossible: (data, _identifiers, { toSortUuid, beforeAnchorUuid }) =>
+        [toSortUuid, beforeAnchorUuid].every((uuid) => uuid === null || USER_VIEW.get(data, { uuid })),
+      optimistic(data, identifiers, payload) {
+        const updated_at = now();
+        const views = afterMove(USER_VIEWS.get(data, identifiers), payload);
+        return USER_VIEWS.set(
+          data,
+          identifiers,
+          views.map((view) => ({ ...view, updated_at })),
+        );
+      },
+      save: (_data, _identifiers, payload) => tavrinFetch.put('users/me/views/sort', asSort(payload)),
+      getUndoAction(data, identifiers, payload) {
+        const views = USER_VIEWS.get(data, identifiers);
+        return isEmpty(views) ? null : { action: 'REORDER_USER_VIEW', identifiers, payload: moveBack(views, payload) };
+      },
+    }),
+
+    DEPRECATE_USER_VIEW: action({
+      ...removesView('USER_VIEW'),
+      isOptimisticUpdatePossible: isUserViewCached,
+      save: (_data, identifiers, payload = {}) => tavrinFetch.delete(urlOfUserView(identifiers), payload),
+    }),
+
+    CREATE_LIST_FILTER: action({
+      resource: 'LIST_FILTER',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      save: (_data, { listId, uuid }, payload) =>
+        tavrinFetch.post(buildUrl('users/me/lists/:listAllId/filters', { listAllId: listId }), { ...payload, uuid }),
+      getErrorMessage: (_data, _identifiers, payload) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FILTER_FAILED',
+        translateValues: { name: payload?.name },
+      }),
+    }),
+
+    UPDATE_LIST_FILTER: action({
+      resource: 'LIST_FILTER',
+      publishType: 'CHANGED',
+      isOptimisticUpdatePossible: (data, identifiers) => Boolean(LIST_FILTER.get(data, identifiers)),
+      optimistic: (data, identifiers, payload) => LIST_FILTER.set(data, identifiers, { ...LIST_FILTER.get(data, identifiers), ...payload }),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('filters/:filterAllId', identifiers), payload),
+      getErrorMessage: (_data, _identifiers, payload) => ({
+        translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_FILTER_FAILED',
+        translateValues: { name: payload?.name },
+      }),
+    }),
+
+    DEPRECATE_LIST_FILTER: action({
+      resource: 'LIST_FILTER',
+      publishType: 'REMOVED',
+      save: (_data, identifiers) => tavrinFetch.delete(urlOfList('filters/:filterAllId', identifiers)),
+      getErrorMessage: (_data, _identifiers, payload) => ({
+        translateId: 'STORE.ERROR_MESSAGES.DEPRECATE_LIST_FILTER_FAILED',
+        translateValues: { name: payload?.name },
+      }),
+    }),
+  };
+};
