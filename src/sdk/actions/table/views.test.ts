@@ -65,8 +65,6 @@ const cases: Case[] = [
     'delete lists/1/filters/f', waits, '', 'f-', 'LIST_FILTERS {"listId":1} removed: f'],
 ];
 tryCases(cases, describeState);
-  expect(outcomeOf(trial, describeState)).toEqual({ request, shown, told, merged, toldOfAnswer });
-});
 
 it.each([
   ['first when the anchor is gone', { toSortUuid: 'b', beforeAnchorUuid: 'gone' }, 'b a c'],
