@@ -1,0 +1,163 @@
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { Identifiers, LoaderTools } from '../types';
+
+/** The two ways to an answer. Only the one that is needed is called, and the other one after it where the rule says so. */
+interface Ways<Answer> {
+  offline(): Answer | Promise<Answer>;
+  server(): Answer | Promise<Answer>;
+}
+
+/** Says whether the answer can be had offline: name the list or the workspace, or test it yourself. */
+interface Place {
+  listId?: number;
+  workspaceId?: number;
+  /** In place of the two, for instance for activities, which can be missing in a list that is held offline. */
+  isAvailableOffline?(): boolean;
+  /** The state answers whatever it holds. */
+  loadFromCache?: boolean;
+  /** Does not wait for the start of the SDK, at which nothing is available offline yet. */
+  atOnce?: boolean;
+}
+
+type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers' | 'connectionChecker' | 'AbortRequestService'>;
+
+/**
+ * How a loader chooses between what is held here and the service. A loader checks its parameters, then follows one rule:
+ *
+ *     const rules = makeLoaderRules(tools);
+ *
+ *     load: ({ listId }) =>
+ *       rules.offlineFirst({ listId }, {
+ *         offline: () => rules.readFromList('LIST_FILTERS', { listId }),
+ *         server: () => tavrinFetch.get(tavrinFetch.buildUrl('users/me/lists/:listAllId/filters', { listAllId: listId })),
+ *       }),
+ *
+ * | rule                      | first                                  | when that fails |
+ * |---------------------------|----------------------------------------|-----------------|
+ * | `offlineFirst`            | offline when available, else server    | the other one   |
+ * | `offlineWhenAvailable`    | offline when available, else server    | it fails        |
+ * | `offlineOrServerThenCache`| offline when available, else server    | after the server: offline |
+ * | `cacheThenServer`         | offline                                | server          |
+ * | `serverThenCache`         | server                                 | offline         |
+ * | `cacheOnly`               | offline                                | it fails        |
+ * | `byConnection`            | server when online, else offline       | it fails        |
+ *
+ * What only the service knows is asked with `tavrinFetch` alone.
+ */
+export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers, connectionChecker, AbortRequestService }: Tools) {
+  let hasStarted = false;
+  optimisticState.initialLoad.then(
+    () => {
+      hasStarted = true;
+    },
+    () => {}, // whoever waits for the start is told
+  );
+
+  const isAvailable = ({ listId, workspaceId, isAvailableOffline, loadFromCache }: Place): boolean => {
+    if (loadFromCache) return true;
+    if (isAvailableOffline) return isAvailableOffline();
+    if (listId !== undefined) return inMemoryDb.isListAvailableOffline({ listId });
+    return inMemoryDb.isWorkspaceAvailableOffline({ workspaceId: workspaceId as number });
+  };
+
+  /** Reads when the wait is over: only then is it known what is available offline. */
+  const decide = async (place: Place): Promise<boolean> => {
+    if (!place.atOnce) await optimisticState.initialLoad;
+    return isAvailable(place);
+  };
+
+  const orElse = async <Answer>(first: () => Answer | Promise<Answer>, second: () => Answer | Promise<Answer>): Promise<Answer> => {
+    try {
+      return await first();
+    } catch (error) {
+      // nobody waits for the answer any more
+      if (AbortRequestService.isAbortError(error)) throw error;
+      return second();
+    }
+  };
+
+  const present = <Value>(value: Value | null | undefined): Value => {
+    if (value === null || value === undefined) throw TavrinErrorCodes.NOT_FOUND;
+    return value;
+  };
+
+  /** What the user sees: with the changes that still wait to be sent. Absent when nothing is held. */
+  const peek = (resource: string, identifiers: Identifiers = {}): any =>
+    resourceHandlers[resource].get(optimisticState.getData(), identifiers);
+
+  return {
+    async offlineFirst<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+      return (await decide(place)) ? orElse(offline, server) : orElse(server, offline);
+    },
+
+    async offlineWhenAvailable<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+      if (await decide(place)) return offline();
+      if (hasStarted) return server();
+      // asked while the SDK starts: without a connection the list may turn out to be held after all
+      try {
+        return await server();
+      } catch (error) {
+        await optimisticState.initialLoad;
+        if (isAvailable(place)) return offline();
+        throw error;
+      }
+    },
+
+    async offlineOrServerThenCache<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+      return (await decide(place)) ? offline() : orElse(server, offline);
+    },
+
+    async cacheThenServer<Answer>({ offline, server }: Ways<Answer>): Promise<Answer> {
+      await optimisticState.initialLoad;
+      return orElse(offline, server);
+    },
+
+    async serverThenCache<Answer>({ offline, server }: Ways<Answer>): Promise<Answer> {
+      await optimisticState.initialLoad;
+      return orElse(server, offline);
+    },
+
+    async cacheOnly<Answer>(offline: () => Answer | Promise<Answer>): Promise<Answer> {
+      await optimisticState.initialLoad;
+      return offline();
+    },
+
+    async byConnection<Answer>({ offline, server, loadFromCache }: Ways<Answer> & { loadFromCache?: boolean }): Promise<Answer> {
+      await optimisticState.initialLoad;
+      return loadFromCache || !connectionChecker.isOnline() ? offline() : server();
+    },
+
+    peek,
+    /** Fails with "not found" when nothing is held. */
+    read: (resource: string, identifiers?: Identifiers): any => present(peek(resource, identifiers)),
+    /** The same for what belongs to a list, which is first read from the store if need be. */
+    async readFromList(resource: string, identifiers: Identifiers & { listId: number }): Promise<any> {
+      await inMemoryDb.ensureListStateIsLoaded({ listId: identifiers.listId });
+      return present(peek(resource, identifiers));
+    },
+    async readFromWorkspace(resource: string, identifiers: Identifiers & { workspaceId: number }): Promise<any> {
+      await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId: identifiers.workspaceId });
+      return present(peek(resource, identifiers));
+    },
+
+    /**
+     * Work that a newer request under the same key stops: call `checkpoint` before each step, for instance before each list.
+     * Without a key nothing stops it.
+     */
+    async abortable<Answer>(
+      request: { name: string; abortKey?: string | null },
+      work: (checkpoint: () => void) => Answer | Promise<Answer>,
+    ): Promise<Answer> {
+      const { wasAborted, getAbortError, end } = AbortRequestService.start(request);
+      try {
+        return await work(() => {
+          if (wasAborted()) throw getAbortError();
+        });
+      } finally {
+        end();
+      }
+    },
+  };
+}
+
+export type LoaderRules = ReturnType<typeof makeLoaderRules>;
