@@ -187,6 +187,17 @@ export function recordsWith(column: string, value: Value) {
   return found;
 }
 
+/** Deletes all records of all tables that name this value in a column: what belongs to something that is gone for good. */
+export function removeWith(column: string, value: Value) {
+  const { versions, touched, statement } = open();
+  for (const [name, { columns }] of tables) {
+    if (!columns.includes(column)) continue;
+    statement(`DELETE FROM "${name}" WHERE "${column}" = ?`).run(bound(value));
+    versions.set(name, versions.get(name)! + 1);
+    touched.set(name, touched.get(name) ?? new Set());
+  }
+}
+
 /** Newer Node has the database built in; for older ones a package offers the same. */
 function engine(): typeof import('@photostructure/sqlite') {
   const builtIn = (process as { getBuiltinModule?: (name: string) => any }).getBuiltinModule?.('node:sqlite');

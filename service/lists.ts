@@ -3,9 +3,10 @@ import { moveObjectInArrayInFrontOfAnchor } from '../src/shared/utils/arrays';
 import { userIdsOf } from './accesses';
 import { recordActivity } from './activities';
 import { caller } from './caller';
-import { now } from './database';
-import { makeFirstElements, type NewElement } from './elements';
+import { contents, now, removeWith } from './database';
+import { allElementsOf, deleteElement, makeFirstElements, type NewElement } from './elements';
 import { failure, found } from './errors';
+import { files } from './files';
 import { boolean, fields, listOf, oneOf, optional, orNull, record, text, uuid } from './parameters';
 import { pushList, syncAccesses } from './pushes';
 import { firstTags, givenTag } from './resourceTags';
@@ -97,6 +98,19 @@ export function restoreList(list: List): List {
   syncAccesses(...userIdsOf({ listId: list.id }));
   recordActivity({ type: CODES.activityTypes.RESTORED_AT, list: restored });
   return restored;
+}
+
+/** Deletes a removed list for good, with everything that belongs to it. */
+export function deleteList(list: List): List {
+  if (!list.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed lists can be deleted.');
+  const users = userIdsOf({ listId: list.id });
+  for (const element of allElementsOf(list.id)) deleteElement(element);
+  for (const { contentId } of files.where({ listId: list.id })) if (contentId) contents.remove(contentId);
+  removeWith('listId', list.id);
+  lists.remove(list.id);
+  pushList('update', list, { to: { users } });
+  syncAccesses(...users);
+  return list;
 }
 
 const bySortOrder = (one: List, other: List) => one.sortOrder - other.sortOrder || one.id - other.id;

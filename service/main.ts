@@ -2,14 +2,12 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { runOnServer } from '../src/shared/host';
 import { readClientFiles } from './clientFiles';
 import { makeService } from './service';
 
 // the built service lies beside the built client
 const client = join(dirname(fileURLToPath(import.meta.url)), '../client');
 
-runOnServer();
 const service = makeService({
   folder: process.env.TAVRIN_DATA ?? '.data',
   clientFile: readClientFiles(client),

@@ -86,8 +86,9 @@ export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, m
 
 export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
 
-export const pushList = (action: Change, list: List, { toSender = false } = {}) =>
-  queuePush({ to: { listId: list.id }, message: push('lists', action, { data: list, ...maker() }), toSender });
+/** `to`: who hears of it when nobody can see the list any more. */
+export const pushList = (action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) =>
+  queuePush({ to, message: push('lists', action, { data: list, ...maker() }), toSender });
 
 /** Whoever gets lists with it gets those alone that they can see. */
 export const pushWorkspace = (action: Change, workspace: Workspace, { toSender = action === 'create' } = {}) =>

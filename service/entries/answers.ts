@@ -1,4 +1,4 @@
-import { groupBy, keyBy } from 'lodash-es';
+import { groupBy, keyBy, sortBy } from 'lodash-es';
 import { filterEntries, type ListData } from '../../src/shared/compute/listData';
 import {
   ELEMENT_CATEGORIES,
@@ -264,7 +264,7 @@ export function listDataOf(list: List): ListData {
   return { ...contextOf(elements), listEntries: toAnswers(list, entries, elements, 'caller') };
 }
 
-/** Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match. */
+/** Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match, in their manual order. */
 export function selectEntries(
   list: List,
   { listEntryUuids, filter }: { listEntryUuids: readonly Uuid[]; filter?: FilterTree | null },
@@ -275,5 +275,8 @@ export function selectEntries(
   const data = listDataOf(list);
   const candidates = data.listEntries.filter(({ uuid }) => listed.has(uuid) !== isInverted);
   const matching = filter && !isFilterEmpty(filter) ? filterEntries(data, candidates, filter) : candidates;
-  return matching.map(({ id }) => all.get(id)!);
+  return sortBy(
+    matching.map(({ id }) => all.get(id)!),
+    ['sortOrder', 'id'],
+  );
 }

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { CODES, ELEMENT_CATEGORIES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
+import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { getTaskData, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
@@ -13,7 +14,7 @@ import type { Grant } from '../rights';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
 import { deleteEntry, getEntry, getEntryByUuid, insertEntry, outermostPlace, type StoredEntry, writeEntry, writtenBy } from './store';
-import { adoptChildren, arrangeTrees, descendantsOf, leaveParent, treesOf } from './trees';
+import { adoptChildren, arrangeTrees, descendantsOf, insertChildren, leaveParent, treesOf } from './trees';
 import { checklists, checkValues } from './values';
 
 const { activityTypes, listEntryReorderConfig: places } = CODES;
@@ -66,7 +67,7 @@ export interface Origin {
 }
 
 /** Stores a new entry. Trees are arranged by whoever makes one or many of them. */
-function store(list: List, grant: Grant, given: GivenEntry, sortOrder: number, origin?: Origin): StoredEntry {
+function storeEntry(list: List, grant: Grant, given: GivenEntry, sortOrder: number, origin?: Origin): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
   const values = checkValues(list, grant, given);
   const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...elementsOf(list.id).map(defaultsOf)));
@@ -92,11 +93,45 @@ function store(list: List, grant: Grant, given: GivenEntry, sortOrder: number, o
 }
 
 export function makeEntry(list: List, grant: Grant, given: GivenEntry): StoredEntry {
-  const { id } = store(list, grant, given, placeOf(list, given.sortOrder));
+  const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder));
   arrangeTrees(list.id);
   const entry = found(getEntry(id));
   recordActivity({ type: activityTypes.CREATED_AT, list, entry });
   return entry;
+}
+
+/** A new entry below another one: its depth decides to which one. */
+export interface GivenSubentry {
+  entry: GivenEntry;
+  targetDepth?: number | null;
+}
+
+/**
+ * Makes entries below a parent: behind one of its children, first (null) or last (undefined). What is deeper than a child
+ * belongs to the nearest entry before it that is less deep.
+ */
+export function makeSubentries(
+  list: List,
+  grant: Grant,
+  { parent, element, anchor }: { parent: StoredEntry; element: ListElement; anchor?: Uuid | null },
+  given: readonly GivenSubentry[],
+): StoredEntry[] {
+  const top = subentryPathToDepth(parent[`${element.uuid}_path`]) + 1;
+  const made = given.map(({ entry, targetDepth }, index) => ({
+    depth: index === 0 ? top : Math.max(top, targetDepth ?? top),
+    entry: storeEntry(list, grant, entry, placeOf(list, entry.sortOrder ?? 'highest')),
+  }));
+  const childrenOf = new Map<number, Uuid[]>();
+  made.forEach(({ depth, entry }, index) => {
+    const above = made.slice(0, index).findLast((other) => other.depth < depth)?.entry ?? parent;
+    childrenOf.set(above.id, [...(childrenOf.get(above.id) ?? []), entry.uuid]);
+  });
+  for (const [id, children] of childrenOf) insertChildren(id, element, children, id === parent.id ? anchor : undefined);
+  arrangeTrees(list.id);
+  const entries = made.map(({ entry }) => found(getEntry(entry.id)));
+  if (entries.length === 1) recordActivity({ type: activityTypes.CREATED_AT, list, entry: entries[0] });
+  else if (entries.length) recordActivity({ type: activityTypes.CREATED_AT, list, count: entries.length });
+  return entries;
 }
 
 export interface ManyOptions {
@@ -112,7 +147,7 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
   const start = last === undefined ? places.defaultStart : last + 1;
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
     options.keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
-  const ids = given.map((values, index) => store(list, grant, values, placeAt(values, index), options.originOf?.(index)).id);
+  const ids = given.map((values, index) => storeEntry(list, grant, values, placeAt(values, index), options.originOf?.(index)).id);
   arrangeTrees(list.id);
   if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, count: ids.length, ...options.activity });
   return ids.map((id) => found(getEntry(id)));
@@ -120,7 +155,7 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 
 /* ----------------------------------------------------------------- changing */
 
-const taskDataOf = (list: List) =>
+export const taskDataOf = (list: List) =>
   getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
 
 const isDone = (entry: StoredEntry, { listElementKey, done }: TaskData) => Boolean(done) && isEqual(entry[listElementKey], [done?.id]);
@@ -149,8 +184,14 @@ export function followUp(list: List, before: StoredEntry, after: StoredEntry): v
   }
 }
 
-/** Changes values of an entry: those that are named, null clears. */
-export function changeEntry(list: List, grant: Grant, before: StoredEntry, given: Readonly<Record<string, unknown>>): StoredEntry {
+/** Changes values of an entry: those that are named, null clears. A change of many entries is told as one. */
+export function changeEntry(
+  list: List,
+  grant: Grant,
+  before: StoredEntry,
+  given: Readonly<Record<string, unknown>>,
+  { isOneOfMany = false } = {},
+): StoredEntry {
   const values = checkValues(list, grant, given, before);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
@@ -160,7 +201,7 @@ export function changeEntry(list: List, grant: Grant, before: StoredEntry, given
   followUp(list, before, after);
   const entry = found(getEntry(before.id));
   const changedKeys = Object.keys({ ...values, ...own }).filter((key) => !isEqual(before[key], entry[key]));
-  if (changedKeys.length) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys });
+  if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys });
   return entry;
 }
 

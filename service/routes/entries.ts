@@ -2,12 +2,9 @@ import { countEntries, filterAndPage, searchEntries } from '../../src/shared/com
 import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
-import { CODES, ELEMENT_CATEGORIES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
-import { getTaskData } from '../../src/shared/utils/tasks';
+import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
 import { recordActivity } from '../activities';
 import { boardDataOf } from '../boards';
-import { caller } from '../caller';
-import { elementsOf } from '../elements';
 import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
 import {
   boardKey,
@@ -20,6 +17,7 @@ import {
   makeEntry,
   removeEntry,
   restoreEntry,
+  taskDataOf,
 } from '../entries/changes';
 import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { arrangeTrees } from '../entries/trees';
@@ -52,9 +50,6 @@ const board = {
   elementIdY: optional(orNull(integer)),
   aggregateParams: optional(orNull(fields({ elementId: integer, aggregateModus: text }))),
 };
-
-const taskDataOf = (list: List) =>
-  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
 
 const removal = { deprecated_at: optional(stamp), removeEntriesFromReferences: optional(boolean) };
 

@@ -1,12 +1,14 @@
-import { CODES, type List, type ListRoleId } from '../../src/shared/records';
+import { CODES, type List, type ListRoleId, type ListStatistics } from '../../src/shared/records';
 import { toAccess, userIdsOf } from '../accesses';
-import { recordActivity } from '../activities';
+import { activityStamps, recordActivity } from '../activities';
 import { backgrounds, maySeeBackground } from '../backgrounds';
 import { caller } from '../caller';
 import { newElement } from '../elements';
+import { countEntries } from '../entries/answers';
+import { lastTargetOf } from '../entries/bulk';
 import { failure, found } from '../errors';
 import { files, storeImage } from '../files';
-import { changeList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists';
+import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists';
 import { integer, listOf, oneOf, optional, orNull } from '../parameters';
 import { pushListAccess, syncAccesses } from '../pushes';
 import { appTypes, defaultTag } from '../resourceTags';
@@ -113,6 +115,25 @@ export default [
 
   route('DELETE /api/v1/lists/:listAllId', 'list: deprecateList', { handle: ({ list }) => removeList(list) }),
   route('PUT /api/v1/deprecated-lists/:listAllId/restore', 'list: deprecateList', { handle: ({ list }) => restoreList(list) }),
+  route('DELETE /api/v1/deprecated-lists/:listAllId', 'list: deleteList', { handle: ({ list }) => deleteList(list) }),
+
+  route('GET /api/v1/lists/:listAllId/lastTargetList', 'list: getList', {
+    handle({ list }) {
+      const target = lists.get(lastTargetOf(list.id));
+      return target && !target.deprecated_at && grantOf(caller().holder, 'list', target.id) ? target : null;
+    },
+  }),
+  route('GET /api/v1/lists/:listAllId/statistics', 'list: getList', {
+    handle({ list, grant }): ListStatistics {
+      const held = accesses.where({ listId: list.id });
+      return {
+        entriesTotal: grant.permissions.includes('getListEntries') ? countEntries(list, grant) : 0,
+        userListAccesses: held.filter(({ userId }) => userId).length,
+        groupListAccesses: held.filter(({ groupId }) => groupId).length,
+        lastActivityCreatedAt: activityStamps({ listId: list.id }).activities,
+      };
+    },
+  }),
   route('GET /api/v1/users/me/deprecated-lists', 'user', {
     handle: () => lists.select('"deprecated_at" IS NOT NULL ORDER BY id').filter(mayRestore),
   }),

@@ -2,15 +2,15 @@ import type { Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../accesses';
 import { caller } from '../caller';
 import { now } from '../database';
-import { failure } from '../errors';
+import { failure, found } from '../errors';
 import { files, storeImage } from '../files';
 import { allVisibleLists, sortList } from '../lists';
 import { integer, listOf, optional, orNull, record, text } from '../parameters';
-import { pushWorkspace, syncAccesses } from '../pushes';
+import { pushWorkspace, syncAccesses, syncOrganization } from '../pushes';
 import { firstTags, givenTag } from '../resourceTags';
 import { demand, grantOf } from '../rights';
 import { route } from '../route';
-import { accesses, lists, workspaces } from '../tables';
+import { accesses, lists, organizations, workspaces } from '../tables';
 import { visibleLists, workspacesWithLists } from '../workspaces';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
@@ -126,6 +126,17 @@ export default [
     handle({ workspace, body }) {
       sortList(workspace.id, body.toSortId, body.beforeAnchorId);
       return allVisibleLists(workspace.id);
+    },
+  }),
+
+  route('PUT /api/v1/workspaces/:workspaceAllId/organizations/:organizationId', 'workspace: transferWorkspaceToOrganization', {
+    handle({ workspace, params }) {
+      const organizationId = found(organizations.find(params.organizationId)).id;
+      if (!caller().user?.isSuperAdmin) demand('transferWorkspaceToOrganization', 'organization', organizationId);
+      const former = workspace.organizationId;
+      const changed = change(workspace, { organizationId });
+      for (const id of new Set([former, organizationId])) if (id) syncOrganization(id);
+      return changed;
     },
   }),
 

@@ -1,0 +1,223 @@
+import { difference, isEqual, union } from 'lodash-es';
+import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
+import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { recordActivity } from '../activities';
+import { caller } from '../caller';
+import { contents, now } from '../database';
+import { mappable, mappings, matchByType } from '../elementMappings';
+import { categoryOf, changeElement, elementsOf, isOfCategory } from '../elements';
+import { failure } from '../errors';
+import { files } from '../files';
+import { syncElements, syncEntries } from '../pushes';
+import type { Grant } from '../rights';
+import { changeEntry, type GivenEntry, makeEntries, type Origin, removeEntry } from './changes';
+import type { StoredEntry } from './store';
+import { arrangeTrees } from './trees';
+
+const { activityTypes, bulkActions } = CODES;
+export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
+
+/** Which entries a request means. The name of the flag differs, its meaning does not. */
+export interface Selection {
+  listEntryUuids: readonly Uuid[];
+  filter?: FilterTree | null;
+}
+
+/* --------------------------------------------------------- one value of many */
+
+/** The suffix under which a field is set. */
+function suffixOf(element: ListElement): string {
+  const { name, businessDataDefinition } = categoryOf(element);
+  if (name === 'Subentries') return 'connected';
+  return Object.keys(businessDataDefinition).find((suffix) => businessDataDefinition[suffix].primary)!;
+}
+
+/** Days come as moments: the day is that of the user. */
+const toDay = (value: unknown) =>
+  typeof value === 'string' && value.length > 10 ? getUniversalMoment(caller().user?.timezone)(value).format('YYYY-MM-DD') : value;
+
+export interface BulkChange {
+  action: BulkAction;
+  value: unknown;
+  replaceWith?: unknown;
+}
+
+/** The new value of one entry; undefined: it stays as it is. */
+function newValue(current: unknown, { action, value, replaceWith }: BulkChange): unknown {
+  if (action === bulkActions.SET) return value;
+  if (!Array.isArray(current)) return action === bulkActions.REPLACE && isEqual(current ?? null, value ?? null) ? replaceWith : undefined;
+  const given = Array.isArray(value) ? value : [value];
+  if (action === bulkActions.ADD) return union(current, given);
+  if (action === bulkActions.REMOVE) return difference(current, given);
+  const isThere = given.length ? given.every((item) => current.includes(item)) : !current.length;
+  return isThere ? union(difference(current, given), Array.isArray(replaceWith) ? replaceWith : [replaceWith]) : undefined;
+}
+
+export function changeMany(list: List, grant: Grant, element: ListElement, entries: readonly StoredEntry[], change: BulkChange): void {
+  const { canSet, canAdd, canRemove, canReplace } = categoryOf(element);
+  const isPossible = { set: canSet, add: canAdd, remove: canRemove, replace: canReplace }[change.action];
+  if (!isPossible) throw failure('API_VALIDATION_FAILED', 'This type of field cannot be changed in this way.');
+  const suffix = suffixOf(element);
+  const key = `${element.uuid}_${suffix}`;
+  const isDate = isOfCategory('Date')(element);
+  const wanted = isDate ? { ...change, value: toDay(change.value), replaceWith: toDay(change.replaceWith) } : change;
+  const extras = isDate
+    ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null }
+    : {};
+  let count = 0;
+  for (const entry of entries) {
+    const isList = categoryOf(element).businessDataDefinition[suffix].type === 'array';
+    const value = newValue(entry[key] ?? (isList ? [] : null), wanted);
+    if (value === undefined || isEqual(value, entry[key])) continue;
+    changeEntry(list, grant, entry, { ...extras, [key]: value }, { isOneOfMany: true });
+    count++;
+  }
+  syncEntries(list.id, { toSender: true });
+  if (count)
+    recordActivity({ type: activityTypes.UPDATED_AT, list, element, count, changedData: { bulkAction: change.action, ...wanted } });
+}
+
+/* ------------------------------------------------------------------ copying */
+
+const isOfElement = (key: string, { uuid }: ListElement) => key.startsWith(`${uuid}_`);
+
+/** Copies entries within their list. Trees are copied with them, as far as their entries are. */
+export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
+  const uuids = new Map(entries.map(({ uuid }) => [uuid, crypto.randomUUID() as Uuid]));
+  const trees = elementsOf(list.id).filter(isOfCategory('Subentries'));
+  const copies = entries.map((entry): GivenEntry => {
+    const values = Object.entries(entry).filter(([key]) => key.charAt(36) === '_' && !trees.some((tree) => isOfElement(key, tree)));
+    return { ...Object.fromEntries(values), uuid: uuids.get(entry.uuid), checklists: entry.checklists };
+  });
+  const made = makeEntries(list, grant, copies, { activity: { type: activityTypes.COPIED_AT } });
+  const byUuid = new Map(made.map((entry) => [entry.uuid, entry]));
+  for (const tree of trees) {
+    const key = `${tree.uuid}_references`;
+    for (const entry of entries) {
+      const children = ((entry[key] ?? []) as Uuid[]).flatMap((uuid) => uuids.get(uuid) ?? []);
+      const copy = byUuid.get(uuids.get(entry.uuid)!)!;
+      if (children.length) changeEntry(list, grant, copy, { [key]: children }, { isOneOfMany: true });
+    }
+  }
+  return made;
+}
+
+/* ------------------------------------------------------- to another list */
+
+export interface Move extends Record<string, unknown> {
+  deprecateSourceEntries: boolean;
+  listEntryUuidMap?: Readonly<Record<Uuid, Uuid>> | null;
+  suggestionsMap?: Readonly<Record<Uuid, Uuid | '' | null>> | null;
+}
+
+type Side = { list: List; grant: Grant };
+
+/** Which field of the target takes which field of the source. */
+function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): [ListElement, ListElement][] {
+  const [sources, targets] = [mappable(source.list.id, source.grant), mappable(target.list.id, target.grant)];
+  const isGiven = given && Object.keys(given).length > 0;
+  const pairs = Object.entries(isGiven ? given : matchByType(sources, targets)).flatMap(([from, to]) => (to ? [[from, to]] : []));
+  const find = (elements: readonly ListElement[], uuid: Uuid) => {
+    const element = elements.find((candidate) => candidate.uuid === uuid);
+    if (!element) throw failure('API_VALIDATION_FAILED', 'A field of the mapping is not there.');
+    return element;
+  };
+  if (new Set(pairs.map(([, to]) => to)).size < pairs.length)
+    throw failure('API_VALIDATION_FAILED', 'A field can take one other field only.');
+  return pairs
+    .map(([from, to]): [ListElement, ListElement] => [find(sources, from), find(targets, to)])
+    .filter(([from, to]) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from));
+}
+
+/** Options belong to their field: the other one gets those that it lacks, if the caller may change it. */
+function translateOptions(from: ListElement, to: ListElement, used: ReadonlySet<number>, { grant }: Side): Map<number, number> {
+  const live = (element: ListElement) => (element.elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
+  const wanted = (from.elementData.predefinedCategories ?? []).filter(({ id }) => used.has(id));
+  const missing = wanted.filter(({ name }) => !live(to).some((option) => option.name === name));
+  let target = to;
+  if (missing.length && grant.permissions.includes('updateListElements')) {
+    const added = missing.map(({ name, colorHex }) => ({ name, colorHex }) as PredefinedCategory);
+    const predefinedCategories = [...(to.elementData.predefinedCategories ?? []), ...added];
+    target = changeElement(to, { elementData: { ...to.elementData, predefinedCategories } });
+    syncElements(to.listId);
+  }
+  const idOf = (name: string) => live(target).find((option) => option.name === name)?.id;
+  return new Map(wanted.flatMap(({ id, name }) => (idOf(name) ? [[id, idOf(name)!]] : [])));
+}
+
+/** The members of the other list read files there. */
+function copyFiles(ids: readonly number[], element: ListElement): number[] {
+  return files.where({ id: ids }).map(({ id: _, uuid: __, shortId: ___, ...file }) => {
+    const bytes = file.contentId && contents.read(file.contentId);
+    return files.insert({ ...file, listId: element.listId, elementId: element.id, contentId: bytes ? contents.store(bytes) : null }).id;
+  });
+}
+
+/** Makes the entries anew in another list, and removes the old ones when they are moved. */
+export function moveToList(source: Side, target: Side, entries: readonly StoredEntry[], move: Move): StoredEntry[] {
+  const pairs = mappingFor(source, target, move.suggestionsMap);
+  const translations = new Map(
+    pairs
+      .filter(([from]) => isOfCategory('Categories')(from))
+      .map(([from, to]) => {
+        const used = new Set(entries.flatMap((entry) => (entry[`${from.uuid}_categories`] ?? []) as number[]));
+        return [from.uuid, translateOptions(from, to, used, target)];
+      }),
+  );
+
+  function valueFor(from: ListElement, to: ListElement, suffix: string, value: unknown): unknown {
+    const ids = Array.isArray(value) ? value : [];
+    if (suffix === 'categories') return ids.flatMap((id) => translations.get(from.uuid)?.get(id) ?? []);
+    return suffix === 'files' ? copyFiles(ids, to) : value;
+  }
+
+  const given = entries.map((entry): GivenEntry => {
+    const values: Record<string, unknown> = {};
+    for (const [from, to] of pairs) {
+      for (const suffix of Object.keys(categoryOf(from).businessDataDefinition)) {
+        const value = entry[`${from.uuid}_${suffix}`];
+        if (value !== undefined) values[`${to.uuid}_${suffix}`] = valueFor(from, to, suffix, value);
+      }
+    }
+    const uuid = move.listEntryUuidMap?.[entry.uuid];
+    return { ...values, ...(uuid ? { uuid } : {}), sortOrder: entry.sortOrder, checklists: entry.checklists };
+  });
+  const { list } = source;
+  const originOf = (index: number): Origin => {
+    const { id, uuid, shortId, listId, displayString, created_at, updated_at } = entries[index];
+    return {
+      originProvider: 'tavrin',
+      originData: {
+        ...{ id, uuid, shortId, listId, displayString, listShortId: list.shortId, listName: list.name },
+        ...{ listEntryShortId: shortId, listEntryDisplayString: displayString, isListEntryDeprecated: move.deprecateSourceEntries },
+      },
+      origin_created_at: created_at,
+      origin_updated_at: updated_at,
+    };
+  };
+  const changedData = {
+    listFrom: { shortId: list.shortId, name: list.name },
+    listTo: { shortId: target.list.shortId, name: target.list.name },
+    listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries },
+  };
+  const made = makeEntries(target.list, target.grant, given, { keepPlaces: true, originOf, activity: { changedData } });
+  if (move.deprecateSourceEntries) {
+    for (const entry of entries) removeEntry(list, entry, { removeEntriesFromReferences: true });
+    arrangeTrees(list.id);
+    if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, count: entries.length, changedData });
+  }
+  rememberMapping(list.id, target.list.id, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])), move.suggestionsMap);
+  for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });
+  return made;
+}
+
+function rememberMapping(listId: number, targetListId: number, used: Record<Uuid, Uuid>, given: Move['suggestionsMap']): void {
+  const suggestionsMap = { ...given, ...used };
+  const known = mappings.first({ listId, targetListId });
+  if (known) mappings.update(known.id, { suggestionsMap });
+  else mappings.insert({ listId, targetListId, suggestionsMap, updated_at: now() });
+}
+
+/** The list into which entries of this one went last. */
+export const lastTargetOf = (listId: number): number | undefined =>
+  mappings.select('"listId" = ? ORDER BY "updated_at" DESC LIMIT 1', listId)[0]?.targetListId;

@@ -1,0 +1,85 @@
+import { filterEntries, isLive } from '../../src/shared/compute/listData';
+import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
+import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { getPrimaryColumn } from '../../src/shared/workerUtils/sorting';
+import { caller } from '../caller';
+import { categoryOf, isOfCategory } from '../elements';
+import { failure, found } from '../errors';
+import { listDataOf } from './answers';
+
+export interface ChartAxis {
+  elementId: number;
+  aggregateInterval?: 'day' | 'week' | 'month' | 'year' | null;
+}
+export interface ChartSeries {
+  elementId: number | 'COUNT';
+  aggregateModus?: string | null;
+  /** Key of the value in a point. */
+  identifier: string;
+}
+
+const { SUM, AVG, MIN, MAX } = CODES.aggregateModi;
+const add = (numbers: number[]) => numbers.reduce((sum, number) => sum + number, 0);
+const aggregations: Record<string, (numbers: number[]) => number> = {
+  [SUM]: add,
+  [AVG]: (numbers) => (numbers.length ? add(numbers) / numbers.length : 0),
+  [MIN]: (numbers) => numbers.reduce((best, number) => Math.min(best, number), numbers[0] ?? 0),
+  [MAX]: (numbers) => numbers.reduce((best, number) => Math.max(best, number), numbers[0] ?? 0),
+};
+
+/** Points of a chart: entries of the same day, week, month or year, with the same option or the same person. */
+export function chartData(list: List, filter: FilterTree | null | undefined, axis: ChartAxis, series: readonly ChartSeries[]): GraphData {
+  const data = listDataOf(list);
+  const elements = Object.values(data.listElementsByUuid);
+  const columnOf = (element: ListElement) => getPrimaryColumn({ listElement: element, elementcategory: categoryOf(element) });
+  const find = (elementId: number) => found(elements.find(({ id }) => id === elementId));
+  const element = find(axis.elementId);
+  const column = columnOf(element);
+  const isDate = isOfCategory('Date', 'Created_at', 'Updated_at')(element);
+  if (!isDate && !isOfCategory('Categories', 'Persons')(element))
+    throw failure('API_VALIDATION_FAILED', 'A chart cannot stand on this type of field.');
+
+  const makeDate = getUniversalMoment(caller().user?.timezone);
+  const interval = axis.aggregateInterval ?? 'day';
+  function groupsOf(entry: ListEntry): string[] {
+    const values = entry as Record<string, any>;
+    if (isDate)
+      return values[column]
+        ? [
+            makeDate(values[column])
+              .startOf(interval === 'week' ? 'isoWeek' : interval)
+              .toISOString(),
+          ]
+        : [];
+    const names = (values[`${column}_sort`] ?? []).map(
+      (record: { name?: string; displayname?: string }) => record.name ?? record.displayname ?? '',
+    );
+    return names.length ? names : [''];
+  }
+
+  const live = data.listEntries.filter(isLive);
+  const matching = filterEntries(data, live, filter ?? null);
+  const groups = new Map<string, ListEntry[]>();
+  for (const entry of matching) for (const group of groupsOf(entry)) groups.set(group, [...(groups.get(group) ?? []), entry]);
+
+  const valueOf = (entries: readonly ListEntry[], { elementId, aggregateModus }: ChartSeries) => {
+    if (elementId === 'COUNT') return entries.length;
+    const key = columnOf(find(elementId));
+    const numbers = entries
+      .map((entry) => Number.parseFloat((entry as Record<string, any>)[key]))
+      .filter((number) => !Number.isNaN(number));
+    return (aggregations[aggregateModus ?? SUM] ?? add)(numbers);
+  };
+  const sorted = [...groups].sort(([one], [other]) => (one < other ? -1 : one > other ? 1 : 0));
+  const dates = isDate ? sorted.map(([date]) => date) : [];
+  return {
+    list,
+    total: live.length,
+    filteredTotal: matching.length,
+    graphData: sorted.map(([group, entries]) => ({
+      ...(isDate ? { date: group } : { groupName: group }),
+      ...Object.fromEntries(series.map((one) => [one.identifier, valueOf(entries, one)])),
+    })),
+    minAndMaxValues: { min: dates[0] ?? null, max: dates.at(-1) ?? null },
+  };
+}

@@ -1,0 +1,94 @@
+import { maxBy } from 'lodash-es';
+import type { Moment, moment } from '../../src/shared/dateTime';
+import type { DependencyTag, List, ListElement, Uuid } from '../../src/shared/records';
+import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates';
+import { splitDurationString } from '../../src/shared/utils/durations';
+import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { caller } from '../caller';
+import type { Grant } from '../rights';
+import { changeEntry } from './changes';
+import { entriesOf, type StoredEntry } from './store';
+
+interface Fields {
+  dependencies: ListElement;
+  date: ListElement;
+}
+
+/** An entry with its span of days, and what it depends on. */
+interface Task {
+  entry: StoredEntry;
+  start: Moment;
+  end: Moment;
+  needs: { task: Task; tag: DependencyTag }[];
+}
+
+/** The live entries that have a date, each behind those that it depends on. */
+function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
+  const timezone = caller().user?.timezone;
+  const tasks = new Map<Uuid, Task>();
+  for (const entry of entriesOf(list.id).values()) {
+    const start = entry[`${date.uuid}_date`];
+    if (entry.deprecated_at || !start) continue;
+    const end = getEndDate({ listEntry: entry as never, listElement: date, timezone });
+    tasks.set(entry.uuid, { entry, start: getUniversalMoment(timezone)(start), end, needs: [] });
+  }
+  const ordered = new Set<Task>();
+  const add = (task: Task) => {
+    if (ordered.has(task)) return;
+    const { entry } = task;
+    for (const uuid of (entry[`${dependencies.uuid}_references`] ?? []) as Uuid[]) {
+      const other = tasks.get(uuid);
+      if (!other) continue;
+      task.needs.push({ task: other, tag: { ...getDefaultDependencyTag(), ...entry[`${dependencies.uuid}_tags`]?.[uuid] } });
+      add(other);
+    }
+    ordered.add(task);
+  };
+  for (const task of tasks.values()) add(task);
+  return [...ordered];
+}
+
+/** By how many days a task is too early for one that it depends on; negative: there is room. */
+function daysTooEarly(task: Task, { task: other, tag }: Task['needs'][number]): number {
+  const own = tag.type[0] === 's' ? task.start : task.end;
+  const point = (tag.type[1] === 's' ? other.start : other.end).clone();
+  const [amount, unit] = splitDurationString(tag.lag) ?? [0, 'day'];
+  point.add(amount, unit as moment.unitOfTime.DurationConstructor);
+  return getMinDiffForDependencyType(tag.type) - own.diff(point, 'days', true);
+}
+
+/** Moves dates to later days, so that every dependency holds. */
+export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEntry[] {
+  const { uuid } = fields.date;
+  return tasksOf(list, fields).flatMap((task) => {
+    const days = Math.ceil(Math.max(0, ...task.needs.map((need) => daysTooEarly(task, need))));
+    if (!days) return [];
+    task.start.add(days, 'days');
+    task.end.add(days, 'days');
+    const { entry } = task;
+    const move = (value: string) => {
+      const date = getUniversalMoment(caller().user?.timezone)(value).add(days, 'days');
+      return value.length === 10 ? date.format('YYYY-MM-DD') : date.toISOString();
+    };
+    const keys = [`${uuid}_date`, `${uuid}_endDate`].filter((key) => entry[key]);
+    return changeEntry(list, grant, entry, Object.fromEntries(keys.map((key) => [key, move(entry[key])])));
+  });
+}
+
+/** The chains of dependencies without room that lead to the last end. */
+export function criticalPaths(list: List, fields: Fields): { uuids: Uuid[] }[] {
+  const tasks = tasksOf(list, fields);
+  const last = maxBy(tasks, ({ end }) => end.valueOf())?.end.valueOf();
+  const isTight = (task: Task, need: Task['needs'][number]) => daysTooEarly(task, need) > -1;
+  const MAXIMAL_PATHS = 1000;
+  const paths: { uuids: Uuid[] }[] = [];
+  const follow = (task: Task, after: Uuid[]) => {
+    if (paths.length >= MAXIMAL_PATHS) return;
+    const uuids = [task.entry.uuid, ...after];
+    const tight = task.needs.filter((need) => isTight(task, need));
+    if (tight.length) for (const need of tight) follow(need.task, uuids);
+    else if (uuids.length > 1) paths.push({ uuids });
+  };
+  for (const task of tasks) if (task.end.valueOf() === last) follow(task, []);
+  return paths;
+}

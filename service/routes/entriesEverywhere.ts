@@ -1,0 +1,80 @@
+import type { CalendarSource, EntrySource, FilterTree } from '../../src/shared/records';
+import { chartData } from '../entries/charts';
+import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
+import { found } from '../errors';
+import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
+import { virtualOccurrences } from '../recurrence';
+import { route } from '../route';
+import { users } from '../tables';
+import { tagAssignments } from '../tags';
+
+const paging = { skip: optional(integer), limit: optional(integer) };
+const filter = optional(orNull(record as Check<FilterTree>));
+const source = fields({ listId: integer, filter, orderBy: optional(orNull(json)) }) as Check<EntrySource>;
+const calendarSource = fields({ listId: integer, dateElementId: integer, filter }) as Check<CalendarSource>;
+const span = { sources: listOf(calendarSource), dateFrom: stamp, dateTo: stamp };
+
+export default [
+  route('GET /api/v1/entries/search', 'user', {
+    query: {
+      query: optional(text),
+      listIds: optional(listOf(integer)),
+      preferredListIds: optional(listOf(integer)),
+      searchInArchive: optional(boolean),
+      searchInAllApps: optional(boolean),
+      excludeListEntryUUIDs: optional(listOf(uuid)),
+      includeRelatedLists: optional(boolean),
+      includeRelatedWorkspaces: optional(boolean),
+      includeRelatedListElements: optional(boolean),
+      ...paging,
+    },
+    handle: ({ query: { query = '', ...options } }) => searchEverywhere({ query, ...options }),
+  }),
+
+  route('POST /api/v1/users/me/entries', 'user', {
+    body: { sources: listOf(source), ...paging },
+    handle: ({ body: { sources, ...page } }) => entriesOfSources(sources, page),
+  }),
+  route('POST /api/v1/users/me/entries/assigned-to/:assignedToUserAllId', 'user', {
+    body: paging,
+    handle: ({ params, body }) => entriesAssignedTo(found(users.find(params.assignedToUserAllId)).id, body),
+  }),
+  route('POST /api/v1/users/me/entries/tags', 'user', {
+    body: { tagIds: optional(orNull(listOf(integer))), ...paging },
+    handle: ({ user, body: { tagIds, ...page } }) => entriesWithTags(tagAssignments.where({ userId: user.id }), tagIds ?? undefined, page),
+  }),
+  route('POST /api/v1/users/me/entries/calendar', 'user', {
+    body: { ...span, limitPerDay: optional(integer), skipPerDay: optional(integer) },
+    handle({ body: { sources, dateFrom, dateTo, limitPerDay, skipPerDay } }) {
+      const data = calendarData(sources, { dateFrom, dateTo }, { limit: limitPerDay, skip: skipPerDay });
+      return { ...data, virtualOccurrences: virtualOccurrences(sources, { dateFrom, dateTo }) };
+    },
+  }),
+  route('POST /api/v1/users/me/entries/calendar-aggregations', 'user', {
+    body: span,
+    handle({ body: { sources, ...days } }) {
+      const { listEntries: _, ...totals } = calendarData(sources, days, {});
+      return totals;
+    },
+  }),
+
+  route('POST /api/v1/lists/:listAllId/entries/filter/graph', 'list: getListEntries', {
+    body: {
+      filter,
+      graphParameters: fields({
+        xAxisElementParams: listOf(
+          fields({ elementId: integer, aggregateInterval: optional(orNull(oneOf('day', 'week', 'month', 'year'))) }),
+        ),
+        yAxisElementParams: listOf(
+          fields({
+            elementId: (value: unknown, name: string) => (value === 'COUNT' ? value : integer(value, name)),
+            aggregateModus: optional(orNull(text)),
+            identifier: text,
+          }),
+        ),
+      }),
+    },
+    handle: ({ list, body: { filter, graphParameters: axes } }) =>
+      chartData(list, filter, found(axes.xAxisElementParams[0]), axes.yAxisElementParams),
+  }),
+];

@@ -1,0 +1,236 @@
+import { isLive, sortEntries } from '../../src/shared/compute/listData';
+import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
+import { recordActivity } from '../activities';
+import { elementsOf, findElement, isOfCategory } from '../elements';
+import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
+import { type BulkChange, changeMany, copyEntries, type Move, moveToList } from '../entries/bulk';
+import { changeEntry, deleteForGood, givenEntry, makeSubentries, removeEntry, restoreEntry, taskDataOf } from '../entries/changes';
+import { adjustDates, criticalPaths } from '../entries/schedule';
+import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
+import { arrangeTrees, moveInTree } from '../entries/trees';
+import { failure, found } from '../errors';
+import {
+  allId,
+  boolean,
+  type Check,
+  fields,
+  integer,
+  json,
+  listOf,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  stamp,
+  text,
+  uuid,
+} from '../parameters';
+import { syncEntries } from '../pushes';
+import { demand } from '../rights';
+import { route } from '../route';
+import { lists } from '../tables';
+
+const { activityTypes } = CODES;
+
+const selection = { listEntryUuids: listOf(uuid), filter: optional(orNull(record as Check<FilterTree>)) };
+
+/** Every entry of the list that this request has changed. */
+const allTouched = (list: List) => touchedPerList()[list.id] ?? [];
+
+function findTree(list: List, allId: string | number) {
+  const element = findElement(list.id, allId);
+  if (!isOfCategory('Subentries')(element)) throw failure('API_VALIDATION_FAILED', 'The field holds no subentries.');
+  return element;
+}
+
+/** Which sibling comes before: absent means the last place, "null" the first. */
+const anchor = { beforeAnchorUuid: optional(text) };
+const anchorOf = ({ beforeAnchorUuid }: { beforeAnchorUuid?: string }) =>
+  beforeAnchorUuid === undefined ? undefined : beforeAnchorUuid === 'null' ? null : uuid(beforeAnchorUuid, 'beforeAnchorUuid');
+
+const wrapper = fields({ entry: givenEntry, targetDepth: optional(orNull(integer)) });
+
+const scheduleFields = (list: List, { dependencyElementAllId, dateElementAllId }: Record<string, string>) => {
+  const [dependencies, date] = [findElement(list.id, dependencyElementAllId), findElement(list.id, dateElementAllId)];
+  if (!isOfCategory('Dependencies')(dependencies) || !isOfCategory('Date')(date))
+    throw failure('API_VALIDATION_FAILED', 'The fields do not fit.');
+  return { dependencies, date };
+};
+
+const count = (entries: readonly StoredEntry[], list: List, type: (typeof activityTypes)[keyof typeof activityTypes]) => {
+  if (entries.length) recordActivity({ type, list, count: entries.length });
+};
+
+export default [
+  route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/subentries', 'list: createListEntries', {
+    query: anchor,
+    body: givenEntry,
+    handle({ list, grant, params, query, body }) {
+      const parent = findReachable(list, grant, params.entryAllId);
+      const place = { parent, element: findTree(list, params.elementAllId), anchor: anchorOf(query) };
+      const [subentry] = makeSubentries(list, grant, place, [{ entry: body }]);
+      return { parentEntry: toEntry(found(getEntry(parent.id))), subentry: toEntry(subentry) };
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/subentries-bulk', 'list: createListEntries', {
+    query: anchor,
+    body: listOf(wrapper),
+    handle({ list, grant, params, query, body }) {
+      const parent = findReachable(list, grant, params.entryAllId);
+      const place = { parent, element: findTree(list, params.elementAllId), anchor: anchorOf(query) };
+      const subentries = makeSubentries(list, grant, place, body);
+      return { parentEntry: toEntry(found(getEntry(parent.id))), subentries: toEntries(list.id, subentries) };
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/path', 'list: updateListEntries', {
+    body: { elementAllId: allId, beforeAnchorAllId: orNull(allId), targetDepth: integer, connected: optional(boolean) },
+    handle({ list, grant, params, body }) {
+      const entry = findReachable(list, grant, params.entryAllId);
+      const above = body.beforeAnchorAllId === null ? null : findReachable(list, grant, body.beforeAnchorAllId);
+      if (entry.deprecated_at || above?.deprecated_at) throw failure('NOT_FOUND');
+      moveInTree(entry, findTree(list, body.elementAllId), { anchor: above, depth: body.targetDepth, connected: body.connected ?? false });
+      return { entries: allTouched(list) };
+    },
+  }),
+  route(
+    'PUT /api/v1/lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId',
+    'list: updateListEntries',
+    {
+      handle({ list, grant, params }) {
+        demand('createListEntries', 'list', list.id);
+        const parent = findReachable(list, grant, params.entryAllId);
+        const element = findTree(list, params.elementAllId);
+        const checklist = found(parent.checklists.find(({ uuid }) => uuid === params.checklistUuid));
+        const task = taskDataOf(list);
+        const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary)).uuid;
+        const given = checklist.items.map(({ text, checked }) => ({
+          entry: {
+            [`${title}_text`]: text,
+            ...(task?.todo && task.done ? { [task.listElementKey]: [checked ? task.done.id : task.todo.id] } : {}),
+          },
+        }));
+        if (given.length) makeSubentries(list, grant, { parent, element }, given);
+        const checklists = parent.checklists.filter(({ uuid }) => uuid !== checklist.uuid);
+        changeEntry(list, grant, found(getEntry(parent.id)), { checklists });
+        syncEntries(list.id, { toSender: true });
+        return { listEntry: toEntry(found(getEntry(parent.id))) };
+      },
+    },
+  ),
+
+  route('POST /api/v1/lists/:listAllId/entries/delete/filter', 'list: deprecateListEntries', {
+    body: {
+      ...selection,
+      shouldDeleteAll: optional(boolean),
+      removeEntriesFromReferences: optional(boolean),
+      deprecatedAt: optional(orNull(stamp)),
+    },
+    handle({ list, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
+      const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
+      // one that went with its parent is removed already
+      for (const { id } of entries)
+        removeEntry(list, found(getEntry(id)), { removeEntriesFromReferences, deprecatedAt: deprecatedAt ?? undefined });
+      arrangeTrees(list.id);
+      count(entries, list, activityTypes.DEPRECATED_AT);
+      return allTouched(list);
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/deprecated-entries/restore/filter', 'list: deprecateListEntries', {
+    body: { ...selection, shouldRestoreAll: optional(boolean) },
+    handle({ list, body: { shouldRestoreAll = false, ...wanted } }) {
+      const entries = selectEntries(list, wanted, shouldRestoreAll).filter((entry) => entry.deprecated_at);
+      for (const { id } of entries) restoreEntry(list, found(getEntry(id)));
+      arrangeTrees(list.id);
+      count(entries, list, activityTypes.RESTORED_AT);
+      return allTouched(list);
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/deprecated-entries/delete/filter', 'list: deprecateListEntries', {
+    body: { ...selection, shouldDeleteAll: optional(boolean) },
+    handle({ list, body: { shouldDeleteAll = false, ...wanted } }) {
+      const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
+      const answer = toEntries(list.id, entries);
+      for (const { id } of entries) deleteForGood(found(getEntry(id)));
+      count(entries, list, activityTypes.DELETED_ENTRIES);
+      return { entries: answer };
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {
+    body: { ...selection, shouldCopyAll: optional(boolean) },
+    handle({ list, grant, body: { shouldCopyAll = false, ...wanted } }) {
+      demand('getListEntries', 'list', list.id);
+      const entries = selectEntries(list, wanted, shouldCopyAll).filter((entry) => !entry.deprecated_at);
+      const copies = copyEntries(list, grant, entries);
+      return toEntries(
+        list.id,
+        copies.map(({ id }) => found(getEntry(id))),
+      );
+    },
+  }),
+
+  route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', 'list: updateListEntries', {
+    body: {
+      ...selection,
+      selectAll: optional(boolean),
+      value: optional(json),
+      replaceWith: optional(json),
+      returnLimit: optional(orNull(integer)),
+    },
+    handle({ list, grant, params, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
+      const action = oneOf(...Object.values(CODES.bulkActions))(params.bulkAction, 'bulkAction');
+      const entries = selectEntries(list, wanted, selectAll).filter((entry) => !entry.deprecated_at);
+      const change: BulkChange = { action, value: value ?? null, replaceWith: replaceWith ?? null };
+      changeMany(list, grant, findElement(list.id, params.elementAllId), entries, change);
+      const changed = touchedEntries().filter(({ listId }) => listId === list.id);
+      return toEntries(list.id, visibleOf(list.id, changed.slice(0, returnLimit ?? 100)));
+    },
+  }),
+
+  route('PUT /api/v1/lists/:listAllId/entries/save-volatile-sort-order', 'list: updateListEntries', {
+    body: { orderBy: listOf(record) },
+    handle({ list, body }) {
+      const data = listDataOf(list);
+      const ordered = sortEntries(data, data.listEntries.filter(isLive), body.orderBy as OrderTerm[]);
+      ordered.forEach(({ id, sortOrder }, index) => {
+        if (sortOrder !== index + 1) writeEntry(id, { sortOrder: index + 1 });
+      });
+      return toEntries(list.id, visibleOf(list.id, [...entriesOf(list.id).values()]));
+    },
+  }),
+
+  route('PUT /api/v1/lists/:sourceListAllId/moveToList/:targetListAllId', 'list: getListEntries', {
+    body: {
+      ...selection,
+      shouldMoveAll: optional(boolean),
+      deprecateSourceEntries: optional(boolean),
+      listEntryUuidMap: optional(orNull(record)),
+      suggestionsMap: optional(orNull(record)),
+    },
+    handle({
+      list,
+      grant,
+      params,
+      body: { shouldMoveAll = false, deprecateSourceEntries = true, listEntryUuidMap, suggestionsMap, ...wanted },
+    }) {
+      const target = found(lists.find(params.targetListAllId));
+      const targetGrant = demand('createListEntries', 'list', target.id);
+      if (deprecateSourceEntries) demand('deprecateListEntries', 'list', list.id);
+      const entries = selectEntries(list, wanted, shouldMoveAll).filter((entry) => !entry.deprecated_at);
+      const uuids = Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]);
+      const move: Move = { deprecateSourceEntries, listEntryUuidMap: Object.fromEntries(uuids), suggestionsMap };
+      return toEntries(target.id, moveToList({ list, grant }, { list: target, grant: targetGrant }, entries, move));
+    },
+  }),
+
+  route('PUT /api/v1/lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId', 'list: updateListEntries', {
+    body: { strategy: optional(orNull(text)) },
+    handle: ({ list, grant, params }) => toEntries(list.id, adjustDates(list, grant, scheduleFields(list, params))),
+  }),
+  route(
+    'GET /api/v1/lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths',
+    'list: getListEntries',
+    {
+      handle: ({ list, params }) => criticalPaths(list, scheduleFields(list, params)),
+    },
+  ),
+];
