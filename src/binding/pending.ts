@@ -3,7 +3,6 @@ import type { Pending } from '../framework/standIns';
 const nothing = 'What needs it fails with this message.';
 
 export default {
-  DimensionsService: { meanwhile: nothing },
   SynchronizationService: { meanwhile: nothing },
   TavrinTitleService: { meanwhile: nothing },
   GlobalSearchService: { meanwhile: nothing },

@@ -1,31 +1,274 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { inject } from '../../framework/injectables';
+import type { CloseHandler, DialogOptions } from '../contracts';
 import { dialogKit } from '../testing/dialogs';
 import '../widgets';
 import '../shortcuts';
 import './index';
 
 afterEach(() => {
+  vi.restoreAllMocks();
   document.body.replaceChildren();
 });
 
-test('a modal dialog shows, is submitted with its controls and gives the result of its handler', async () => {
+/** Pages of one container that write down how they are asked to close. */
+function pagesOf(kit: ReturnType<typeof dialogKit>, containerKey = 'pages') {
+  const asked: string[] = [];
+  const open = (title: string, options: DialogOptions = {}, answer?: CloseHandler) =>
+    kit.open({
+      title,
+      containerKey,
+      controller: inject(['$dialog'], ($dialog) =>
+        $dialog.setCloseHandler((request) => {
+          asked.push(`${title}: ${request.isSubmit ? 'submit' : 'cancel'}, ${request.reasonToClose}`);
+          if (answer) return answer(request);
+          return request.isSubmit ? request.resolve(title) : request.reject();
+        }),
+      ),
+      ...options,
+    });
+  const getTitles = () =>
+    kit.service.openDialogContainers$
+      .getValue()
+      .flatMap(({ controller }) => (controller.isLeaving() ? [] : controller.allDialogs$.getValue().map(({ title }) => title)));
+  return { asked, open, getTitles };
+}
+
+test('the controls of a modal dialog submit and cancel it', async () => {
   const { open, settle, boxes } = dialogKit();
-  const { outcome } = open({
+  const options = {
     title: 'New workspace',
     resolve: { answer: () => 42 },
     controller: inject(['$dialog', 'answer' as '$log'], ($dialog, answer) =>
-      $dialog.setCloseHandler(({ isSubmit, resolve }) => isSubmit && resolve(answer)),
+      $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit ? resolve(answer) : reject())),
     ),
-  });
+  };
+  const first = open(options);
   await settle();
   expect(boxes().text()).toContain('New workspace');
   expect(boxes().attr('role')).toBe('dialog');
-  boxes().find('.tavrin-ui-dialog__header__left button').trigger('click');
-  await settle();
-  expect(outcome).toEqual({});
   boxes().find('.tavrin-button-primary').trigger('click');
   await settle(600);
-  expect(outcome).toEqual({ result: 42 });
+  expect(first.outcome).toEqual({ result: 42 });
   expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
+
+  const second = open(options);
+  await settle();
+  boxes().find('.tavrin-ui-dialog__header__left button').trigger('click');
+  await settle();
+  expect(second.outcome).toEqual({ reason: 'cancel button clicked' });
+});
+
+test('options are checked before anything opens', async () => {
+  const { service, settle } = dialogKit();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(() => service.createDialog({ mode: 'window' as 'modal' }).open()).toThrow('mode did not pass custom check');
+  expect(() => service.createDialog({ mode: 'dropdown' }).open()).toThrow('toggleElement');
+  const failure = vi.fn();
+  service
+    .createDialog({ mode: 'dropdown', toggleElement: [] as any })
+    .open()
+    .catch(failure);
+  await settle();
+  expect(failure).toHaveBeenCalledWith(new Error('toggleElement could not be found.'));
+  expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
+});
+
+test('cancelling the first page asks all from the top; whoever refuses stays', async () => {
+  const kit = dialogKit();
+  const { open, asked, getTitles } = pagesOf(kit);
+  const first = open('one');
+  await kit.settle();
+  open('two', {}, () => {});
+  open('three');
+  await kit.settle();
+  expect(getTitles()).toEqual(['one', 'two', 'three']);
+  first.cancel('enough');
+  await kit.settle();
+  expect(asked).toEqual(['three: cancel, enough', 'two: cancel, enough', 'one: cancel, enough']);
+  expect(getTitles()).toEqual(['two']);
+  expect(first.outcome).toEqual({ reason: 'enough' });
+});
+
+test('while a page decides, further requests are dropped', async () => {
+  const kit = dialogKit();
+  const { open, asked } = pagesOf(kit);
+  let save = () => {};
+  const saving = new Promise<void>((resolve) => {
+    save = resolve;
+  });
+  const page = open('form', {}, ({ resolve }) => saving.then(() => resolve('saved')));
+  await kit.settle();
+  page.submit('first');
+  await kit.settle();
+  page.submit('second');
+  page.cancel('third');
+  expect(kit.boxes().find('.tvi-spinner').length).toBe(1);
+  save();
+  await kit.settle();
+  expect(asked).toEqual(['form: submit, first']);
+  expect(page.outcome).toEqual({ result: 'saved' });
+});
+
+test('new details replace the old ones beside the master page, and the last one closes it', async () => {
+  const kit = dialogKit();
+  const { open, asked, getTitles } = pagesOf(kit);
+  const master = open('master', { useAsMaster: true });
+  await kit.settle();
+  open('members');
+  open('member');
+  await kit.settle();
+  const fields = open('fields', { useAsDetails: true });
+  await kit.settle();
+  expect(asked).toEqual(['member: cancel, replaced details dialogs', 'members: cancel, replaced details dialogs']);
+  expect(getTitles()).toEqual(['master', 'fields']);
+  expect(kit.boxes().find('.tavrin-ui-dialog__master > [dialog-id]').length).toBe(1);
+  fields.submit('done');
+  await kit.settle();
+  expect(fields.outcome).toEqual({ result: 'fields' });
+  expect(master.outcome).toEqual({ reason: 'done' });
+});
+
+test('a detail page that refuses to go stays beneath the new one; without room a master page is an ordinary one', async () => {
+  const kit = dialogKit();
+  const wide = pagesOf(kit);
+  wide.open('master', { useAsMaster: true });
+  await kit.settle();
+  wide.open('draft', {}, () => {});
+  await kit.settle();
+  wide.open('fields', { useAsDetails: true });
+  await kit.settle();
+  expect(wide.getTitles()).toEqual(['master', 'draft', 'fields']);
+
+  const small = dialogKit({}, { width: 600, height: 800 });
+  pagesOf(small).open('master', { useAsMaster: true });
+  await small.settle();
+  expect(small.service.openDialogContainers$.getValue()[0].controller.masterDialog$.getValue()).toBe(undefined);
+});
+
+test('the last page of a wizard answers for all, and an addition that comes too late gets a container of its own', async () => {
+  const kit = dialogKit();
+  const { open, asked, getTitles } = pagesOf(kit);
+  const pages = [];
+  for (const title of ['one', 'two', 'three']) {
+    pages.push(open(title, { isWizard: true }));
+    await kit.settle();
+  }
+  pages[2].submit('finish');
+  await kit.settle();
+  expect(pages.map(({ outcome }) => outcome)).toEqual(Array(3).fill({ result: 'three' }));
+  expect(asked).toEqual(['three: submit, finish']);
+
+  // the container is still on its way out
+  expect(document.querySelectorAll('tavrin-ui-dialog').length).toBe(1);
+  const late = open('late');
+  await kit.settle(600);
+  expect(getTitles()).toEqual(['late']);
+  expect(document.querySelectorAll('tavrin-ui-dialog').length).toBe(1);
+  late.cancel('bye');
+  await kit.settle();
+  expect(late.outcome).toEqual({ reason: 'bye' });
+});
+
+test('one Escape closes one thing, and global shortcuts pass', async () => {
+  const kit = dialogKit();
+  const events = kit.injector.get('TavrinGlobalEventService');
+  events.requestExclusiveKeyListenerAccess('list');
+  const { open, getTitles } = pagesOf(kit);
+  open('one');
+  await kit.settle();
+  open('two');
+  open('menu', { containerKey: 'menu' });
+  await kit.settle();
+  const key = (options: KeyboardEventInit) => new KeyboardEvent('keydown', options);
+  expect(events.hasKeyListenerAccess('list', key({ key: 'x' }))).toBe(false);
+  expect(events.hasKeyListenerAccess('list', key({ key: 'k', ctrlKey: true }))).toBe(true);
+  for (const rest of [['one', 'two'], ['one'], []]) {
+    kit.press('Escape', 27);
+    await kit.settle(600);
+    expect(getTitles()).toEqual(rest);
+  }
+  expect(events.hasKeyListenerAccess('list', key({ key: 'x' }))).toBe(true);
+});
+
+test('nothing behind a modal can be reached, toasts can, and the focus comes back', async () => {
+  const kit = dialogKit();
+  document.body.innerHTML =
+    '<main><button>Open</button><div><div class="tavrin-ui-toasts-container"><button>Undo</button></div></div></main>';
+  const [opener, undo] = document.querySelectorAll('button');
+  const canFocus = (element: HTMLElement) => {
+    const { activeElement } = document;
+    element.focus();
+    const isFocused = document.activeElement === element;
+    (activeElement as HTMLElement).focus();
+    return isFocused;
+  };
+  opener.focus();
+  const form = kit.open({ template: '<input><button>Ask</button>' });
+  await kit.settle();
+  const ask = kit.boxes().find('button:contains("Ask")')[0];
+  expect(kit.boxes()[0].contains(document.activeElement)).toBe(true);
+  expect([opener, undo, ask].map(canFocus)).toEqual([false, true, true]);
+
+  ask.focus();
+  const question = kit.open({ mode: 'alert' });
+  await kit.settle();
+  expect([opener, undo, ask].map(canFocus)).toEqual([false, true, false]);
+  // the lower one goes first: the page stays covered
+  form.cancel();
+  await kit.settle(600);
+  expect(canFocus(opener)).toBe(false);
+  question.cancel();
+  await kit.settle();
+  expect([opener, undo].map(canFocus)).toEqual([true, true]);
+});
+
+test('pages keep what was typed and where the focus was', async () => {
+  const kit = dialogKit();
+  const { open } = pagesOf(kit);
+  open('one', { template: '<input>' });
+  await kit.settle();
+  const field = kit.boxes().find('input').val('Winter')[0] as HTMLInputElement;
+  field.focus();
+  const next = open('two');
+  await kit.settle();
+  expect(document.activeElement).not.toBe(field);
+  expect(kit.boxes().text()).toContain('two');
+  next.cancel();
+  await kit.settle();
+  expect(document.activeElement).toBe(field);
+  expect(field.value).toBe('Winter');
+});
+
+test('a click beside the top dialog closes it, but not in its first moments', async () => {
+  const kit = dialogKit();
+  document.body.innerHTML = '<p>page</p><p keep-dialogs-open-on-click>toast</p>';
+  const [page, toast] = document.querySelectorAll('p');
+  const click = async (element: Element) => {
+    for (const type of ['mousedown', 'mouseup', 'click']) element.dispatchEvent(new MouseEvent(type, { bubbles: true, detail: 1 }));
+    await kit.settle();
+  };
+  const lower = kit.open();
+  await kit.settle();
+  const upper = kit.open({ mode: 'overlay' });
+  await kit.settle();
+  await click(page);
+  expect(upper.outcome).toEqual({});
+  await kit.settle(500);
+  await click(toast);
+  expect(upper.outcome).toEqual({});
+  await click(page);
+  expect(upper.outcome).toEqual({ reason: 'click outside' });
+  expect(lower.outcome).toEqual({});
+});
+
+test('a change of the screen closes a dialog unless it says otherwise', async () => {
+  const kit = dialogKit();
+  const stays = kit.open({ shouldCloseOnStateChange: ({ toState }) => toState.name !== 'list' });
+  const goes = kit.open();
+  await kit.settle();
+  kit.injector.get('$rootScope').$emit('$stateChangeStart', { name: 'list' }, {}, {}, {});
+  await kit.settle();
+  expect(stays.outcome).toEqual({});
+  expect(goes.outcome).toEqual({ reason: 'state change' });
 });

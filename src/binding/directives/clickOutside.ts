@@ -1,0 +1,38 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { uniqueId } from '../uniqueId';
+
+/** Evaluates its expression for whole clicks beside the element: pressed and released there, without a drag in between. */
+module('kelbro.utils').directive(
+  'tavrinOnClickOutside',
+  inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({
+    restrict: 'EA',
+    link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+      const { assumeInside, clickOutsideContainer } = attributes;
+      const container = jQuery(clickOutsideContainer || (document as any)) as JQuery<any>;
+      const namespace = `.${uniqueId('tavrin-on-click-outside-')}`;
+      let isPressed = false;
+      let isReleased = false;
+
+      container
+        .on(`mousedown${namespace}`, () => {
+          isPressed = true;
+          isReleased = false;
+        })
+        .on(`mouseup${namespace}`, () => {
+          isReleased = true;
+        })
+        .on(`click${namespace}`, ($event) => {
+          const isWhole = isPressed && isReleased;
+          isPressed = false;
+          isReleased = false;
+          const { target } = $event;
+          if (!isWhole || TavrinGlobalEventService.didCursorMoveDuringLastClick() || !document.contains(target)) return;
+          if (element[0].contains(target) || (assumeInside && target.closest(assumeInside))) return;
+          scope.$apply(() => scope.$eval(attributes.tavrinOnClickOutside, { $event }));
+        });
+      scope.$on('$destroy', () => container.off(namespace));
+    },
+  })),
+);

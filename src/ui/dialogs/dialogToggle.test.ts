@@ -1,0 +1,166 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { inject } from '../../framework/injectables';
+import { dialogKit } from '../testing/dialogs';
+import { draw } from '../testing/kit';
+import '../widgets';
+import '../shortcuts';
+import './index';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
+
+function start(markup: string, values: object = {}, provide: object = {}) {
+  const kit = dialogKit(provide);
+  const getDialog = () => kit.service.createDialog({ template: '<p>page</p>' });
+  const page = draw(kit.injector, markup, { getDialog, ...values });
+  const click = async (selector = '[tavrin-ui-dialog-toggle]') => {
+    page.element.find(selector).addBack(selector)[0].click();
+    await kit.settle();
+  };
+  const getModes = () => kit.service.openDialogContainers$.getValue().map(({ controller }) => controller.mode$.getValue());
+  return { ...kit, ...page, click, getModes };
+}
+
+test.each([
+  [{}, 'dropdown'],
+  [{ tavrinIsOnMobile: true, tavrinIsOnTablet: true }, 'modal'],
+  [{ tavrinIsOnMobile: true, tavrinIsOnMobilePhone: true }, 'overlay'],
+])('on a device with %o it opens as %s', async (device, mode) => {
+  const { click, getModes } = start(
+    '<button tavrin-ui-dialog-toggle="getDialog()" mode="dropdown" mode-on-mobile="modal" mode-on-mobile-phone="overlay"></button>',
+    {},
+    device,
+  );
+  await click();
+  expect(getModes()).toEqual([mode]);
+});
+
+test('a second click submits the dialog, and the state follows it', async () => {
+  const reasons: unknown[] = [];
+  const toggled: boolean[] = [];
+  const results: unknown[] = [];
+  let mayClose = false;
+  const controller = inject(['$dialog'], ($dialog) =>
+    $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
+      reasons.push(reasonToClose);
+      if (mayClose) resolve('blue');
+    }),
+  );
+  const { click, element, service, settle } = start(
+    '<button tavrin-ui-dialog-toggle="getColors()" on-toggle="toggled.push(isOpen)" handle-result="results.push(result)"></button>',
+    { toggled, results, getColors: () => service.createDialog({ template: '<p>colours</p>', controller }) },
+  );
+  await click();
+  await click();
+  expect([toggled, element.is('.tavrin-ui-dialog-toggle--open')]).toEqual([[true], true]);
+  mayClose = true;
+  await click();
+  await settle();
+  expect(reasons).toEqual(['toggle button clicked', 'toggle button clicked']);
+  expect([toggled, results, element.is('.tavrin-ui-dialog-toggle--open')]).toEqual([[true, false], ['blue'], false]);
+});
+
+test('a double click opens a dialog once that is still being fetched; none opens after the toggle has gone', async () => {
+  const { click, getModes, settle, scope, service } = start('<button tavrin-ui-dialog-toggle="fetchDialog()"></button>', {
+    fetchDialog: () => new Promise((resolve) => setTimeout(() => resolve(service.createDialog({ template: '<p>page</p>' })), 100)),
+  });
+  await click();
+  await click();
+  await settle(200);
+  expect(getModes()).toEqual(['modal']);
+  service.openDialogContainers$.getValue()[0].controller.onCancelButtonClicked();
+  await settle(600);
+  await click();
+  scope.$destroy();
+  await settle(200);
+  expect(getModes()).toEqual([]);
+});
+
+test('clicks inside that mean something else open nothing', async () => {
+  const { click, getModes, element, settle } = start(`<div tavrin-ui-dialog-toggle="getDialog()">
+    <b tavrin-ui-dialog-toggle-ignore>x</b><i tavrin-ui-dialog-toggle="null">inner</i><u>outer</u>
+  </div>`);
+  await click('b');
+  await click('i');
+  element.attr('disabled', 'disabled');
+  await click('u');
+  expect(getModes()).toEqual([]);
+  element.removeAttr('disabled');
+  await click('u');
+  await settle();
+  expect(getModes()).toEqual(['modal']);
+});
+
+test('a page in the template sees the scope around it and fills the header; it goes with its toggle', async () => {
+  const { click, boxes, settle, release } = start(
+    `<span tavrin-ui-dialog-toggle><button tavrin-ui-dialog-toggle-element>Open</button>
+      <tavrin-ui-dialog-template dialog-title="name">
+        <tavrin-ui-dialog-header>
+          <tavrin-ui-dialog-cancel-button></tavrin-ui-dialog-cancel-button>
+          <tavrin-ui-dialog-submit-button><u ng-click="$dialog.submit()">Create {{ name }}</u></tavrin-ui-dialog-submit-button>
+        </tavrin-ui-dialog-header>
+        <tavrin-ui-dialog-content>{{ name }}</tavrin-ui-dialog-content>
+      </tavrin-ui-dialog-template>
+    </span>`,
+    { name: 'Winter' },
+  );
+  await click('button');
+  expect(boxes().find('.tavrin-ui-dialog__header__center').text().trim()).toBe('Winter');
+  expect(boxes().find('.tavrin-ui-dialog__header u').text()).toBe('Create Winter');
+  expect(boxes().find('.tavrin-ui-dialog__header button').length).toBe(0);
+  expect(boxes().find('.tavrin-ui-dialog__content').text()).toBe('Winter');
+  release();
+  await settle(600);
+  expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
+});
+
+test('a row of a menu acts and closes it, unless it keeps the menu open; a dialog that it opens stays', async () => {
+  const acted: string[] = [];
+  const { click, boxes, settle, getModes } = start(
+    `<button tavrin-ui-dialog-toggle>
+      <tavrin-ui-action-sheet>
+        <tavrin-ui-list-row selectable ng-click="acted.push('keep')" tavrin-ui-action-sheet-keep-open-on-click>
+          <tavrin-ui-list-row-title>Keep</tavrin-ui-list-row-title>
+        </tavrin-ui-list-row>
+        <tavrin-ui-list-row selectable tavrin-ui-dialog-toggle="getDialog()" ng-click="acted.push('open')">
+          <tavrin-ui-list-row-title>Settings</tavrin-ui-list-row-title>
+        </tavrin-ui-list-row>
+      </tavrin-ui-action-sheet>
+    </button>`,
+    { acted },
+  );
+  await click();
+  expect(getModes()).toEqual(['dropdown']);
+  boxes().find('.tavrin-ui-list__row')[0].click();
+  await settle();
+  expect([acted, boxes().length]).toEqual([['keep'], 1]);
+  boxes().find('.tavrin-ui-list__row')[1].click();
+  await settle(700);
+  expect([acted, getModes()]).toEqual([['keep', 'open'], ['modal']]);
+});
+
+test('a context menu opens at the pointer and replaces the menu of the browser', async () => {
+  const { element, settle, boxes } = start('<p tavrin-ui-dialog-toggle="getDialog()" context-menu>entry</p>');
+  element[0].dispatchEvent(new MouseEvent('mousemove', { bubbles: true, clientX: 300, clientY: 200 }));
+  const event = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  element[0].dispatchEvent(event);
+  expect(event.defaultPrevented).toBe(true);
+  await settle(60);
+  const { left, top } = boxes()[0].getBoundingClientRect();
+  expect([left, top]).toEqual([300, 195]);
+  expect(boxes().is('.tavrin-ui-dialog--has-arrow')).toBe(false);
+});
+
+test('an inline dialog stands in its element and goes with it', async () => {
+  const { element, getModes, settle, release } = start(
+    '<div><tavrin-ui-inline-dialog-container dialog="getDialog()"></tavrin-ui-inline-dialog-container></div>',
+  );
+  await settle();
+  expect(getModes()).toEqual(['inline']);
+  expect(element.find('.tavrin-ui-dialog').text()).toContain('page');
+  release();
+  await settle();
+  expect(getModes()).toEqual([]);
+});
