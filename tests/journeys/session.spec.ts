@@ -1,0 +1,36 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { signUp } from '../fixtures/service';
+
+/** Asks a service of the running client. Screens ask the same. */
+const ask = <Answer>(page: Page, name: string, member: string, ...values: unknown[]) =>
+  page.evaluate(
+    async ([service, call, parameters]) => {
+      const injector = (window as any).angular.element(document.documentElement).injector();
+      return injector.get(service)[call](...parameters);
+    },
+    [name, member, values] as const,
+  ) as Promise<Answer>;
+
+test('English texts arrive in the page', async ({ page }) => {
+  await page.goto('/');
+  await ask(page, 'TavrinLanguageService', 'isReady');
+  expect(await ask(page, '$translate', 'instant', 'BUTTONS.CANCEL')).toBe('Cancel');
+  await expect(page.locator('html')).toHaveAttribute('translate', 'no');
+});
+
+test('signing in and out in one tab holds in every tab, and over a reload', async ({ page, context, service }) => {
+  const { token } = await signUp(service);
+  const second = await context.newPage();
+  for (const tab of [page, second]) {
+    await tab.goto('/');
+    expect(await ask(tab, 'AuthenticationService', 'checkAuthenticated')).toBe(false);
+  }
+  expect(await ask(page, 'AuthenticationService', 'loginWithToken', token)).toMatchObject({ fullname: 'Ada' });
+  await expect.poll(() => ask(second, 'AuthenticationService', 'isAuthenticated')).toBe(true);
+  await second.reload();
+  expect(await ask(second, 'AuthenticationService', 'checkAuthenticated')).toBe(true);
+
+  await ask(page, 'AuthenticationService', 'logout');
+  await expect.poll(() => ask(second, 'AuthenticationService', 'isAuthenticated')).toBe(false);
+});
