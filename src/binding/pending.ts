@@ -4,11 +4,7 @@ const nothing = 'What needs it fails with this message.';
 
 export default {
   SynchronizationService: { meanwhile: nothing },
-  TavrinTitleService: { meanwhile: nothing },
   GlobalSearchService: { meanwhile: nothing },
-  EndlessLoopPrevention: { meanwhile: 'Operations run unguarded.', make: () => () => (operation) => operation() },
-  createCategoryForListElement: { meanwhile: nothing },
-  ChatScrollPositionCache: { meanwhile: nothing },
   convertHtmlToMarkdown: { meanwhile: nothing },
   AutoSynchronizationLogic: { meanwhile: 'Open lists do not catch up after a lost connection.', make: () => () => () => {} },
   ClipboardService: { meanwhile: nothing },

@@ -1,7 +1,12 @@
 import type { Pending } from '../framework/standIns';
+import type { CollectionService } from './contracts';
 
 export default {
-  CollectionService: { meanwhile: 'No list page opens.' },
+  CollectionService: {
+    meanwhile: 'No list page opens.',
+    // the frame of the page asks for these two
+    make: () => ({ getList: () => null, onSelectedListChanged: () => () => {} }) as Partial<CollectionService> as CollectionService,
+  },
   CollectionServiceSelectedEntries: { meanwhile: 'Entries cannot be selected.' },
   getTranslatedListViewModes: { meanwhile: 'There is one way of showing a list.' },
   listUserConfigFilter: { meanwhile: 'Views show no fields.' },

@@ -6,7 +6,6 @@ export default {
     meanwhile: 'Editions, lists and workspaces have no names, no edition installs itself, and the phone app takes no shared content.',
   },
 
-  ThirdPartyAuthenticationService: { meanwhile: 'Other accounts cannot be used to sign in.' },
   TavrinProfileTabs: { meanwhile: 'The profile has no tabs.' },
   RecaptchaService: { meanwhile: 'No captcha can be solved.' },
 
