@@ -239,6 +239,9 @@ export interface InMemoryDb {
     values: any[];
     getIdentifiers?: (value: any) => Identifiers;
     forcePersist?: boolean;
+    triggerChange?: boolean;
+    /** The values go. */
+    remove?: boolean;
   }): Promise<null>;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
   isListAvailableOffline(params: { listId: number }): boolean;
@@ -288,7 +291,12 @@ export interface OfflineStore {
   };
   getItem(store: StoreDescriptor, identifiers: Identifiers): Promise<any>;
   setItem(store: StoreDescriptor, identifiers: Identifiers, value: any): Promise<void>;
-  setMultipleItems(params: { storeConfig: StoreDescriptor; values: any[]; getIdentifiers?: (value: any) => Identifiers }): Promise<null>;
+  setMultipleItems(params: {
+    storeConfig: StoreDescriptor;
+    values: any[];
+    getIdentifiers?: (value: any) => Identifiers;
+    remove?: boolean;
+  }): Promise<null>;
   getIndex(params: { storeConfig: StoreDescriptor; index: string[] }): Promise<IDBIndex>;
   getAll(store: StoreDescriptor): Promise<any[]>;
   setAll(store: StoreDescriptor, values: any[] | Record<string, any> | null): Promise<void>;
@@ -304,7 +312,7 @@ export interface OfflineStore {
 export interface StorageHandler {
   load(identifiers: Identifiers): Promise<any>;
   save(identifiers: Identifiers, value: any): Promise<unknown>;
-  saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers }): Promise<unknown>;
+  saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers; remove?: boolean }): Promise<unknown>;
 }
 export type StorageHandlers = Record<string, StorageHandler | undefined>;
 

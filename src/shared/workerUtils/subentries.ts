@@ -1,4 +1,3 @@
-import { isEqual, orderBy } from 'lodash-es';
 import { baseLengthOfHierarchyValue } from '../constants/filters';
 import type { ListElement, ListEntry, Uuid } from '../records';
 
@@ -8,27 +7,41 @@ export type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
 type Values = Record<string, any>;
 
 const toSegment = (index: number) => String(index + 1).padStart(baseLengthOfHierarchyValue, '0');
-const connectedRanks = new Map<unknown, number>([
-  [true, 1],
-  [false, 2],
-]);
+
+/** Entries that say nothing come first, then those that are connected. */
+const rankOf = (connected: unknown) => (connected === true ? 1 : connected === false ? 2 : 0);
+/** What is missing comes last. */
+const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));
+
+/** Of texts, numbers and lists of them. */
+const isSame = (one: any, other: any): boolean =>
+  one === other ||
+  (Array.isArray(one) && Array.isArray(other) && one.length === other.length && one.every((value, index) => value === other[index]));
+
+interface Parameters<Entry> {
+  listElement: Pick<ListElement, 'uuid'>;
+  listEntriesByUuid: Record<Uuid, Entry>;
+  /** Leaves entries out, as if they were not among the given ones. */
+  isPartOfTree?: (listEntry: Entry) => boolean;
+  markListEntryAsUpdated?: (listEntry: Entry, publishType: SubentryPublishType) => void;
+  /** Where the entries are shared: the copy that takes the new place. */
+  copyBeforeChange?: (listEntry: Entry) => Entry;
+  topLevelOrderWasAffected: boolean;
+}
 
 /**
  * Computes the tree keys of all entries again from their lists of children: path, ancestors, order. Entries change in
  * place, each change is reported; without `markListEntryAsUpdated` nothing changes. Removal passes down the tree, and
- * a removed entry below one that is there comes back.
+ * a removed entry below one that is there comes back. It runs over whole lists, mostly to find that nothing changes.
  */
 export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>>({
   listElement: { uuid },
   listEntriesByUuid,
+  isPartOfTree = () => true,
   markListEntryAsUpdated,
+  copyBeforeChange = (listEntry) => listEntry,
   topLevelOrderWasAffected,
-}: {
-  listElement: Pick<ListElement, 'uuid'>;
-  listEntriesByUuid: Record<Uuid, Entry>;
-  markListEntryAsUpdated?: (listEntry: Entry, publishType: SubentryPublishType) => void;
-  topLevelOrderWasAffected: boolean;
-}): Record<Uuid, Entry> {
+}: Parameters<Entry>): Record<Uuid, Entry> {
   const keys = {
     children: `${uuid}_references`,
     parents: `${uuid}_parents`,
@@ -36,9 +49,8 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     connected: `${uuid}_connected`,
     sortOrder: `${uuid}_sortOrder`,
   };
-  const entries: Values[] = Object.values(listEntriesByUuid);
-  const childrenOf = (entry: Values): Uuid[] => entry[keys.children] ?? [];
-  const visited = new Set<Values>();
+  const entries: Values[] = Object.values(listEntriesByUuid).filter(isPartOfTree);
+  const visited = new Set<Uuid>();
 
   function placeBelow(parent: Values, entry: Values, segment: string): [Values, SubentryPublishType] {
     const place = {
@@ -53,32 +65,40 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
 
   function placeAtTop(entry: Values, index: number): [Values, SubentryPublishType] {
     if (!topLevelOrderWasAffected) return [{}, 'CHANGED'];
-    const sortOrder = entry[keys.sortOrder] ?? entry.id ?? 1_000_000 + index;
+    const sortOrder = entry[keys.sortOrder] || (entry.id ?? 1_000_000 + index);
     return [{ [keys.path]: toSegment(index), [keys.parents]: [], [keys.sortOrder]: sortOrder }, 'CHANGED'];
   }
 
   function visit(entry: Values, index: number, parent?: Values): void {
-    if (visited.has(entry)) throw new Error('Cyclic hierarchy detected');
-    visited.add(entry);
+    if (visited.has(entry.uuid)) throw new Error('Cyclic hierarchy detected');
+    visited.add(entry.uuid);
 
+    let placed = entry;
     const [place, publishType] = parent ? placeBelow(parent, entry, toSegment(index)) : placeAtTop(entry, index);
-    if (markListEntryAsUpdated && Object.keys(place).some((key) => !isEqual(place[key], entry[key]))) {
-      Object.assign(entry, place);
-      markListEntryAsUpdated(entry as Entry, publishType);
+    if (markListEntryAsUpdated && Object.keys(place).some((key) => !isSame(place[key], entry[key]))) {
+      placed = Object.assign(copyBeforeChange(entry as Entry), place);
+      markListEntryAsUpdated(placed as Entry, publishType);
     }
-    childrenOf(entry).forEach((childUuid, childIndex) => {
+    const children: Uuid[] = entry[keys.children] ?? [];
+    for (const [childIndex, childUuid] of children.entries()) {
       const child = listEntriesByUuid[childUuid];
-      if (child) visit(child, childIndex, entry);
-    });
+      if (child && isPartOfTree(child)) visit(child, childIndex, placed);
+    }
   }
 
-  const allChildren = new Set(entries.flatMap(childrenOf));
-  const topLevel = orderBy(
-    entries.filter((entry) => !allChildren.has(entry.uuid)),
-    [(entry) => connectedRanks.get(entry[keys.connected]) ?? 0, keys.sortOrder, 'id'],
-  );
-  topLevel.forEach((entry, index) => {
-    visit(entry, index);
+  const allChildren = new Set<Uuid>();
+  for (const entry of entries) for (const child of entry[keys.children] ?? []) allChildren.add(child);
+
+  const topLevel = entries
+    .filter((entry) => !allChildren.has(entry.uuid))
+    .map((entry) => ({
+      entry,
+      order: [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder]), toNumber(entry.id)] as const,
+    }));
+  topLevel.sort(({ order: one }, { order: other }) => {
+    for (const part of [0, 1, 2] as const) if (one[part] !== other[part]) return one[part] - other[part];
+    return 0;
   });
+  for (const [index, { entry }] of topLevel.entries()) visit(entry, index);
   return listEntriesByUuid;
 }

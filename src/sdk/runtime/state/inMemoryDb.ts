@@ -264,7 +264,8 @@ export function makeInMemoryDb({
     return results;
   }
 
-  const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async ({ resource: kind, values, getIdentifiers, forcePersist = false }) => {
+  const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async (params) => {
+    const { resource: kind, values, getIdentifiers, forcePersist = false, triggerChange: isAnnounced = true, remove = false } = params;
     if (!values.length) return null;
     await whenReady();
     if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
@@ -274,21 +275,21 @@ export function makeInMemoryDb({
     const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
     const step = history.change(
       (data) => {
-        for (const value of values) handler.set(data, identifiersOf(value), value);
+        for (const value of values) handler.set(data, identifiersOf(value), remove ? null : value);
       },
       { isOpen: isPersisted },
     );
-    triggerChange();
+    if (isAnnounced) triggerChange();
     if (!isPersisted) return null;
 
     try {
       const { saveMultiple } = storageOf(kind);
       if (!saveMultiple) throw new Error(`Several resources of the kind ${kind} cannot be stored at once.`);
-      await saveMultiple({ values, getIdentifiers: identifiersOf });
+      await saveMultiple({ values, getIdentifiers: identifiersOf, remove });
     } catch (error) {
       reportWriteError(error, kind, identifiersOf(values[0]));
       history.takeBack(step);
-      triggerChange();
+      if (isAnnounced) triggerChange();
       throw error;
     }
     history.settle(step);

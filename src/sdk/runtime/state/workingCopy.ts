@@ -4,6 +4,30 @@ import type { StateTree } from '../../types';
 /** The working copy in which a record or list was made: nobody else holds it, so that copy may change it in place. */
 const owners = new WeakMap<object, StateTree>();
 
+/** What each working copy still has to do before it is finished, by name. */
+const completions = new WeakMap<StateTree, Map<string, () => void>>();
+
+/**
+ * Puts off what is computed over whole lists until all changes of the step are made, or until `complete` asks for it: once
+ * for a hundred changes. Of several tasks with one name only the first is kept. Answers false for other trees, which have
+ * no end: there the caller does it at once.
+ */
+export function completeLater(data: StateTree, name: string, task: () => void): boolean {
+  const tasks = completions.get(data);
+  if (tasks && !tasks.has(name)) tasks.set(name, task);
+  return Boolean(tasks);
+}
+
+/** Does now what was put off under names that begin so. */
+export function complete(data: StateTree, prefix = '') {
+  const tasks = completions.get(data) ?? new Map<string, () => void>();
+  for (const [name, task] of tasks) {
+    if (!name.startsWith(prefix)) continue;
+    tasks.delete(name);
+    task();
+  }
+}
+
 /**
  * A new tree with the changes, or the same when there are none. The resource handlers copy what they write to, once in
  * one step however many changes it has; everything else is shared with the old tree. Large values go in as they are:
@@ -11,7 +35,10 @@ const owners = new WeakMap<object, StateTree>();
  */
 export function changeTree(tree: StateTree, change: (data: StateTree) => unknown): StateTree {
   const data = { ...tree };
+  completions.set(data, new Map());
   change(data);
+  complete(data);
+  completions.delete(data);
   const keys = Object.keys(data) as (keyof StateTree)[];
   const isSame = keys.length === Object.keys(tree).length && keys.every((key) => key in tree && data[key] === tree[key]);
   return isSame ? tree : data;

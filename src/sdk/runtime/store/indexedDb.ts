@@ -178,10 +178,10 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       await write(store.name, (records) => put(records, keyOf(store, identifiers), value));
     },
 
-    async setMultipleItems({ storeConfig, values, getIdentifiers = (value) => value }) {
+    async setMultipleItems({ storeConfig, values, getIdentifiers = (value) => value, remove = false }) {
       if (!Array.isArray(values)) throw new Error(`setItems expected an array but got ${typeof values}.`);
       await write(storeConfig.name, (records) => {
-        for (const value of values) put(records, keyOf(storeConfig, getIdentifiers(value)), value);
+        for (const value of values) put(records, keyOf(storeConfig, getIdentifiers(value)), remove ? null : value);
       });
       return null;
     },

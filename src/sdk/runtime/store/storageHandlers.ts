@@ -31,7 +31,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
   const single = (storeConfig: StoreDescriptor): StorageHandler => ({
     load: (identifiers) => store.getItem(storeConfig, identifiers),
     save: (identifiers, value) => store.setItem(storeConfig, identifiers, value),
-    saveMultiple: ({ values, getIdentifiers }) => store.setMultipleItems({ storeConfig, values, getIdentifiers }),
+    saveMultiple: (params) => store.setMultipleItems({ storeConfig, ...params }),
   });
 
   const all = (storeConfig: StoreDescriptor): StorageHandler => ({

@@ -1,0 +1,59 @@
+import type { FilterTree, Uuid } from '../../../shared/records';
+import { filterListEntries } from '../../../shared/utils/filterEntries';
+import { isFilterEmpty } from '../../../shared/utils/filterTrees';
+import type { StateTree } from '../../types';
+import type { FamilyTools } from '../actionHandler';
+import type { Entry } from './derivedKeys';
+import type { StoredEntries } from './storedEntries';
+import type { SubentryPaths } from './subentryPaths';
+
+interface Selection {
+  data: StateTree;
+  listId: number;
+  listEntryUuids: readonly Uuid[];
+  filter?: FilterTree | null;
+  /** All but the listed ones. */
+  invert?: boolean;
+}
+
+/** Which entries a change of many means: the listed ones, or those that match a filter. */
+export function makeAffectedEntries({
+  resourceHandlers: { LIST_ELEMENTS, ELEMENTCATEGORIES, CURRENT_USER, USER_TAG_ASSIGNMENTS },
+  isListAvailableOffline,
+  entriesOf,
+  completeSubentryPaths,
+}: FamilyTools & StoredEntries & SubentryPaths) {
+  const isListed = ({ filter, invert }: Selection) => invert !== true && isFilterEmpty(filter);
+
+  return {
+    /** Null when only the service can tell. */
+    getAffectedListEntryUuids({
+      preFilterListEntries = (entries) => entries,
+      ...selection
+    }: Selection & { preFilterListEntries?: (entries: Entry[]) => Entry[] }): Uuid[] | null {
+      const { data, listId, listEntryUuids, filter = null, invert } = selection;
+      if (isListed(selection)) return [...listEntryUuids];
+      if (!isListAvailableOffline(data, { id: listId })) return null;
+
+      // a filter may ask for the place in the tree
+      completeSubentryPaths(data, listId);
+      const matching = filterListEntries({
+        listEntries: preFilterListEntries(Object.values(entriesOf(data, listId))) as any[],
+        filter,
+        listElementsByUuid: LIST_ELEMENTS.get(data, { listId }) ?? {},
+        elementcategories: ELEMENTCATEGORIES.get(data, {}) ?? [],
+        currentUser: CURRENT_USER.get(data, {}),
+        userTagAssignments: USER_TAG_ASSIGNMENTS.get(data, {}),
+      });
+      const listed = new Set(listEntryUuids);
+      return matching.map(({ uuid }) => uuid).filter((uuid) => listed.has(uuid) !== (invert === true));
+    },
+
+    areAffectedListEntriesCached(selection: Selection): boolean {
+      const { data, listId, listEntryUuids } = selection;
+      if (!isListed(selection)) return isListAvailableOffline(data, { id: listId });
+      const entries = entriesOf(data, listId);
+      return listEntryUuids.some((uuid) => entries[uuid]);
+    },
+  };
+}

@@ -1,0 +1,195 @@
+import { listEntryReorderConfig } from '../../../shared/constants/lists';
+import type { Uuid } from '../../../shared/records';
+import type { Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import type { FamilyTools } from '../actionHandler';
+import type { DerivedKeys, Entry } from './derivedKeys';
+import { type MirrorReferences, withoutReference } from './mirrorReferences';
+import type { StoredEntries } from './storedEntries';
+import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './subentryPaths';
+
+/** How entries come and go before the service knows of it, with everything that depends on them. */
+export function makeCreateDeprecateRestore({
+  resourceHandlers: { LIST_ENTRY, CURRENT_USER },
+  entriesOf,
+  getEndsOfList,
+  _markListEntryAsUpdated,
+  computeListEntryPropertiesForOptimisticUpdate,
+  withElementDefaults,
+  listElementsOf,
+  getElementsOfCategory,
+  updateMirrorReferencesForEntry,
+  removeEntryFromMirrorReferences,
+  evaluateSubentryPathsForElement,
+  evaluateSubentryPathsForList,
+}: FamilyTools & DerivedKeys & StoredEntries & MirrorReferences & SubentryPaths) {
+  function getPlace(data: StateTree, listId: number, wanted: unknown): unknown {
+    if (![undefined, null, 'highest', 'lowest'].includes(wanted as string)) return wanted;
+    const end = wanted ?? CURRENT_USER.get(data, {})?.settings?.defaultSortOrderForNewEntries;
+    const { lowest, highest } = getEndsOfList(data, listId);
+    if (!Number.isFinite(lowest)) return listEntryReorderConfig.defaultStart;
+    return end === 'highest' ? highest + listEntryReorderConfig.step : lowest - listEntryReorderConfig.step;
+  }
+
+  /**
+   * The entry that the service will make of the given values, all but its place. It stands unconnected in the trees, as
+   * there: one that says nothing would come first, and push all others down until the answer.
+   */
+  function makeNewEntry(data: StateTree, identifiers: { listId: number; uuid: Uuid }, entryPrototype: Entry): Entry {
+    const { listId, uuid } = identifiers;
+    const values = withElementDefaults(entryPrototype, listElementsOf(data, listId));
+    const entry: Entry = { ...computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values), listId, uuid };
+    for (const element of getElementsOfCategory(data, listId, 'Subentries')) entry[treeKeysOf(element).connected] ??= false;
+    return entry;
+  }
+
+  function optimisticallyCreateListEntry({
+    data,
+    identifiers,
+    entryPrototype,
+    markResourceAsUpdated,
+  }: {
+    data: StateTree;
+    identifiers: Identifiers;
+    entryPrototype: Entry;
+    markResourceAsUpdated: MarkResourceAsUpdated;
+  }): StateTree {
+    const { listId, uuid } = identifiers;
+    const entry = makeNewEntry(data, { listId, uuid }, entryPrototype);
+    entry.sortOrder = getPlace(data, listId, entry.sortOrder);
+    _markListEntryAsUpdated(data, entry, 'ADDED', markResourceAsUpdated);
+    updateMirrorReferencesForEntry({
+      data,
+      listElements: listElementsOf(data, listId),
+      updatedListEntry: entry,
+      markResourceAsUpdated,
+    });
+    return evaluateSubentryPathsForList({ data, listId, markResourceAsUpdated, topLevelOrderWasAffected: true });
+  }
+
+  const change = (data: StateTree, identifiers: Identifiers, make: (entry: Entry) => Entry, mark: MarkResourceAsUpdated) => {
+    const entry = LIST_ENTRY.get(data, identifiers);
+    if (entry) _markListEntryAsUpdated(data, make(entry), 'CHANGED', mark);
+  };
+
+  /** Leaves the children of the parent that the entry names, if it is there. */
+  function leaveParent(data: StateTree, entry: Entry, elementUuid: Uuid, mark: MarkResourceAsUpdated) {
+    const uuid = entry[treeKeysOf({ uuid: elementUuid }).parents]?.at(-1);
+    if (uuid) change(data, { listId: entry.listId, uuid }, (parent) => withoutReference(parent, elementUuid, entry.uuid), mark);
+  }
+
+  function optimisticallyDeprecateListEntry({
+    data,
+    listId,
+    listEntryUuid,
+    deprecatedAt = new Date().toISOString(),
+    removeEntriesFromReferences = false,
+    markResourceAsUpdated,
+  }: {
+    data: StateTree;
+    listId: number;
+    listEntryUuid: Uuid;
+    deprecatedAt?: string;
+    removeEntriesFromReferences?: boolean;
+    markResourceAsUpdated: MarkResourceAsUpdated;
+  }): StateTree {
+    const identifiers = { listId, uuid: listEntryUuid };
+    const held: Entry | undefined = LIST_ENTRY.get(data, identifiers);
+    if (!held) return data;
+    const changes: Entry = { deprecated_at: deprecatedAt };
+
+    // found before anything changes: they lose their parents below
+    const trees = getElementsOfCategory(data, listId, 'Subentries');
+    const below = trees.map((subentriesElement) =>
+      getAllChildrenOfListEntry({
+        parentEntry: held,
+        subentriesElement,
+        listEntriesByUuid: entriesOf(data, listId),
+        isIncluded: ({ deprecated_at }) => !deprecated_at,
+      }),
+    );
+
+    if (removeEntriesFromReferences) {
+      for (const referenceElement of getElementsOfCategory(data, listId, 'References')) {
+        const key = `${referenceElement.uuid}_references`;
+        const removedReferences: Uuid[] = held[key] ?? [];
+        if (!removedReferences.length) continue;
+        Object.assign(changes, { [key]: [], [`${key}_sort`]: [] });
+        removeEntryFromMirrorReferences({ data, listEntryUuid, referenceElement, removedReferences, markResourceAsUpdated });
+      }
+    } else {
+      updateMirrorReferencesForEntry({
+        data,
+        listElements: listElementsOf(data, listId),
+        updatedListEntry: { ...held, ...changes },
+        markResourceAsUpdated,
+      });
+    }
+
+    for (const [index, element] of trees.entries()) {
+      leaveParent(data, held, element.uuid, markResourceAsUpdated);
+      for (const { uuid } of below[index]) {
+        change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: deprecatedAt }), markResourceAsUpdated);
+      }
+    }
+    _markListEntryAsUpdated(data, { ...LIST_ENTRY.get(data, identifiers), ...changes }, 'REMOVED', markResourceAsUpdated);
+    for (const listElement of trees) {
+      const topLevelOrderWasAffected = !held[treeKeysOf(listElement).parents]?.length;
+      evaluateSubentryPathsForElement({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected });
+    }
+    return data;
+  }
+
+  function optimisticallyRestoreListEntry({
+    data,
+    listId,
+    listEntryUuid,
+    markResourceAsUpdated,
+  }: {
+    data: StateTree;
+    listId: number;
+    listEntryUuid: Uuid;
+    markResourceAsUpdated: MarkResourceAsUpdated;
+  }): StateTree {
+    const held: Entry | undefined = LIST_ENTRY.get(data, { listId, uuid: listEntryUuid });
+    if (!held?.deprecated_at) return data;
+    const restored = { ...held, deprecated_at: null };
+    _markListEntryAsUpdated(data, restored, 'ADDED', markResourceAsUpdated);
+    updateMirrorReferencesForEntry({
+      data,
+      listElements: listElementsOf(data, listId),
+      updatedListEntry: restored,
+      markResourceAsUpdated,
+    });
+
+    for (const listElement of getElementsOfCategory(data, listId, 'Subentries')) {
+      leaveParent(data, restored, listElement.uuid, markResourceAsUpdated);
+      const below = getAllChildrenOfListEntry({
+        parentEntry: restored,
+        subentriesElement: listElement,
+        listEntriesByUuid: entriesOf(data, listId),
+      });
+      for (const { uuid } of below) {
+        change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: null }), markResourceAsUpdated);
+      }
+      const wasBelow = Boolean(held[treeKeysOf(listElement).parents]?.length);
+      // one that was below another keeps its path until the answer, so its step must not be joined with others
+      evaluateSubentryPathsForElement({
+        data,
+        listElement,
+        markResourceAsUpdated,
+        topLevelOrderWasAffected: !wasBelow,
+        atOnce: wasBelow,
+      });
+    }
+    return data;
+  }
+
+  return {
+    makeNewEntry,
+    optimisticallyCreateListEntry,
+    optimisticallyDeprecateListEntry,
+    optimisticallyRestoreListEntry,
+  };
+}
+
+export type CreateDeprecateRestore = ReturnType<typeof makeCreateDeprecateRestore>;

@@ -1,0 +1,95 @@
+import { sortBy, without } from 'lodash-es';
+import type { ListElement, Uuid } from '../../../shared/records';
+import type { MarkResourceAsUpdated, StateTree } from '../../types';
+import type { FamilyTools } from '../actionHandler';
+import { type DerivedKeys, type Entry, getMinimalEntryForReferencesSort } from './derivedKeys';
+import type { StoredEntries } from './storedEntries';
+
+/** Takes an entry out of a value that names entries, and out of the records beside it. */
+export const withoutReference = (entry: Entry, elementUuid: Uuid, uuid: Uuid): Entry => ({
+  ...entry,
+  [`${elementUuid}_references`]: without(entry[`${elementUuid}_references`] ?? [], uuid),
+  [`${elementUuid}_references_sort`]: (entry[`${elementUuid}_references_sort`] ?? []).filter((record: Entry) => record.uuid !== uuid),
+});
+
+/** Where the entries that a field names say who names them: a field of their own list. */
+const mirrorOf = ({ elementData }: ListElement) => {
+  const listId = elementData?.childList?.id;
+  const elementUuid = elementData?.mirrorElementUUID;
+  return listId && elementUuid ? { listId, elementUuid } : null;
+};
+
+/** Entries that point to each other from two lists: one side is entered, the other follows. */
+export function makeMirrorReferences({
+  resourceHandlers: { LIST_ENTRY },
+  _markListEntryAsUpdated,
+  getCategoryOfElement,
+}: FamilyTools & DerivedKeys & StoredEntries) {
+  function removeEntryFromMirrorReferences({
+    data,
+    listEntryUuid,
+    referenceElement,
+    removedReferences,
+    markResourceAsUpdated,
+  }: {
+    data: StateTree;
+    listEntryUuid: Uuid;
+    referenceElement: ListElement;
+    removedReferences: readonly Uuid[];
+    markResourceAsUpdated: MarkResourceAsUpdated;
+  }): StateTree {
+    const mirror = mirrorOf(referenceElement);
+    for (const uuid of mirror ? removedReferences : []) {
+      const referenced = LIST_ENTRY.get(data, { listId: mirror?.listId, uuid });
+      if (!referenced || !mirror) continue;
+      _markListEntryAsUpdated(data, withoutReference(referenced, mirror.elementUuid, listEntryUuid), 'CHANGED', markResourceAsUpdated);
+    }
+    return data;
+  }
+
+  function updateMirrorReferencesForEntry({
+    data,
+    listElements,
+    oldListEntry,
+    updatedListEntry,
+    markResourceAsUpdated,
+  }: {
+    data: StateTree;
+    listElements: readonly ListElement[];
+    oldListEntry?: Entry;
+    updatedListEntry: Entry;
+    markResourceAsUpdated: MarkResourceAsUpdated;
+  }): StateTree {
+    const record = getMinimalEntryForReferencesSort(updatedListEntry);
+    for (const element of listElements) {
+      const mirror = mirrorOf(element);
+      if (!mirror || getCategoryOfElement(data, element).name !== 'References') continue;
+      const former: Uuid[] = oldListEntry?.[`${element.uuid}_references`] ?? [];
+      const present: Uuid[] = updatedListEntry[`${element.uuid}_references`] ?? [];
+      const [key, sortKey] = [`${mirror.elementUuid}_references`, `${mirror.elementUuid}_references_sort`];
+
+      for (const uuid of present) {
+        const referenced: Entry | undefined = LIST_ENTRY.get(data, { listId: mirror.listId, uuid });
+        if (!referenced) continue;
+        const references: Uuid[] = [...new Set<Uuid>([...(referenced[key] ?? []), record.uuid])];
+        const records: Entry[] = referenced[sortKey] ?? [];
+        const isKnown = records.some((other) => other.uuid === record.uuid);
+        const renewed = isKnown ? records.map((other) => (other.uuid === record.uuid ? record : other)) : [...records, record];
+        const changed = { ...referenced, [key]: references, [sortKey]: sortBy(renewed, (other) => references.indexOf(other.uuid)) };
+        _markListEntryAsUpdated(data, changed, 'CHANGED', markResourceAsUpdated);
+      }
+      removeEntryFromMirrorReferences({
+        data,
+        listEntryUuid: record.uuid,
+        referenceElement: element,
+        removedReferences: without(former, ...present),
+        markResourceAsUpdated,
+      });
+    }
+    return data;
+  }
+
+  return { updateMirrorReferencesForEntry, removeEntryFromMirrorReferences };
+}
+
+export type MirrorReferences = ReturnType<typeof makeMirrorReferences>;

@@ -1,0 +1,178 @@
+import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { evaluateSubentryPathsForElement as evaluateTree } from '../../../shared/workerUtils/subentries';
+import { changeTree, complete, completeLater } from '../../runtime/state/workingCopy';
+import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
+import type { FamilyTools } from '../actionHandler';
+import type { DerivedKeys, Entry } from './derivedKeys';
+import type { StoredEntries } from './storedEntries';
+
+/** Keys of one Subentries field. Everything but the children follows from them. */
+export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
+  children: `${uuid}_references`,
+  childrenSort: `${uuid}_references_sort`,
+  parents: `${uuid}_parents`,
+  path: `${uuid}_path`,
+  connected: `${uuid}_connected`,
+  sortOrder: `${uuid}_sortOrder`,
+});
+
+/** All entries below this one, each once: the direct children first, then those of each. */
+export function getAllChildrenOfListEntry({
+  parentEntry,
+  subentriesElement,
+  listEntriesByUuid,
+  isIncluded = () => true,
+}: {
+  parentEntry: Entry;
+  subentriesElement: Pick<ListElement, 'uuid'>;
+  listEntriesByUuid: Record<Uuid, Entry>;
+  isIncluded?: (entry: Entry) => boolean;
+}): Entry[] {
+  const { children } = treeKeysOf(subentriesElement);
+  // a circle, which the service does not make, must not hold up the client
+  const found = new Set<Uuid>([parentEntry.uuid]);
+  const collect = (parent: Entry): Entry[] => {
+    const direct: Entry[] = [];
+    for (const uuid of parent[children] ?? []) {
+      const child = listEntriesByUuid[uuid];
+      if (!child || found.has(uuid) || !isIncluded(child)) continue;
+      found.add(uuid);
+      direct.push(child);
+    }
+    return [...direct, ...direct.flatMap(collect)];
+  };
+  return collect(parentEntry);
+}
+
+interface Evaluation {
+  data: StateTree;
+  markResourceAsUpdated: MarkResourceAsUpdated;
+  /** Whether top-level entries may have come, gone or moved. */
+  topLevelOrderWasAffected: boolean;
+}
+
+/** What several changes of one step have asked for. */
+interface Joined {
+  topLevelOrderWasAffected: boolean;
+  marks: Set<MarkResourceAsUpdated>;
+}
+/** By the uuid of the field. */
+type Waiting = Map<Uuid, Joined>;
+
+export function makeSubentryPaths({
+  resourceHandlers,
+  isListAvailableOffline,
+  entriesOf,
+  _markListEntryAsUpdated,
+  updateEveryEntrySeperately,
+  getElementsOfCategory,
+}: FamilyTools & DerivedKeys & StoredEntries) {
+  const waiting = new WeakMap<StateTree, Waiting>();
+  const nameOf = (listId: number, uuid: Uuid | '' = '') => `subentryPaths ${listId} ${uuid}`;
+
+  function evaluate({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected }: Evaluation & { listElement: ListElement }) {
+    const { parents } = treeKeysOf(listElement);
+    const entries = entriesOf(data, listElement.listId);
+    evaluateTree<Entry>({
+      listElement,
+      listEntriesByUuid: entries,
+      // without its parents, which are not loaded, an entry would seem to stand at the top
+      isPartOfTree: (entry) => !entry.deprecated_at && !entry[parents]?.some((uuid: Uuid) => !entries[uuid]),
+      copyBeforeChange: (entry) => ({ ...entry }),
+      markListEntryAsUpdated: (entry, publishType) => void _markListEntryAsUpdated(data, entry, publishType, markResourceAsUpdated),
+      topLevelOrderWasAffected,
+    });
+  }
+
+  /** Works out what was put off for the list. Whoever reads paths or the order at the top calls it first. */
+  const completeSubentryPaths = (data: StateTree, listId: number) => complete(data, nameOf(listId));
+
+  /**
+   * Computes the paths of one Subentries field, over all live entries of its list. A hundred queued changes ask for it a
+   * hundred times, so it is done at their end, or when somebody needs the paths. The ancestors of entries must be right
+   * until then: whoever changes them asks for it `atOnce`.
+   */
+  function evaluateSubentryPathsForElement(evaluation: Evaluation & { listElement: ListElement; atOnce?: boolean }): StateTree {
+    const { data, listElement, markResourceAsUpdated, topLevelOrderWasAffected, atOnce = false } = evaluation;
+    const { listId, uuid } = listElement;
+    const ofStep: Waiting = waiting.get(data) ?? new Map();
+    const run = () => {
+      const { marks, ...joined } = ofStep.get(uuid) as Joined;
+      ofStep.delete(uuid);
+      const markForAll = (update: ResourceUpdate) => {
+        for (const mark of marks) mark(update);
+      };
+      try {
+        evaluate({ ...joined, data, listElement, markResourceAsUpdated: markForAll });
+      } catch (error) {
+        // the other changes of the step are good
+        console.error('Optimistic update failed.', { listId, listElementUuid: uuid }, error);
+      }
+    };
+
+    if (atOnce || !completeLater(data, nameOf(listId, uuid), run)) {
+      completeSubentryPaths(data, listId);
+      evaluate(evaluation);
+      return data;
+    }
+    const joined = ofStep.get(uuid);
+    ofStep.set(uuid, {
+      topLevelOrderWasAffected: topLevelOrderWasAffected || Boolean(joined?.topLevelOrderWasAffected),
+      marks: (joined?.marks ?? new Set()).add(markResourceAsUpdated),
+    });
+    waiting.set(data, ofStep);
+    return data;
+  }
+
+  function evaluateSubentryPathsForList({ listId, ...evaluation }: Evaluation & { listId: number }): StateTree {
+    for (const listElement of getElementsOfCategory(evaluation.data, listId, 'Subentries')) {
+      evaluateSubentryPathsForElement({ ...evaluation, listElement });
+    }
+    return evaluation.data;
+  }
+
+  /** Stores what the service has answered, and the paths that follow from it, before anybody hears of a change. */
+  async function updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+    listId,
+    listEntries,
+    inMemoryDb,
+    topLevelOrderWasAffected,
+  }: {
+    listId: number;
+    listEntries?: readonly (ListEntry | null | undefined)[] | null;
+    inMemoryDb: InMemoryDb;
+    topLevelOrderWasAffected: boolean;
+  }): Promise<void> {
+    await updateEveryEntrySeperately({ listEntries, inMemoryDb, triggerChange: false });
+    const stored = inMemoryDb.getData();
+    const [listElement] = getElementsOfCategory(stored, listId, 'Subentries');
+    // else the state does not hold the whole list, and the service knows better
+    if (listElement && isListAvailableOffline(stored, { id: listId })) {
+      try {
+        const changed = new Map<Uuid, ResourceUpdate>();
+        const evaluated = changeTree(stored, (data) =>
+          evaluate({
+            data,
+            listElement,
+            markResourceAsUpdated: (update) => changed.set(update.identifiers.uuid, update),
+            topLevelOrderWasAffected,
+          }),
+        );
+        const values = [...changed.values()].map(({ identifiers }) => resourceHandlers.LIST_ENTRY.get(evaluated, identifiers));
+        await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, triggerChange: false });
+      } catch (error) {
+        console.warn('updateInMemoryDbSubentryPathsForList failed.', listId, error);
+      }
+    }
+    inMemoryDb.triggerChange();
+  }
+
+  return {
+    completeSubentryPaths,
+    evaluateSubentryPathsForElement,
+    evaluateSubentryPathsForList,
+    updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths,
+  };
+}
+
+export type SubentryPaths = ReturnType<typeof makeSubentryPaths>;
