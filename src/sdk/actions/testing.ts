@@ -86,10 +86,11 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     getData: () => confirmed,
     update: async (kind, ids, value) => set(kind, ids, value),
     updateMultiple: async (updates) => updates.map(({ resource, identifiers: ids, value }) => set(resource, ids, value)),
-    async updateMultipleOf({ resource, values, getIdentifiers }) {
+    triggerChange() {},
+    async updateMultipleOf({ resource, values, getIdentifiers, remove }) {
       const keys = Object.keys(resourceHandlers[resource].identifierValidation);
       const identifiersOf = getIdentifiers ?? ((value) => Object.fromEntries(keys.map((key) => [key, value[key]])));
-      for (const value of values) set(resource, identifiersOf(value), value);
+      for (const value of values) set(resource, identifiersOf(value), remove ? null : value);
       return null;
     },
   } as Partial<InMemoryDb> as InMemoryDb;

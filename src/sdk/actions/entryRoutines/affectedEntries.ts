@@ -21,6 +21,7 @@ export function makeAffectedEntries({
   resourceHandlers: { LIST_ELEMENTS, ELEMENTCATEGORIES, CURRENT_USER, USER_TAG_ASSIGNMENTS },
   isListAvailableOffline,
   entriesOf,
+  findEntry,
   completeSubentryPaths,
 }: FamilyTools & StoredEntries & SubentryPaths) {
   const isListed = ({ filter, invert }: Selection) => invert !== true && isFilterEmpty(filter);
@@ -52,8 +53,7 @@ export function makeAffectedEntries({
     areAffectedListEntriesCached(selection: Selection): boolean {
       const { data, listId, listEntryUuids } = selection;
       if (!isListed(selection)) return isListAvailableOffline(data, { id: listId });
-      const entries = entriesOf(data, listId);
-      return listEntryUuids.some((uuid) => entries[uuid]);
+      return listEntryUuids.some((uuid) => findEntry(data, listId, uuid));
     },
   };
 }

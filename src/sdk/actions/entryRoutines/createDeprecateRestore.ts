@@ -9,8 +9,8 @@ import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './sub
 
 /** How entries come and go before the service knows of it, with everything that depends on them. */
 export function makeCreateDeprecateRestore({
-  resourceHandlers: { LIST_ENTRY, CURRENT_USER },
-  entriesOf,
+  resourceHandlers: { CURRENT_USER },
+  findEntry,
   getEndsOfList,
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
@@ -67,7 +67,7 @@ export function makeCreateDeprecateRestore({
   }
 
   const change = (data: StateTree, identifiers: Identifiers, make: (entry: Entry) => Entry, mark: MarkResourceAsUpdated) => {
-    const entry = LIST_ENTRY.get(data, identifiers);
+    const entry = findEntry(data, identifiers.listId, identifiers.uuid);
     if (entry) _markListEntryAsUpdated(data, make(entry), 'CHANGED', mark);
   };
 
@@ -92,8 +92,7 @@ export function makeCreateDeprecateRestore({
     removeEntriesFromReferences?: boolean;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
-    const identifiers = { listId, uuid: listEntryUuid };
-    const held: Entry | undefined = LIST_ENTRY.get(data, identifiers);
+    const held = findEntry(data, listId, listEntryUuid);
     if (!held) return data;
     const changes: Entry = { deprecated_at: deprecatedAt };
 
@@ -103,8 +102,10 @@ export function makeCreateDeprecateRestore({
       getAllChildrenOfListEntry({
         parentEntry: held,
         subentriesElement,
-        listEntriesByUuid: entriesOf(data, listId),
-        isIncluded: ({ deprecated_at }) => !deprecated_at,
+        findListEntry(uuid) {
+          const entry = findEntry(data, listId, uuid);
+          return entry?.deprecated_at ? undefined : entry;
+        },
       }),
     );
 
@@ -131,7 +132,7 @@ export function makeCreateDeprecateRestore({
         change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: deprecatedAt }), markResourceAsUpdated);
       }
     }
-    _markListEntryAsUpdated(data, { ...LIST_ENTRY.get(data, identifiers), ...changes }, 'REMOVED', markResourceAsUpdated);
+    _markListEntryAsUpdated(data, { ...findEntry(data, listId, listEntryUuid), ...changes }, 'REMOVED', markResourceAsUpdated);
     for (const listElement of trees) {
       const topLevelOrderWasAffected = !held[treeKeysOf(listElement).parents]?.length;
       evaluateSubentryPathsForElement({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected });
@@ -150,7 +151,7 @@ export function makeCreateDeprecateRestore({
     listEntryUuid: Uuid;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
-    const held: Entry | undefined = LIST_ENTRY.get(data, { listId, uuid: listEntryUuid });
+    const held = findEntry(data, listId, listEntryUuid);
     if (!held?.deprecated_at) return data;
     const restored = { ...held, deprecated_at: null };
     _markListEntryAsUpdated(data, restored, 'ADDED', markResourceAsUpdated);
@@ -166,7 +167,7 @@ export function makeCreateDeprecateRestore({
       const below = getAllChildrenOfListEntry({
         parentEntry: restored,
         subentriesElement: listElement,
-        listEntriesByUuid: entriesOf(data, listId),
+        findListEntry: (uuid) => findEntry(data, listId, uuid),
       });
       for (const { uuid } of below) {
         change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: null }), markResourceAsUpdated);

@@ -87,12 +87,12 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
         return { [`${key}_sort`]: values.map(toPerson(data)) };
       case 'Categories': {
         const categories = element.elementData?.predefinedCategories ?? [];
-        return { [`${key}_sort`]: values.map((categoryId) => categories.find(({ id }) => id === categoryId)) };
+        return { [`${key}_sort`]: values.flatMap((categoryId) => categories.find(({ id }) => id === categoryId) ?? []) };
       }
       case 'Files': {
         if (suffix !== 'files' || !Array.isArray(value)) return {};
         const files: any[] = LIST_ENTRY.get(data, { listId, uuid })?.[`${element.uuid}_filesData`] ?? [];
-        return { [`${element.uuid}_filesData`]: values.map((fileId) => files.find(({ id }) => id === fileId)) };
+        return { [`${element.uuid}_filesData`]: values.flatMap((fileId) => files.find(({ id }) => id === fileId) ?? []) };
       }
       case 'References':
       case 'Subentries':

@@ -21,7 +21,7 @@ const mirrorOf = ({ elementData }: ListElement) => {
 
 /** Entries that point to each other from two lists: one side is entered, the other follows. */
 export function makeMirrorReferences({
-  resourceHandlers: { LIST_ENTRY },
+  findEntry,
   _markListEntryAsUpdated,
   getCategoryOfElement,
 }: FamilyTools & DerivedKeys & StoredEntries) {
@@ -39,9 +39,10 @@ export function makeMirrorReferences({
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
     const mirror = mirrorOf(referenceElement);
-    for (const uuid of mirror ? removedReferences : []) {
-      const referenced = LIST_ENTRY.get(data, { listId: mirror?.listId, uuid });
-      if (!referenced || !mirror) continue;
+    if (!mirror) return data;
+    for (const uuid of removedReferences) {
+      const referenced = findEntry(data, mirror.listId, uuid);
+      if (!referenced) continue;
       _markListEntryAsUpdated(data, withoutReference(referenced, mirror.elementUuid, listEntryUuid), 'CHANGED', markResourceAsUpdated);
     }
     return data;
@@ -69,7 +70,7 @@ export function makeMirrorReferences({
       const [key, sortKey] = [`${mirror.elementUuid}_references`, `${mirror.elementUuid}_references_sort`];
 
       for (const uuid of present) {
-        const referenced: Entry | undefined = LIST_ENTRY.get(data, { listId: mirror.listId, uuid });
+        const referenced = findEntry(data, mirror.listId, uuid);
         if (!referenced) continue;
         const references: Uuid[] = [...new Set<Uuid>([...(referenced[key] ?? []), record.uuid])];
         const records: Entry[] = referenced[sortKey] ?? [];

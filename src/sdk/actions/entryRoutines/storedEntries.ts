@@ -1,5 +1,5 @@
 import { groupBy } from 'lodash-es';
-import type { EntryChange, ListEntry } from '../../../shared/records';
+import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import type { ActionHandler, Identifiers, InMemoryDb, MarkResourceAsUpdated, PublishType, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
@@ -20,23 +20,32 @@ const withPlace = (ends: Ends, { sortOrder }: Entry): Ends => {
   return place ? { lowest: Math.min(ends.lowest, place), highest: Math.max(ends.highest, place), highestOfAll } : { ...ends, highestOfAll };
 };
 
-/** By the entries of a list as one tree holds them, so that a hundred new entries do not read the list a hundred times. */
-const endsOfLists = new WeakMap<object, Ends>();
+/** By tree and list: within one step, a hundred new entries read the list once. */
+const endsOfLists = new WeakMap<StateTree, Map<number, Ends>>();
 
 /** Every optimistic change of an entry goes through here. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
   const { LIST_ENTRY, LIST_ENTRIES } = resourceHandlers;
-  const entriesOf = (data: StateTree, listId: number): Record<string, Entry> => LIST_ENTRIES.get(data, { listId }) ?? {};
 
-  function storeEntry(data: StateTree, identifiers: Identifiers, entry: Entry | null) {
-    const before = entriesOf(data, identifiers.listId);
-    const held = before[identifiers.uuid];
-    const ends = endsOfLists.get(before);
-    LIST_ENTRY.set(data, identifiers, entry);
-    const after = entriesOf(data, identifiers.listId);
-    if (ends && entry && (!held || held.sortOrder === entry.sortOrder)) endsOfLists.set(after, held ? ends : withPlace(ends, entry));
-    else endsOfLists.delete(after);
-    return data;
+  /** The whole list, which then has to be copied: single entries are read by themselves. */
+  const entriesOf = (data: StateTree, listId: number): Record<Uuid, Entry> => LIST_ENTRIES.get(data, { listId }) ?? {};
+  const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined => LIST_ENTRY.get(data, { listId, uuid });
+
+  /** Null removes. */
+  function storeEntry(data: StateTree, { listId, uuid }: Identifiers, entry: Entry | null): StateTree {
+    const ends = endsOfLists.get(data)?.get(listId);
+    if (ends) {
+      const held = findEntry(data, listId, uuid);
+      if (!held && entry) endsOfLists.get(data)?.set(listId, withPlace(ends, entry));
+      else if (held?.sortOrder !== entry?.sortOrder) endsOfLists.get(data)?.delete(listId);
+    }
+    return LIST_ENTRY.set(data, { listId, uuid }, entry);
+  }
+
+  /** All entries of a list anew. */
+  function replaceEntries(data: StateTree, listId: number, entries: readonly Entry[]): StateTree {
+    endsOfLists.get(data)?.delete(listId);
+    return LIST_ENTRIES.set(data, { listId }, entries);
   }
 
   /** Stores the changed entry and names it to those who tell the pages. */
@@ -70,9 +79,20 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   }
 
   /**
-   * Tells the pages of a changed entry and of the others that changed with it, as they see them: another change of one of
-   * these may still wait in the queue.
+   * Tells the pages what has become of the entries, as they see them: another change of one of these may still wait in the
+   * queue. `first` goes before them.
    */
+  function publishEntriesAsShown(data: StateTree, listId: number, entries: readonly Entry[], first?: [PublishType, Entry]) {
+    const groups = new Map<PublishType, Entry[]>(first && [[first[0], [first[1]]]]);
+    for (const entry of entries) {
+      const shown = findEntry(data, entry.listId, entry.uuid) ?? entry;
+      const type = shown.deprecated_at ? 'REMOVED' : 'CHANGED';
+      groups.set(type, [...(groups.get(type) ?? []), shown]);
+    }
+    for (const [publishType, resource] of groups) LIST_ENTRIES.publish({ identifiers: { listId }, publishType, resource });
+  }
+
+  /** Of an answer that names the other entries that changed with the one. */
   const publishEveryEntryInResponseAndReturnMainEntry: ActionHandler['publishServerResponseAndReturnResource'] = ({
     data,
     identifiers: { listId, uuid },
@@ -80,35 +100,27 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     serverResponse,
   }) => {
     const { entry, entries } = serverResponse as EntryChange;
-    const publish = (type: PublishType, resource: unknown) =>
-      LIST_ENTRIES.publish({ identifiers: { listId }, publishType: type, resource });
-    if (!entries) {
-      publish('CHANGED', null);
-      return entry;
-    }
-
-    const groups = new Map<PublishType, Entry[]>([entry ? [publishType, [entry]] : ['REMOVED', [{ listId, uuid }]]]);
-    for (const other of entries) {
-      const shown: Entry = LIST_ENTRY.get(data, { listId: other.listId, uuid: other.uuid }) ?? other;
-      const type = shown.deprecated_at ? 'REMOVED' : 'CHANGED';
-      groups.set(type, [...(groups.get(type) ?? []), shown]);
-    }
-    for (const [type, group] of groups) publish(type, group);
+    if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
+    // too many: the pages read the list again
+    else LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
     return entry;
   };
 
   return {
     entriesOf,
+    findEntry,
     storeEntry,
+    replaceEntries,
     _markListEntryAsUpdated,
     updateEveryEntrySeperately,
+    publishEntriesAsShown,
     publishEveryEntryInResponseAndReturnMainEntry,
 
     getEndsOfList(data: StateTree, listId: number): Ends {
-      const entries = entriesOf(data, listId);
-      const known = endsOfLists.get(entries) ?? Object.values(entries).reduce(withPlace, noEnds);
-      endsOfLists.set(entries, known);
-      return known;
+      const known = endsOfLists.get(data) ?? new Map<number, Ends>();
+      const ends = known.get(listId) ?? Object.values(entriesOf(data, listId)).reduce<Ends>(withPlace, noEnds);
+      endsOfLists.set(data, known.set(listId, ends));
+      return ends;
     },
   };
 }

@@ -20,13 +20,11 @@ export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
 export function getAllChildrenOfListEntry({
   parentEntry,
   subentriesElement,
-  listEntriesByUuid,
-  isIncluded = () => true,
+  findListEntry,
 }: {
   parentEntry: Entry;
   subentriesElement: Pick<ListElement, 'uuid'>;
-  listEntriesByUuid: Record<Uuid, Entry>;
-  isIncluded?: (entry: Entry) => boolean;
+  findListEntry: (uuid: Uuid) => Entry | undefined;
 }): Entry[] {
   const { children } = treeKeysOf(subentriesElement);
   // a circle, which the service does not make, must not hold up the client
@@ -34,8 +32,8 @@ export function getAllChildrenOfListEntry({
   const collect = (parent: Entry): Entry[] => {
     const direct: Entry[] = [];
     for (const uuid of parent[children] ?? []) {
-      const child = listEntriesByUuid[uuid];
-      if (!child || found.has(uuid) || !isIncluded(child)) continue;
+      const child = found.has(uuid) ? undefined : findListEntry(uuid);
+      if (!child) continue;
       found.add(uuid);
       direct.push(child);
     }

@@ -10,8 +10,8 @@ import { getAllChildrenOfListEntry, treeKeysOf } from './subentryPaths';
 /** Who finishes a task finishes what is below it; who takes it up again takes up what is above it. */
 export function makeSubtasks({
   globals,
-  resourceHandlers: { LIST, LIST_ENTRY, ELEMENTCATEGORIES },
-  entriesOf,
+  resourceHandlers: { LIST, ELEMENTCATEGORIES },
+  findEntry,
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
   listElementsOf,
@@ -43,13 +43,13 @@ export function makeSubtasks({
       const below = getAllChildrenOfListEntry({
         parentEntry: updatedListEntry,
         subentriesElement,
-        listEntriesByUuid: entriesOf(data, listId),
+        findListEntry: (uuid) => findEntry(data, listId, uuid),
       });
       for (const entry of below) if (!isDone(entry)) choose(entry, done);
     } else if (todo) {
       const above: Uuid[] = updatedListEntry[treeKeysOf(subentriesElement).parents] ?? [];
       for (const uuid of above) {
-        const entry = LIST_ENTRY.get(data, { listId, uuid });
+        const entry = findEntry(data, listId, uuid);
         if (entry && isDone(entry)) choose(entry, todo);
       }
     }

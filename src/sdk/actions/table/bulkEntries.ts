@@ -1,0 +1,373 @@
+import { omit, pick, pickBy, uniq } from 'lodash-es';
+import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../../../shared/records';
+import { getPrimaryKey } from '../../../shared/utils/entryTests';
+import { getListEntryNameForList } from '../../../shared/utils/text';
+import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import type { Entry } from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { stampParameter } from './entryRemovalAndOrder';
+
+const array = { type: 'array' } as const;
+const flag = { type: 'boolean', default: false } as const;
+const filter = { type: ['object', 'null', 'undefined'] } as const;
+const idOfElement = { type: ['string', 'number'] } as const;
+
+/** More would hold up the client at every change of its queue. */
+const MOST_REMOVED_AT_ONCE = 1000;
+
+const bulkActions = ['set', 'add', 'remove', 'replace'];
+
+interface Selection {
+  listEntryUuids: Uuid[];
+  filter?: FilterTree | null;
+}
+
+interface Move extends Selection {
+  targetListId: number;
+  /** Old to new; null when the page does not know which entries it moves. */
+  listEntryUuidMap: Record<Uuid, Uuid> | null;
+  /** Fields of the list to those of the other one; empty: not taken along. */
+  suggestionsMap: Record<Uuid, Uuid | '' | null>;
+  deprecateSourceEntries: boolean;
+  shouldMoveAll: boolean;
+}
+
+/** Changes of many entries with one request. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, isListCached, areListElementsCached } = tools;
+  const { LIST } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+  const routines = makeEntryRoutines(tools);
+  const { entriesOf, findEntry, listElementsOf } = routines;
+
+  const urlOf = (listId: number, rest: string, values = {}) => buildUrl(`lists/:listAllId/${rest}`, { listAllId: listId, ...values });
+
+  /** The listed entries, or with `invert` all but these; of the others only those that can change. */
+  const findAffected = (
+    data: StateTree,
+    listId: number,
+    { listEntryUuids, filter: tree }: Selection,
+    all: boolean,
+    areDeprecated: boolean,
+  ) =>
+    routines.getAffectedListEntryUuids({
+      data,
+      listId,
+      listEntryUuids,
+      filter: tree,
+      invert: all,
+      preFilterListEntries: (entries) => entries.filter(({ deprecated_at }) => Boolean(deprecated_at) === areDeprecated),
+    });
+
+  const undoWith = (name: string, undone: string, listId: number, listEntryUuids: Uuid[] | null) => {
+    if (!listEntryUuids) throw new Error(`${undone} cannot be undone in this context.`);
+    return { action: name, identifiers: { listId }, payload: { listEntryUuids } };
+  };
+
+  const mergesEntries: Pick<ActionDefinition, 'updateInMemoryDb'> = {
+    updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
+  };
+
+  const namesOf = (data: StateTree, listId: number) => {
+    const list = LIST.get(data, { id: listId }) ?? null;
+    return { entryName: getListEntryNameForList({ list }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
+  };
+  const messageWithNames = (translateId: string): Pick<ActionDefinition, 'getErrorMessage'> => ({
+    getErrorMessage: (data, { listId }) => ({
+      translateId: `LIST_ENTRIES.ERRORS.${translateId}`,
+      translateValues: pick(namesOf(data, listId), 'entryNamePlural'),
+    }),
+  });
+  const changeMessage = { getErrorMessage: () => ({ translateId: 'BULK_OPERATIONS.CHANGING_VALUES_FAILED' }) };
+
+  /* -------------------------------------------------------------- other lists */
+
+  /** Which field takes the values of which. */
+  function matchElements(data: StateTree, sources: ListElement[], targets: ListElement[], given: Move['suggestionsMap']) {
+    const chosen = pickBy(given, Boolean) as Record<Uuid, Uuid>;
+    if (Object.keys(given).length) {
+      const targetUuids = Object.values(chosen);
+      if (uniq(targetUuids).length < targetUuids.length) {
+        throw new Error('MOVE_LIST_ENTRIES_TO_LIST: duplicate targetUuid in suggestionsMap');
+      }
+      const isKnown = (elements: ListElement[], uuids: Uuid[]) => uuids.every((uuid) => elements.some((element) => element.uuid === uuid));
+      if (!isKnown(sources, Object.keys(given)) || !isKnown(targets, targetUuids)) {
+        throw new Error('MOVE_LIST_ENTRIES_TO_LIST: could not find elements referenced by suggestionsMap');
+      }
+      return chosen;
+    }
+    const matched: Record<Uuid, Uuid> = {};
+    for (const source of sources) {
+      const { name } = routines.getCategoryOfElement(data, source);
+      if (name === 'Subentries') continue;
+      const target = targets.find(
+        (candidate) =>
+          candidate.elementcategory === source.elementcategory &&
+          !Object.values(matched).includes(candidate.uuid) &&
+          (name !== 'References' || candidate.elementData?.childListUUID === source.elementData?.childListUUID),
+      );
+      if (target) matched[source.uuid] = target.uuid;
+    }
+    return matched;
+  }
+
+  /** The value of a field under the keys of another field of the same type. */
+  function transferValue(entry: Entry, source: ListElement, target: ListElement, category: ElementCategory): Entry {
+    const suffixes = category.name === 'Date' ? ['date', 'hasTime', 'endDate', 'duration'] : [getPrimaryKey(category)];
+    return Object.fromEntries(
+      suffixes
+        .filter((suffix) => `${source.uuid}_${suffix}` in entry)
+        .map((suffix) => [`${target.uuid}_${suffix}`, entry[`${source.uuid}_${suffix}`]]),
+    );
+  }
+
+  const makeMovedEntry = (
+    data: StateTree,
+    source: Entry,
+    list: List,
+    { listId, uuid }: { listId: number; uuid: Uuid },
+    move: Move,
+    values: Entry,
+  ) => {
+    const { id, uuid: sourceUuid, shortId, listId: sourceListId, displayString } = source;
+    return {
+      ...routines.makeNewEntry(data, { listId, uuid }, values),
+      ...pick(source, 'sortOrder', 'checklists', 'comment_count'),
+      originData: {
+        id,
+        uuid: sourceUuid,
+        shortId,
+        listId: sourceListId,
+        displayString,
+        listShortId: list.shortId,
+        listName: list.name,
+        listEntryShortId: shortId,
+        listEntryDisplayString: displayString,
+        isListEntryDeprecated: move.deprecateSourceEntries,
+      },
+      originProvider: 'tavrin',
+      origin_created_at: source.created_at,
+      origin_updated_at: source.updated_at,
+    };
+  };
+
+  return {
+    DEPRECATE_LIST_ENTRIES: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'REMOVED',
+      payloadValidation: {
+        listEntryUuids: array,
+        shouldDeleteAll: flag,
+        removeEntriesFromReferences: flag,
+        filter,
+        deprecatedAt: {
+          ...stampParameter,
+          // of each dispatch
+          get default() {
+            return new Date().toISOString();
+          },
+        },
+      },
+      isOptimisticUpdatePossible: (data, { listId }, { listEntryUuids, filter: tree, shouldDeleteAll }) =>
+        routines.areAffectedListEntriesCached({ data, listId, listEntryUuids, filter: tree, invert: shouldDeleteAll }),
+      optimistic(data, { listId }, payload, markResourceAsUpdated) {
+        const { shouldDeleteAll, removeEntriesFromReferences, deprecatedAt } = payload;
+        const affected = findAffected(data, listId, payload, shouldDeleteAll, false) ?? [];
+        if (affected.length > MOST_REMOVED_AT_ONCE) {
+          throw new Error(
+            `DEPRECATE_LIST_ENTRIES: Skipping optimistic update due to too many entries being affected (${affected.length}).`,
+          );
+        }
+        for (const listEntryUuid of affected) {
+          routines.optimisticallyDeprecateListEntry({
+            data,
+            listId,
+            listEntryUuid,
+            deprecatedAt,
+            removeEntriesFromReferences,
+            markResourceAsUpdated,
+          });
+        }
+        return data;
+      },
+      save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'entries/delete/filter'), payload),
+      ...mergesEntries,
+      /** The answer also holds parents and others that are still there. */
+      publishServerResponseAndReturnResource({ data, identifiers: { listId }, serverResponse }) {
+        routines.publishEntriesAsShown(data, listId, serverResponse);
+        return serverResponse;
+      },
+      getUndoAction: (data, { listId }, payload) =>
+        undoWith(
+          'RESTORE_LIST_ENTRIES',
+          'DEPRECATE_LIST_ENTRIES',
+          listId,
+          findAffected(data, listId, payload, payload.shouldDeleteAll, false),
+        ),
+      ...messageWithNames('DEPRECATING_MULTIPLE_ENTRIES_FAILED'),
+    }),
+
+    DELETE_LIST_ENTRIES: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'DELETED',
+      payloadValidation: { listEntryUuids: array, shouldDeleteAll: flag, filter },
+      save: async (_data, { listId }, payload) =>
+        (await tavrinFetch.post(urlOf(listId, 'deprecated-entries/delete/filter'), payload))?.entries ?? null,
+      updateInMemoryDb: ({ inMemoryDb, resource }) =>
+        inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: resource, remove: true }),
+      ...messageWithNames('DELETING_MULTIPLE_ENTRIES_FAILED'),
+    }),
+
+    RESTORE_LIST_ENTRIES: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'ADDED',
+      payloadValidation: { listEntryUuids: array, shouldRestoreAll: flag, filter },
+      isOptimisticUpdatePossible: (data, { listId }, { listEntryUuids, filter: tree, shouldRestoreAll }) =>
+        routines.areAffectedListEntriesCached({ data, listId, listEntryUuids, filter: tree, invert: shouldRestoreAll }),
+      optimistic(data, { listId }, payload, markResourceAsUpdated) {
+        for (const listEntryUuid of findAffected(data, listId, payload, payload.shouldRestoreAll, true) ?? []) {
+          routines.optimisticallyRestoreListEntry({ data, listId, listEntryUuid, markResourceAsUpdated });
+        }
+        return data;
+      },
+      save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'deprecated-entries/restore/filter'), payload),
+      ...mergesEntries,
+      getUndoAction: (data, { listId }, payload) =>
+        undoWith(
+          'DEPRECATE_LIST_ENTRIES',
+          'RESTORE_LIST_ENTRIES',
+          listId,
+          findAffected(data, listId, payload, payload.shouldRestoreAll, true),
+        ),
+      ...messageWithNames('RESTORING_MULTIPLE_ENTRIES_FAILED'),
+    }),
+
+    COPY_LIST_ENTRIES: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'ADDED',
+      payloadValidation: { listEntryUuids: array, shouldCopyAll: flag, filter },
+      save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), payload),
+      ...mergesEntries,
+      ...messageWithNames('COPYING_MULTIPLE_ENTRIES_FAILED'),
+    }),
+
+    MOVE_LIST_ENTRIES_TO_LIST: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'NONE',
+      payloadValidation: {
+        targetListId: { type: 'number' },
+        listEntryUuidMap: { type: ['object', 'null'] },
+        suggestionsMap: { type: 'object', default: {} },
+        deprecateSourceEntries: { type: 'boolean', default: true },
+        shouldMoveAll: flag,
+        filter: { type: ['object', 'null'], default: null },
+        listEntryUuids: array,
+      },
+      isOptimisticUpdatePossible: (data, { listId }, { targetListId, shouldMoveAll, listEntryUuidMap }) =>
+        !shouldMoveAll &&
+        listEntryUuidMap !== null &&
+        [listId, targetListId].every((id) => isListCached(data, { id }) && areListElementsCached(data, { listId: id })),
+      optimistic(data, { listId }, payload: Move, markResourceAsUpdated) {
+        const { targetListId, listEntryUuidMap, listEntryUuids, deprecateSourceEntries } = payload;
+        const newUuids = listEntryUuidMap ?? {};
+        const listed = new Set(listEntryUuids);
+        const moved = Object.values(entriesOf(data, listId)).filter(({ uuid, deprecated_at }) => !deprecated_at && listed.has(uuid));
+        if (moved.length !== Object.keys(newUuids).length) return data;
+
+        const [sources, targets] = [listElementsOf(data, listId), listElementsOf(data, targetListId)];
+        const targetUuids = matchElements(data, sources, targets, payload.suggestionsMap);
+        const pairs = sources.flatMap((source) => {
+          const target = targets.find(({ uuid }) => uuid === targetUuids[source.uuid]);
+          return target?.elementcategory === source.elementcategory ? [[source, target] as const] : [];
+        });
+        const list: List = LIST.get(data, { id: listId });
+
+        for (const entry of moved) {
+          const values = pairs.map(([source, target]) => transferValue(entry, source, target, routines.getCategoryOfElement(data, source)));
+          const identifiers = { listId: targetListId, uuid: newUuids[entry.uuid] };
+          const created: Entry = makeMovedEntry(data, entry, list, identifiers, payload, Object.assign({}, ...values));
+          for (const [source, target] of pairs) {
+            // the records of files are known from the entry alone
+            if (`${source.uuid}_filesData` in entry) created[`${target.uuid}_filesData`] = entry[`${source.uuid}_filesData`];
+          }
+          routines._markListEntryAsUpdated(data, created, 'ADDED', markResourceAsUpdated);
+          routines.updateMirrorReferencesForEntry({ data, listElements: targets, updatedListEntry: created, markResourceAsUpdated });
+          if (deprecateSourceEntries) {
+            routines.optimisticallyDeprecateListEntry({
+              data,
+              listId,
+              listEntryUuid: entry.uuid,
+              removeEntriesFromReferences: true,
+              markResourceAsUpdated,
+            });
+          }
+        }
+        return routines.evaluateSubentryPathsForList({
+          data,
+          listId: targetListId,
+          markResourceAsUpdated,
+          topLevelOrderWasAffected: true,
+        });
+      },
+      optimisticServerResponse: (data, _identifiers, { targetListId, listEntryUuidMap }) =>
+        Object.values((listEntryUuidMap ?? {}) as Record<Uuid, Uuid>).flatMap((uuid) => findEntry(data, targetListId, uuid) ?? []),
+      save(_data, { listId }, payload) {
+        const { targetListId, ...body } = payload;
+        const url = buildUrl('lists/:sourceListAllId/moveToList/:targetListAllId', {
+          sourceListAllId: listId,
+          targetListAllId: targetListId,
+        });
+        return tavrinFetch.put(url, body);
+      },
+      updateInMemoryDb: ({ inMemoryDb, payload: { targetListId }, resource }) =>
+        routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId: targetListId,
+          listEntries: resource,
+          inMemoryDb,
+          topLevelOrderWasAffected: true,
+        }),
+      getErrorMessage(data, { listId }, { listEntryUuids, shouldMoveAll, deprecateSourceEntries }) {
+        const amount = shouldMoveAll || listEntryUuids.length > 1 ? 'MULTIPLE_ENTRIES' : 'ONE_ENTRY';
+        return {
+          translateId: `LIST_ENTRIES.ERRORS.${deprecateSourceEntries ? 'MOVING' : 'COPYING'}_${amount}_FAILED`,
+          translateValues: { entryType: 'custom', ...namesOf(data, listId) },
+        };
+      },
+    }),
+
+    BULK_ACTION_LIST_ENTRIES: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'CHANGED',
+      payloadValidation: {
+        listElementId: idOfElement,
+        bulkAction: { type: 'string', customCheck: (name: string) => bulkActions.includes(name) },
+        value: { type: 'any' },
+        replaceWith: { type: ['any', 'undefined'] },
+        returnLimit: { type: 'number' },
+        selectAll: flag,
+        listEntryUuids: array,
+        filter: { type: 'object' },
+      },
+      save(_data, { listId }, payload) {
+        const { listElementId, bulkAction } = payload;
+        const url = urlOf(listId, 'elements/:elementAllId/entries/filter/:bulkAction', { elementAllId: listElementId, bulkAction });
+        return tavrinFetch.put(url, omit(payload, 'listElementId', 'bulkAction'));
+      },
+      ...mergesEntries,
+      ...changeMessage,
+    }),
+
+    ADJUST_DATES_FOR_DEPENDENCIES: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'CHANGED',
+      payloadValidation: { dependencyElementAllId: idOfElement, dateElementAllId: idOfElement, strategy: { type: 'string' } },
+      save(_data, { listId }, payload) {
+        const url = urlOf(listId, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId', payload);
+        return tavrinFetch.put(url, omit(payload, 'dependencyElementAllId', 'dateElementAllId'));
+      },
+      ...mergesEntries,
+      ...changeMessage,
+    }),
+  };
+};

@@ -1,0 +1,330 @@
+import { omit, pick } from 'lodash-es';
+import { activityTypes, enrichmentTypes } from '../../../shared/constants/activities';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
+import { parseMentionUsernames } from '../../../shared/utils/names';
+import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import type { Entry } from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { stampParameter } from './entryRemovalAndOrder';
+
+type CommentKind = 'LIST_ACTIVITY' | 'LIST_ENTRY_ACTIVITY' | 'WORKSPACE_ACTIVITY';
+
+/** An attachment that is still on its way. */
+type NewEnrichment = Enrichment & { fileBlob?: File; fileUUID?: string };
+
+const { TYPE, CREATED_IN } = activityTypes;
+const string = { type: 'string' } as const;
+const object = { type: 'object' } as const;
+
+/** Names for what the service has not named yet. They change with every change of the queue: nothing may keep them. */
+let lastLocalUuid = 0;
+const makeLocalUuid = () => `optimistic-uuid-${++lastLocalUuid}`;
+
+const now = () => new Date().toISOString();
+
+/** What is sent of an attachment. */
+const toSent = (enrichment: NewEnrichment) => {
+  if (enrichment.type === enrichmentTypes.FILE) return omit(enrichment, 'file');
+  if (enrichment.type === enrichmentTypes.LINK) return { ...enrichment, data: pick(enrichment.data, 'url') };
+  return enrichment;
+};
+
+/** Comments on lists, entries and workspaces, with their attachments and reactions. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, uploadFile } = tools;
+  const { isCurrentUserCached, isListCached, isWorkspaceCached, isCommentCached, areListElementsCached } = tools;
+  const { CURRENT_USER, LIST, WORKSPACE, USERS } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+  const routines = makeEntryRoutines(tools);
+  const { findEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
+
+  const kindOf = ({ listId }: Identifiers) => (listId ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY');
+  const idsOf = ({ listId, workspaceId, uuid }: Identifiers) => (listId ? { listId, uuid } : { workspaceId, uuid });
+  const findComment = (data: StateTree, identifiers: Identifiers): Activity | undefined =>
+    resourceHandlers[kindOf(identifiers)].get(data, idsOf(identifiers));
+
+  const isPlaceCached = (data: StateTree, { listId, workspaceId }: Identifiers) =>
+    isCurrentUserCached(data) && (listId ? isListCached(data, { id: listId }) : isWorkspaceCached(data, { id: workspaceId }));
+
+  /** Who writes, and where. */
+  function makeFixedFields(data: StateTree, kind: CommentKind, { listId, listEntryUuid, workspaceId, uuid }: Identifiers) {
+    const user = CURRENT_USER.get(data, {});
+    const place = listId ? LIST.get(data, { id: listId }) : WORKSPACE.get(data, { id: workspaceId });
+    if (!user || !place) throw new Error('A comment needs its author and its place.');
+    return {
+      uuid,
+      type: TYPE.COMMENT,
+      isBulk: false,
+      userId: user.id,
+      userInitials: user.initials,
+      userUsername: user.username,
+      userFullname: user.fullname,
+      userDisplayname: user.displayname,
+      userImagelink: user.imageLink,
+      userIsImagePreferred: user.isImagePreferred,
+      ...(kind === 'WORKSPACE_ACTIVITY'
+        ? { workspaceId, workspaceShortId: place.shortId, workspaceName: place.name, created_in: CREATED_IN.WORKSPACE }
+        : {
+            listId,
+            workspaceId: place.workspaceId,
+            listShortId: place.shortId,
+            listName: place.name,
+            listEntryUUID: listEntryUuid,
+            created_in: kind === 'LIST_ENTRY_ACTIVITY' ? CREATED_IN.LIST_ENTRY : CREATED_IN.LIST,
+          }),
+    };
+  }
+
+  function addComment(data: StateTree, kind: CommentKind, identifiers: Identifiers, content: object, mark: MarkResourceAsUpdated) {
+    const comment = { created_at: now(), updated_at: now(), ...content, ...makeFixedFields(data, kind, identifiers) };
+    const { listId, listEntryUuid } = identifiers;
+    const entry = kind === 'LIST_ENTRY_ACTIVITY' ? findEntry(data, listId, listEntryUuid) : undefined;
+    if (entry) _markListEntryAsUpdated(data, { ...entry, comment_count: (entry.comment_count ?? 0) + 1 }, 'CHANGED', mark);
+    return resourceHandlers[kind].set(data, identifiers, comment);
+  }
+
+  /** Answers the stored comment when an earlier attempt has made it and its answer was lost. */
+  async function createOnce({ listId, workspaceId, uuid }: Identifiers, create: () => Promise<any>) {
+    try {
+      return await create();
+    } catch (error: any) {
+      if (error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
+      return tavrinFetch.get(
+        listId
+          ? buildUrl('lists/:listAllId/activities/:activityAllId', { listAllId: listId, activityAllId: uuid })
+          : buildUrl('workspaces/:workspaceAllId/activities/:activityAllId', { workspaceAllId: workspaceId, activityAllId: uuid }),
+      );
+    }
+  }
+
+  /* ----------------------------------------------------------------- creation */
+
+  const addresses: Record<CommentKind, { comments: string; files: string }> = {
+    LIST_ACTIVITY: { comments: 'users/me/lists/:listAllId/activities', files: 'lists/:listAllId/files' },
+    LIST_ENTRY_ACTIVITY: { comments: 'users/me/lists/:listAllId/entries/:entryAllId/activities', files: 'lists/:listAllId/files' },
+    WORKSPACE_ACTIVITY: { comments: 'users/me/workspaces/:workspaceAllId/activities', files: 'workspaces/:workspaceAllId/files' },
+  };
+
+  async function upload(url: string, { uuid, type, created_at, fileBlob, fileUUID }: NewEnrichment): Promise<NewEnrichment> {
+    if (!fileBlob) throw new Error('Invalid file enrichment, either a fileId or fileBlob must be passed.');
+    const [file] = [await uploadFile(url, { file: fileBlob, uuid: fileUUID })].flat();
+    return { uuid, type, created_at, fileId: file.id, file };
+  }
+
+  const makeCreateCommentAction = (kind: CommentKind): ActionDefinition =>
+    action({
+      resource: kind,
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: {
+        message: string,
+        created_at: stampParameter,
+        parentUUID: { type: ['string', 'null', 'undefined'] },
+        enrichments: { type: ['array', 'undefined'] },
+      },
+      isOptimisticUpdatePossible: isPlaceCached,
+      optimistic: (data, identifiers, payload, mark) => addComment(data, kind, identifiers, payload, mark),
+      async save(_data, identifiers, payload, updatePayload) {
+        const { listId, workspaceId, listEntryUuid, uuid } = identifiers;
+        const values = { listAllId: listId, workspaceAllId: workspaceId, entryAllId: listEntryUuid };
+        let current: typeof payload = payload;
+        for (const [index, enrichment] of (payload.enrichments ?? []).entries()) {
+          if (enrichment.type !== enrichmentTypes.FILE || enrichment.fileId) continue;
+          const uploaded = await upload(buildUrl(addresses[kind].files, values), enrichment);
+          current = { ...current, enrichments: current.enrichments?.with(index, uploaded) };
+          // kept before the next one starts: a later attempt uploads only the rest
+          await updatePayload(current);
+        }
+        const body = { ...current, uuid, enrichments: (current.enrichments ?? []).map(toSent) };
+        return createOnce(identifiers, () => tavrinFetch.post(buildUrl(addresses[kind].comments, values), body));
+      },
+      getErrorMessage: (_data, _identifiers, { message }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED',
+        translateValues: { message },
+      }),
+    });
+
+  const makeCopy = (kind: CommentKind, path: string): ActionDefinition =>
+    action({
+      resource: kind,
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: { sourceActivityIdentifiers: object },
+      isOptimisticUpdatePossible: (data, identifiers, { sourceActivityIdentifiers }) =>
+        isCommentCached(data, sourceActivityIdentifiers) && isPlaceCached(data, identifiers),
+      optimistic(data, identifiers, { sourceActivityIdentifiers }, mark) {
+        const source = findComment(data, sourceActivityIdentifiers);
+        const enrichments = (source?.enrichments ?? []).map((enrichment) => ({ ...enrichment, uuid: makeLocalUuid() }));
+        return addComment(data, kind, identifiers, { message: source?.message, enrichments }, mark);
+      },
+      save(_data, identifiers, { sourceActivityIdentifiers }) {
+        const url = buildUrl(`activities/:activityAllId/copy/${path}`, {
+          activityAllId: sourceActivityIdentifiers.uuid,
+          listAllId: identifiers.listId,
+          workspaceAllId: identifiers.workspaceId,
+          entryAllId: identifiers.listEntryUuid,
+        });
+        return createOnce(identifiers, () => tavrinFetch.post(url, { uuid: identifiers.uuid }));
+      },
+    });
+
+  /* ------------------------------------------------------------------ changes */
+
+  const messageAbout = (translateId: string): Pick<ActionDefinition, 'getErrorMessage'> => ({
+    getErrorMessage: (data, identifiers) => ({
+      translateId: `STORE.ERROR_MESSAGES.${translateId}`,
+      translateValues: { message: findComment(data, identifiers)?.message },
+    }),
+  });
+
+  const change = (data: StateTree, identifiers: Identifiers, make: (comment: Activity) => object): StateTree => {
+    const comment = findComment(data, identifiers);
+    if (!comment) throw new Error(`The comment ${identifiers.uuid} is not cached.`);
+    return resourceHandlers[kindOf(identifiers)].set(data, identifiers, { ...comment, ...make(comment) });
+  };
+
+  /** The same changes for comments of both kinds. */
+  function makeChanges(kind: 'LIST' | 'WORKSPACE') {
+    const base = { resource: `${kind}_ACTIVITY`, publishType: 'CHANGED', isOptimisticUpdatePossible: isCommentCached } as const;
+    const urlOf = ({ listId, workspaceId, uuid }: Identifiers) =>
+      buildUrl(`${kind === 'LIST' ? 'lists' : 'workspaces'}/:ownerAllId/activities/:activityAllId`, {
+        ownerAllId: kind === 'LIST' ? listId : workspaceId,
+        activityAllId: uuid,
+      });
+
+    return {
+      [`UPDATE_${kind}_COMMENT`]: action({
+        ...base,
+        optimistic: (data, identifiers, payload) => change(data, identifiers, () => ({ updated_at: now(), ...payload })),
+        save: (_data, identifiers, payload) => tavrinFetchPreventSockets.put(urlOf(identifiers), payload),
+        getUndoAction: (data, identifiers, payload) => ({
+          action: `UPDATE_${kind}_COMMENT`,
+          identifiers,
+          payload: pick(findComment(data, identifiers), Object.keys(payload)),
+        }),
+        ...messageAbout('UPDATE_LIST_COMMENT_FAILED'),
+      }),
+
+      [`ADD_${kind}_COMMENT_REACTION`]: action({
+        ...base,
+        payloadValidation: { uuid: string, emoji: string },
+        optimistic(data, identifiers, { uuid, emoji }) {
+          const userId = CURRENT_USER.get(data, {})?.id;
+          if (!userId) throw new Error('A reaction needs its user.');
+          const isThere = findComment(data, identifiers)?.reactions?.some((held) => held.userId === userId && held.emoji === emoji);
+          if (isThere) return data;
+          return change(data, identifiers, ({ reactions }) => ({
+            updated_at: now(),
+            reactions: [...(reactions ?? []), { uuid, emoji, userId }],
+          }));
+        },
+        save: (_data, { uuid }, payload) =>
+          tavrinFetchPreventSockets.post(buildUrl('activities/:activityAllId/reactions', { activityAllId: uuid }), payload),
+        ...messageAbout('UPDATE_LIST_COMMENT_FAILED'),
+      }),
+
+      [`DEPRECATE_${kind}_COMMENT_REACTION`]: action({
+        ...base,
+        payloadValidation: { uuid: string },
+        optimistic: (data, identifiers, payload) =>
+          change(data, identifiers, ({ reactions }) => ({
+            updated_at: now(),
+            reactions: (reactions ?? []).filter(({ uuid }) => uuid !== payload.uuid),
+          })),
+        save: (_data, { uuid }, payload) =>
+          tavrinFetchPreventSockets.delete(
+            buildUrl('activities/:activityAllId/reactions/:reactionUUID', { activityAllId: uuid, reactionUUID: payload.uuid }),
+          ),
+        ...messageAbout('UPDATE_LIST_COMMENT_FAILED'),
+      }),
+
+      [`DEPRECATE_${kind}_COMMENT`]: action({
+        ...base,
+        optimistic: (data, identifiers) => change(data, identifiers, () => ({ message: null, enrichments: [], deprecated_at: now() })),
+        save: (_data, identifiers) => tavrinFetch.delete(urlOf(identifiers)),
+        ...messageAbout('DEPRECATE_LIST_COMMENT_FAILED'),
+      }),
+    };
+  }
+
+  /* --------------------------------------------------------------- conversion */
+
+  /** What of a comment becomes the value of an entry, and which of its files go along. */
+  function makeEntryValues(data: StateTree, listId: number, { message, enrichments }: Activity) {
+    const values: Entry = {};
+    const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
+    if (message && primary) {
+      Object.assign(values, { displayString: message, [`${primary.uuid}_text`]: message, [`${primary.uuid}_searchText`]: message });
+    }
+
+    const [filesElement]: (ListElement | undefined)[] = getElementsOfCategory(data, listId, 'Files');
+    const files = filesElement ? (enrichments ?? []).filter(({ type }) => type === enrichmentTypes.FILE) : [];
+    if (filesElement && files.length) {
+      values[`${filesElement.uuid}_files`] = files.map(({ fileId }) => fileId);
+      values[`${filesElement.uuid}_filesData`] = files.map(({ file }) => file);
+    }
+
+    const [personsElement]: (ListElement | undefined)[] = getElementsOfCategory(data, listId, 'Persons');
+    const names = parseMentionUsernames(message);
+    if (personsElement && names.length) {
+      const users: User[] = USERS.get(data, {}) ?? [];
+      const named = names.flatMap((name) => users.find(({ username }) => username === name) ?? []);
+      values[`${personsElement.uuid}_persons`] = named.map(({ id }) => id);
+      values[`${personsElement.uuid}_persons_sort`] = named;
+    }
+    return { values, files };
+  }
+
+  return {
+    CREATE_LIST_COMMENT: makeCreateCommentAction('LIST_ACTIVITY'),
+    CREATE_LIST_ENTRY_COMMENT: makeCreateCommentAction('LIST_ENTRY_ACTIVITY'),
+    CREATE_WORKSPACE_COMMENT: makeCreateCommentAction('WORKSPACE_ACTIVITY'),
+    COPY_LIST_COMMENT_FROM_ACTIVITY: makeCopy('LIST_ACTIVITY', 'lists/:listAllId'),
+    COPY_LIST_ENTRY_COMMENT_FROM_ACTIVITY: makeCopy('LIST_ENTRY_ACTIVITY', 'lists/:listAllId/entries/:entryAllId'),
+    COPY_WORKSPACE_COMMENT_FROM_ACTIVITY: makeCopy('WORKSPACE_ACTIVITY', 'workspaces/:workspaceAllId'),
+    ...makeChanges('LIST'),
+    ...makeChanges('WORKSPACE'),
+
+    CONVERT_COMMENT_TO_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: { activityIdentifiers: object },
+      isOptimisticUpdatePossible: (data, { listId }, { activityIdentifiers }) =>
+        isCommentCached(data, activityIdentifiers) && areListElementsCached(data, { listId }),
+      optimistic(data, { listId, uuid }, { activityIdentifiers }, markResourceAsUpdated) {
+        const comment = findComment(data, activityIdentifiers);
+        if (!comment) throw new Error('The comment is not cached.');
+        const { values, files } = makeEntryValues(data, listId, comment);
+        const entry = { ...routines.makeNewEntry(data, { listId, uuid }, {}), ...values };
+        _markListEntryAsUpdated(data, entry, 'ADDED', markResourceAsUpdated);
+
+        const reference = { uuid: makeLocalUuid(), type: enrichmentTypes.LIST_ENTRY, listId, listEntryUUID: uuid, created_at: now() };
+        const remaining = (comment.enrichments ?? []).filter((enrichment) => !files.includes(enrichment));
+        markResourceAsUpdated({ resource: kindOf(activityIdentifiers), identifiers: idsOf(activityIdentifiers), publishType: 'CHANGED' });
+        return change(data, idsOf(activityIdentifiers), () => ({ message: '', enrichments: [...remaining, reference] }));
+      },
+      save: (_data, { listId, uuid }, { activityIdentifiers }) =>
+        tavrinFetchPreventSockets.post(
+          buildUrl('activities/:activityAllId/convert/lists/:listAllId/entries', {
+            activityAllId: activityIdentifiers.uuid,
+            listAllId: listId,
+          }),
+          { entryPrototype: { uuid } },
+        ),
+      updateInMemoryDb: ({ inMemoryDb, resource: { entry, activity } }) =>
+        Promise.all([
+          inMemoryDb.update('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry),
+          inMemoryDb.update(kindOf(activity), idsOf(activity), activity),
+        ]),
+      publishServerResponseAndReturnResource({ serverResponse: { entry, activity } }) {
+        const identifiers = { listId: entry.listId, uuid: entry.uuid };
+        resourceHandlers.LIST_ENTRY.publish({ identifiers, publishType: 'ADDED', resource: entry });
+        resourceHandlers[kindOf(activity)].publish({ identifiers: idsOf(activity), publishType: 'CHANGED', resource: activity });
+        return entry;
+      },
+    }),
+  };
+};

@@ -1,0 +1,346 @@
+import { uniq, uniqBy } from 'lodash-es';
+import { listEntryReorderConfig } from '../../../shared/constants/lists';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { ListElement, Uuid } from '../../../shared/records';
+import type { ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import {
+  type Entry,
+  getMinimalEntryForReferencesSort,
+  reduceListEntryCreateOptionsToDatabaseRelevantData,
+} from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { treeKeysOf } from '../entryRoutines/subentryPaths';
+
+const { defaultStart, step } = listEntryReorderConfig;
+const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;
+
+interface SubentryWrapper {
+  entry: Entry;
+  /** 1 below a top-level entry; absent: a direct child. */
+  targetDepth?: number;
+}
+
+const anchor = { type: ['string', 'null', 'undefined'] } as const;
+const place = { listElementUuid: { type: 'string' }, beforeAnchorUuid: anchor } as const;
+
+/** The address has no empty value for "at the start". */
+const placeQuery = (beforeAnchorUuid: Uuid | null | undefined) => ({
+  beforeAnchorUuid: beforeAnchorUuid === null ? 'null' : beforeAnchorUuid,
+});
+
+/** New entries. The page names them, so that the service's records take the place of those shown until then. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, areListElementsCached } = tools;
+  const { ELEMENTCATEGORIES, LIST_ELEMENT } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+  const routines = makeEntryRoutines(tools);
+  const { findEntry, listElementsOf, _markListEntryAsUpdated, makeNewEntry, updateMirrorReferencesForEntry } = routines;
+  const { evaluateSubentryPathsForElement, evaluateSubentryPathsForList, updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths } =
+    routines;
+
+  /* ----------------------------------------------------------------- requests */
+
+  /** Turns new entries into what the service takes of them. */
+  async function makeReducer(data: StateTree, listId: number): Promise<(entry: Entry) => Entry> {
+    const cached = listElementsOf(data, listId);
+    // without the fields every value would be left out
+    const listElements: ListElement[] = cached.length
+      ? cached
+      : await tavrinFetch.get(buildUrl('lists/:listAllId/elements', { listAllId: listId }));
+    const elementcategories = ELEMENTCATEGORIES.get(data, {}) ?? [];
+    return (listEntryPrototype) =>
+      reduceListEntryCreateOptionsToDatabaseRelevantData({ listEntryPrototype, listElements, elementcategories });
+  }
+
+  async function create(data: StateTree, { listId, uuid }: Identifiers, url: string, prototype: Entry) {
+    const reduce = await makeReducer(data, listId);
+    try {
+      return await tavrinFetch.post(url, reduce({ ...prototype, listId, uuid }));
+    } catch (error: any) {
+      if (error?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
+      // an earlier attempt has made it, and its answer was lost
+      return tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
+    }
+  }
+
+  const subentriesUrl = (name: 'subentries' | 'subentries-bulk', { listId, uuid }: Identifiers, listElementUuid: Uuid) =>
+    buildUrl(`lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/${name}`, {
+      listAllId: listId,
+      parentEntryAllId: uuid,
+      elementAllId: listElementUuid,
+    });
+
+  /* ------------------------------------------------------------------ messages */
+
+  const creationMessage = (error: any, displayString: string | undefined) => ({
+    translateId: `STORE.ERROR_MESSAGES.CREATE_ENTRY_${error?.code === RESOURCE_ALREADY_EXISTS.code ? 'EXISTS' : 'FAILED'}`,
+    translateValues: { displayString },
+  });
+  const titleOf = (data: StateTree, listId: number, entry: Entry): string => {
+    const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
+    return (primary && entry[`${primary.uuid}_text`]) ?? '';
+  };
+
+  const undoByRemoving = (listId: number, uuid: Uuid) => ({
+    action: 'DEPRECATE_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload: { deprecated_at: new Date().toISOString() },
+  });
+  const undoByRemovingAll = (listId: number, entries: readonly Entry[]) => ({
+    action: 'DEPRECATE_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: { listEntryUuids: entries.map(({ uuid }) => uuid) },
+  });
+
+  /* --------------------------------------------------------------- subentries */
+
+  const add = (data: StateTree, entry: Entry, markResourceAsUpdated: MarkResourceAsUpdated) => {
+    _markListEntryAsUpdated(data, entry, 'ADDED', markResourceAsUpdated);
+    const listElements = listElementsOf(data, entry.listId);
+    updateMirrorReferencesForEntry({ data, listElements, updatedListEntry: entry, markResourceAsUpdated });
+  };
+
+  /** Names new children in their parent, behind the anchor. `records` stand beside the uuids. */
+  function adopt(
+    data: StateTree,
+    { listId, uuid }: Identifiers,
+    { listElementUuid, beforeAnchorUuid }: { listElementUuid: Uuid; beforeAnchorUuid?: Uuid | null },
+    records: readonly { uuid: Uuid }[],
+    markResourceAsUpdated: MarkResourceAsUpdated,
+  ): StateTree {
+    const listElement: ListElement | undefined = LIST_ELEMENT.get(data, { listId, uuid: listElementUuid });
+    const parent = findEntry(data, listId, uuid);
+    if (!parent || !listElement) throw new Error(`There is nothing to put subentries into: ${uuid}, ${listElementUuid}.`);
+
+    const keys = treeKeysOf(listElement);
+    const children: Uuid[] = parent[keys.children] ?? [];
+    const position =
+      beforeAnchorUuid === undefined ? children.length : beforeAnchorUuid === null ? 0 : children.indexOf(beforeAnchorUuid) + 1;
+    const insert = <Item>(held: readonly Item[], added: readonly Item[]) => [...held.slice(0, position), ...added, ...held.slice(position)];
+    const changed = {
+      ...parent,
+      [keys.children]: uniq(
+        insert(
+          children,
+          records.map((record) => record.uuid),
+        ),
+      ),
+      [keys.childrenSort]: uniqBy(insert(parent[keys.childrenSort] ?? [], records), 'uuid'),
+    };
+    _markListEntryAsUpdated(data, changed, 'CHANGED', markResourceAsUpdated);
+    return evaluateSubentryPathsForElement({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected: false });
+  }
+
+  /** Known at once, since a later change may ask for it before the paths are computed. */
+  const placeBelow = (data: StateTree, parent: Entry | undefined, listElementUuid: Uuid, entry: Entry): Entry => {
+    const { parents } = treeKeysOf({ uuid: listElementUuid });
+    return parent ? { ...entry, [parents]: [...(parent[parents] ?? []), parent.uuid] } : entry;
+  };
+
+  /** The wrappers with what they leave open: depths below the parent, and the list. */
+  function completeWrappers(
+    data: StateTree,
+    { listId, uuid }: Identifiers,
+    { subentryWrappers, listElementUuid }: { subentryWrappers: SubentryWrapper[]; listElementUuid: Uuid },
+  ) {
+    const parent = findEntry(data, listId, uuid);
+    const minimalDepth = parent ? (parent[treeKeysOf({ uuid: listElementUuid }).parents] ?? []).length + 1 : undefined;
+    const wrappers = subentryWrappers.map((wrapper, index) => ({
+      ...wrapper,
+      targetDepth: (index === 0 ? minimalDepth : undefined) ?? wrapper.targetDepth ?? minimalDepth,
+      entry: { ...wrapper.entry, listId },
+    }));
+    return { wrappers, minimalDepth: minimalDepth ?? 1 };
+  }
+
+  /** For each wrapper the one below which it goes; none for direct children of the parent. */
+  const findParents = (wrappers: readonly SubentryWrapper[], minimalDepth: number): (SubentryWrapper | undefined)[] =>
+    wrappers.map(({ targetDepth = minimalDepth }, index) =>
+      targetDepth <= minimalDepth
+        ? undefined
+        : wrappers.slice(0, index).findLast((earlier) => (earlier.targetDepth ?? minimalDepth) < targetDepth),
+    );
+
+  const publishesFamily = (memberName: 'subentry' | 'subentries') => ({
+    publishServerResponseAndReturnResource({ identifiers, publishType, serverResponse }: any) {
+      const { LIST_ENTRY } = resourceHandlers;
+      LIST_ENTRY.publish({ identifiers, publishType, resource: serverResponse.parentEntry });
+      for (const entry of [serverResponse[memberName]].flat()) {
+        LIST_ENTRY.publish({ identifiers: { listId: entry.listId, uuid: entry.uuid }, publishType: 'ADDED', resource: entry });
+      }
+      return serverResponse;
+    },
+  });
+
+  return {
+    CREATE_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic: (data, identifiers, entryPrototype, markResourceAsUpdated) =>
+        routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype, markResourceAsUpdated }),
+      save: (data, identifiers, payload) =>
+        create(data, identifiers, buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId }), payload),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
+        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId,
+          listEntries: [resource],
+          inMemoryDb,
+          topLevelOrderWasAffected: true,
+        }),
+      getUndoAction: (_data, { listId, uuid }) => undoByRemoving(listId, uuid),
+      getErrorMessage: (data, { listId }, payload, error) => creationMessage(error, titleOf(data, listId, payload)),
+    }),
+
+    SUBMIT_LIST_ENTRY_FORM: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      payloadValidation: { entry: { type: 'object' }, formViewId: { type: 'number' } },
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic: (data, identifiers, { entry }, markResourceAsUpdated) =>
+        routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype: entry, markResourceAsUpdated }),
+      save: (data, identifiers, { entry, formViewId }) =>
+        create(
+          data,
+          identifiers,
+          buildUrl('lists/:listAllId/forms/:viewAllId/entries', { listAllId: identifiers.listId, viewAllId: formViewId }),
+          entry,
+        ),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
+        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId,
+          listEntries: [resource],
+          inMemoryDb,
+          topLevelOrderWasAffected: true,
+        }),
+      getUndoAction: (_data, { listId, uuid }) => undoByRemoving(listId, uuid),
+      getErrorMessage: (data, { listId }, { entry }, error) => creationMessage(error, titleOf(data, listId, entry)),
+    }),
+
+    CREATE_LIST_ENTRIES_BULK: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'ADDED',
+      payloadValidation: { entries: { type: 'array' } },
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic(data, { listId }, { entries }, markResourceAsUpdated) {
+        const { highestOfAll } = routines.getEndsOfList(data, listId);
+        const first = Number.isFinite(highestOfAll) ? highestOfAll + 1 : defaultStart;
+        const created = entries.map((entry, index) => ({
+          ...makeNewEntry(data, { listId, uuid: entry.uuid }, entry),
+          sortOrder: first + index * step,
+        }));
+        for (const entry of created) add(data, entry, markResourceAsUpdated);
+        return evaluateSubentryPathsForList({ data, listId, markResourceAsUpdated, topLevelOrderWasAffected: true });
+      },
+      async save(data, { listId }, { entries }) {
+        const reduce = await makeReducer(data, listId);
+        return tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
+      },
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
+        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId,
+          listEntries: resource,
+          inMemoryDb,
+          topLevelOrderWasAffected: true,
+        }),
+      getUndoAction: (_data, { listId }, { entries }) => undoByRemovingAll(listId, entries),
+    }),
+
+    CREATE_SUBENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: { subentry: { type: 'object' }, ...place },
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic(data, identifiers, payload, markResourceAsUpdated) {
+        const { subentry, listElementUuid } = payload;
+        for (const key of ['uuid', 'listId']) {
+          if (!subentry[key]) throw new Error(`CREATE_SUBENTRY: subentry.${key} is required for the optimistic update.`);
+        }
+        const { listId } = identifiers;
+        const parent = findEntry(data, listId, identifiers.uuid);
+        const entry = placeBelow(data, parent, listElementUuid, makeNewEntry(data, { listId, uuid: subentry.uuid }, subentry));
+        add(data, entry, markResourceAsUpdated);
+        return adopt(data, identifiers, payload, [entry as Entry & { uuid: Uuid }], markResourceAsUpdated);
+      },
+      optimisticServerResponse: (data, { listId, uuid }, { subentry }) => ({
+        parentEntry: findEntry(data, listId, uuid),
+        subentry: findEntry(data, listId, subentry.uuid),
+      }),
+      async save(data, identifiers, { subentry, listElementUuid, beforeAnchorUuid }) {
+        const reduce = await makeReducer(data, identifiers.listId);
+        const url = subentriesUrl('subentries', identifiers, listElementUuid);
+        return tavrinFetch.post(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) });
+      },
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { subentry, parentEntry } }) =>
+        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId,
+          listEntries: [subentry, parentEntry],
+          inMemoryDb,
+          topLevelOrderWasAffected: false,
+        }),
+      ...publishesFamily('subentry'),
+      getUndoAction: (_data, { listId }, { subentry }) => undoByRemoving(listId, subentry.uuid),
+      getErrorMessage: (_data, _identifiers, { subentry }, error) => creationMessage(error, subentry.displayString),
+    }),
+
+    CREATE_SUBENTRIES_BULK: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: { subentryWrappers: { type: 'array' }, ...place },
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic(data, identifiers, payload, markResourceAsUpdated) {
+        const { listId } = identifiers;
+        const { wrappers, minimalDepth } = completeWrappers(data, identifiers, payload);
+        if (wrappers.some(({ entry }) => !(entry as Entry).uuid)) {
+          throw new Error('CREATE_SUBENTRIES_BULK: entry.uuid is required for the optimistic update.');
+        }
+        const parents = findParents(wrappers, minimalDepth);
+        const { children, childrenSort } = treeKeysOf({ uuid: payload.listElementUuid });
+        const created = new Map<SubentryWrapper, Entry>();
+        for (const [index, wrapper] of wrappers.entries()) {
+          const { uuid } = wrapper.entry as Entry;
+          const above = parents[index];
+          const parent = above ? created.get(above) : findEntry(data, listId, identifiers.uuid);
+          created.set(wrapper, placeBelow(data, parent, payload.listElementUuid, makeNewEntry(data, { listId, uuid }, wrapper.entry)));
+        }
+        const childrenOf = (parent: SubentryWrapper | undefined) =>
+          wrappers
+            .filter((_wrapper, index) => parents[index] === parent)
+            .map((wrapper) => getMinimalEntryForReferencesSort(created.get(wrapper) as Entry));
+        for (const [wrapper, entry] of created) {
+          const below = childrenOf(wrapper);
+          const family = below.length ? { [children]: below.map(({ uuid }) => uuid), [childrenSort]: below } : {};
+          add(data, { ...entry, ...family }, markResourceAsUpdated);
+        }
+        return adopt(data, identifiers, payload, childrenOf(undefined), markResourceAsUpdated);
+      },
+      optimisticServerResponse: (data, { listId, uuid }, { subentryWrappers }) => ({
+        parentEntry: findEntry(data, listId, uuid),
+        subentries: subentryWrappers.map(({ entry }) => findEntry(data, listId, entry.uuid)),
+      }),
+      async save(data, identifiers, payload) {
+        const reduce = await makeReducer(data, identifiers.listId);
+        const { wrappers } = completeWrappers(data, identifiers, payload);
+        const url = subentriesUrl('subentries-bulk', identifiers, payload.listElementUuid);
+        const body = wrappers.map((wrapper) => ({ ...wrapper, entry: reduce(wrapper.entry) }));
+        return tavrinFetch.post(url, body, { query: placeQuery(payload.beforeAnchorUuid) });
+      },
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { parentEntry, subentries } }) =>
+        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId,
+          listEntries: [parentEntry, ...subentries],
+          inMemoryDb,
+          topLevelOrderWasAffected: false,
+        }),
+      ...publishesFamily('subentries'),
+      getUndoAction: (_data, { listId }, { subentryWrappers }) =>
+        undoByRemovingAll(
+          listId,
+          subentryWrappers.map(({ entry }) => entry),
+        ),
+    }),
+  };
+};

@@ -1,0 +1,140 @@
+import { union, unionBy, without } from 'lodash-es';
+import { shorten } from '../../../shared/utils/text';
+import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
+import { action, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
+import type { Entry } from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+
+const string = { type: 'string' } as const;
+const number = { type: 'number' } as const;
+
+const keysOf = (elementUuid: string) => ({ files: `${elementUuid}_files`, records: `${elementUuid}_filesData` });
+
+/** Files in the fields of an entry. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, uploadFile } = tools;
+  const { buildUrl } = tavrinFetch;
+  const { findEntry, storeEntry } = makeEntryRoutines(tools);
+
+  const urlOf = ({ listId, uuid }: Identifiers) =>
+    buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid });
+
+  const change = (data: StateTree, identifiers: Identifiers, make: (entry: Entry) => Entry): StateTree => {
+    const entry = findEntry(data, identifiers.listId, identifiers.uuid);
+    if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
+    return storeEntry(data, identifiers, { ...entry, ...make(entry), updated_at: new Date().toISOString() });
+  };
+
+  const nameOfFile = (data: StateTree, { listId, uuid }: Identifiers, elementUuid: string, fileId: number): string => {
+    const records: Entry[] = findEntry(data, listId, uuid)?.[keysOf(elementUuid).records] ?? [];
+    return records.find(({ id }) => id === fileId)?.fileName ?? '';
+  };
+
+  /** The field as the user sees it with the new files. */
+  function withFiles(data: StateTree, { listId, uuid }: Identifiers, elementUuid: string, added: Entry[]) {
+    const entry = findEntry(data, listId, uuid);
+    const element = resourceHandlers.LIST_ELEMENT.get(data, { listId, uuid: elementUuid });
+    if (!entry || !element) throw new Error(`The field ${elementUuid} of the entry ${uuid} is not cached.`);
+    const { files, records } = keysOf(elementUuid);
+    return {
+      [files]: union(
+        entry[files],
+        added.map(({ id }) => id),
+      ),
+      [records]: unionBy(entry[records], added, 'id'),
+    };
+  }
+
+  return {
+    ADD_FILES_TO_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: { files: { type: 'array' }, elementUuid: string },
+      isOptimisticUpdatePossible: (data, identifiers) => isListEntryCached(data, identifiers) && areListElementsCached(data, identifiers),
+      optimistic: (data, identifiers, { files, elementUuid }) =>
+        change(data, identifiers, () => withFiles(data, identifiers, elementUuid, files)),
+      async save(data, identifiers, { files, elementUuid }) {
+        const key = keysOf(elementUuid).files;
+        return tavrinFetch.put(urlOf(identifiers), { [key]: withFiles(data, identifiers, elementUuid, files)[key] });
+      },
+      getErrorMessage(data, { listId, uuid }) {
+        const entry = findEntry(data, listId, uuid);
+        if (!entry) return null;
+        const displayString = shorten(entry.displayString, 100);
+        return { translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED', translateValues: { displayString } };
+      },
+    }),
+
+    UPDATE_LIST_ENTRY_FILE: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: { elementUuid: string, fileId: number, updateParams: { type: 'object' } },
+      isOptimisticUpdatePossible: isListEntryCached,
+      optimistic: (data, identifiers, { elementUuid, fileId, updateParams }) =>
+        change(data, identifiers, (entry) => {
+          const { records } = keysOf(elementUuid);
+          if (!entry[records]) return {};
+          return { [records]: entry[records].map((record: Entry) => (record.id === fileId ? { ...record, ...updateParams } : record)) };
+        }),
+      async save(_data, identifiers, { elementUuid, fileId, updateParams }) {
+        const url = buildUrl('lists/:listAllId/elements/:elementAllId/files/:fileAllId', {
+          listAllId: identifiers.listId,
+          elementAllId: elementUuid,
+          fileAllId: fileId,
+        });
+        await tavrinFetch.post(url, { updateParams });
+        return tavrinFetch.get(urlOf(identifiers));
+      },
+      getErrorMessage: (data, identifiers, { elementUuid, fileId }) => ({
+        translateId: 'CONTROLS.FILES.RENAMING_FILE_FAILED',
+        translateValues: { fileName: nameOfFile(data, identifiers, elementUuid, fileId) },
+      }),
+    }),
+
+    UPLOAD_FILE_FOR_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: { uuid: string, file: { type: 'object' }, elementUUID: string },
+      async save(_data, identifiers, payload) {
+        const url = buildUrl('lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', {
+          listAllId: identifiers.listId,
+          elementAllId: payload.elementUUID,
+          entryAllId: identifiers.uuid,
+        });
+        const answer = await uploadFile(url, payload);
+        // of a file that an earlier attempt has stored the answer is its record
+        return answer?.uuid === identifiers.uuid ? answer : tavrinFetch.get(urlOf(identifiers));
+      },
+      getErrorMessage: getErrorMessageForFileUpload,
+    }),
+
+    DEPRECATE_LIST_ENTRY_FILE: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: { elementUuid: string, fileId: number },
+      isOptimisticUpdatePossible: isListEntryCached,
+      optimistic: (data, identifiers, { elementUuid, fileId }) =>
+        change(data, identifiers, (entry) => {
+          const { files, records } = keysOf(elementUuid);
+          return {
+            [files]: without(entry[files] ?? [], fileId),
+            [records]: (entry[records] ?? []).filter((record: Entry) => record.id !== fileId),
+          };
+        }),
+      async save(_data, identifiers, { elementUuid, fileId }) {
+        const url = buildUrl('lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', {
+          listAllId: identifiers.listId,
+          entryAllId: identifiers.uuid,
+          elementAllId: elementUuid,
+          fileAllId: fileId,
+        });
+        await tavrinFetch.delete(url);
+        return tavrinFetch.get(urlOf(identifiers));
+      },
+      getErrorMessage: (data, identifiers, { elementUuid, fileId }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED',
+        translateValues: { file: nameOfFile(data, identifiers, elementUuid, fileId) },
+      }),
+    }),
+  };
+};

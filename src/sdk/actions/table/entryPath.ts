@@ -1,0 +1,216 @@
+import { isEqual, without } from 'lodash-es';
+import type { ListElement, Uuid } from '../../../shared/records';
+import { subentryPathToDepth } from '../../../shared/utils/subentryPaths';
+import { shorten } from '../../../shared/utils/text';
+import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
+import { action, type FamilyTools, isHeldByOpenTransaction } from '../actionHandler';
+import type { Entry } from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { withoutReference } from '../entryRoutines/mirrorReferences';
+import { treeKeysOf } from '../entryRoutines/subentryPaths';
+
+type AllId = string | number;
+
+interface Move {
+  /** The entry directly above the new place, in whatever depth. */
+  beforeAnchorAllId: AllId | null;
+  elementAllId: AllId;
+  /** 0: the top. */
+  targetDepth: number;
+  connected: boolean;
+}
+
+/** Between an entry at an end of the top level and the one that is put outside of it. */
+const GAP = 1e-7;
+
+const findByAllId = <Item extends { [key: string]: any }>(items: Iterable<Item>, allId: AllId): Item | undefined => {
+  for (const item of items) if (item.uuid === allId || item.shortId === allId || item.id === allId) return item;
+  return undefined;
+};
+
+/** The move of an entry, with all below it, in the tree of a Subentries field. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
+  const { LIST_ENTRIES } = resourceHandlers;
+  const routines = makeEntryRoutines(tools);
+  const { entriesOf, findEntry, listElementsOf, _markListEntryAsUpdated } = routines;
+
+  const findElement = (data: StateTree, listId: number, allId: AllId) => findByAllId(listElementsOf(data, listId), allId);
+
+  /** Where the entry goes, by the live entries of the list. Fails when something is missing, before anything changes. */
+  function findPlace(data: StateTree, { listId, uuid }: Identifiers, listElement: ListElement, move: Move) {
+    const { beforeAnchorAllId, targetDepth, connected } = move;
+    const keys = treeKeysOf(listElement);
+    const all = entriesOf(data, listId);
+    const live = (entryUuid: Uuid | undefined): Entry | undefined => {
+      const entry = entryUuid === undefined ? undefined : all[entryUuid];
+      return entry?.deprecated_at ? undefined : entry;
+    };
+    const found = (entry: Entry | undefined, name: string): Entry => {
+      if (!entry) throw new Error(`${name} could not be found.`);
+      return entry;
+    };
+
+    const entry = found(live(uuid), `ListEntry ${uuid}`);
+    const isAnchor = (candidate: Entry | undefined) => (candidate?.deprecated_at ? undefined : candidate);
+    const anchor =
+      beforeAnchorAllId === null
+        ? undefined
+        : found(
+            live(beforeAnchorAllId as Uuid) ?? isAnchor(findByAllId(Object.values(all), beforeAnchorAllId)),
+            `BeforeAnchor ${beforeAnchorAllId}`,
+          );
+    const ancestorsOfAnchor: Uuid[] = anchor?.[keys.parents] ?? [];
+    const anchorPath: string | undefined = anchor?.[keys.path];
+    const anchorDepth = subentryPathToDepth(anchorPath);
+    const pathTo = (depth: number) =>
+      anchorPath
+        ?.split('.')
+        .slice(0, depth + 1)
+        .join('.');
+    /** The anchor, or that one above it which stands in the depth. */
+    const onTheWay = (depth: number, name: string) =>
+      found(depth >= ancestorsOfAnchor.length ? anchor : live(ancestorsOfAnchor[depth]), `${name} ${pathTo(depth)}`);
+
+    const oldParentUuid: Uuid | undefined = entry[keys.parents]?.at(-1);
+    const oldParent = oldParentUuid === undefined ? undefined : found(live(oldParentUuid), `Old parent ${oldParentUuid}`);
+    const base = { entry, oldParent };
+
+    const topLevel = Object.values(all).filter((candidate) => !candidate.deprecated_at && !candidate[keys.parents]?.length);
+    const orders = topLevel.filter((candidate) => candidate !== entry).map((candidate) => candidate[keys.sortOrder] ?? Infinity);
+
+    if (targetDepth <= 0) {
+      const [topUuid] = ancestorsOfAnchor;
+      const above = topUuid === undefined ? anchor : found(live(topUuid), `Top level parent ${topUuid}`);
+      const before: number = above ? (above[keys.sortOrder] ?? 0) : -Infinity;
+      const after = orders.reduce((next, order) => (order > before && order < next ? order : next), Infinity);
+      const isLast = after === Infinity;
+      const sortOrder = above ? (isLast ? before + GAP : (before + after) / 2) : isLast ? 1 : after - GAP;
+      return { ...base, sortOrder, connected: above ? above[keys.connected] : connected };
+    }
+
+    // below the top an entry takes after its parent
+    const below = { ...base, sortOrder: null, connected };
+    if (!anchor) return below;
+    const isFirstChild = targetDepth > anchorDepth || anchorDepth === 0;
+    const parent = isFirstChild ? anchor : onTheWay(targetDepth - 1, 'Parent with path');
+    if (parent === entry || parent[keys.parents]?.includes(uuid)) throw new Error(`ListEntry ${uuid} cannot go below itself.`);
+
+    const children: Uuid[] = parent[keys.children] ?? [];
+    const sibling = isFirstChild ? undefined : onTheWay(targetDepth, 'Ancestor with path');
+    // the entry leaves the children first; behind what is below itself it stays where it is
+    const position = sibling === entry ? children.indexOf(uuid) : sibling ? without(children, uuid).indexOf(sibling.uuid) + 1 : 0;
+    const highest = orders.reduce((last, order) => (order < Infinity ? Math.max(last, order) : last), 0);
+    const orderOfParent = parent[keys.parents]?.length ? null : parent[keys.sortOrder] || highest + 1;
+    return { ...below, parent, position, orderOfParent };
+  }
+
+  return {
+    UPDATE_PATH_OF_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: {
+        beforeAnchorAllId: { type: ['string', 'number', 'null'] },
+        elementAllId: { type: ['string', 'number'] },
+        targetDepth: { type: 'number' },
+        connected: { type: 'boolean' },
+      },
+      /** The next move says the whole place, if it is one of the same entry in the same tree. */
+      isActionObsolete({ actionObject, queue }) {
+        const position = queue.findIndex(({ uuid }) => uuid === actionObject.uuid);
+        if (position < 0) {
+          console.error('doesTheNextActionOfTheSameTypeHaveTheSameIdentifiers: Action not found');
+          return false;
+        }
+        const next = queue.slice(position + 1).find((later) => later.action === actionObject.action);
+        return (
+          next !== undefined &&
+          isEqual(next.identifiers, actionObject.identifiers) &&
+          next.payload.elementAllId === actionObject.payload.elementAllId &&
+          !isHeldByOpenTransaction(next)
+        );
+      },
+      optimistic(data, identifiers, payload, markResourceAsUpdated) {
+        const { listId, uuid } = identifiers;
+        // places at the top are read
+        routines.completeSubentryPaths(data, listId);
+        const listElement = findElement(data, listId, payload.elementAllId);
+        if (!listElement) throw new Error(`ListElement ${payload.elementAllId} could not be found.`);
+        const keys = treeKeysOf(listElement);
+        const { entry, oldParent, sortOrder, connected, ...target } = findPlace(data, identifiers, listElement, payload);
+        const mark = (changed: Entry) => _markListEntryAsUpdated(data, changed, 'CHANGED', markResourceAsUpdated);
+
+        const moved = { ...entry, [keys.sortOrder]: sortOrder, [keys.connected]: connected };
+        mark(moved);
+        if (oldParent) mark(withoutReference(oldParent, listElement.uuid, uuid));
+        if ('parent' in target) {
+          const parent = findEntry(data, listId, target.parent.uuid) as Entry;
+          const insert = (items: unknown[] | undefined, item: unknown) => (items ?? []).toSpliced(target.position, 0, item);
+          mark({
+            ...parent,
+            [keys.children]: insert(parent[keys.children], uuid),
+            [keys.childrenSort]: insert(parent[keys.childrenSort], moved),
+            [keys.sortOrder]: target.orderOfParent,
+          });
+        }
+        return routines.evaluateSubentryPathsForElement({
+          data,
+          listElement,
+          markResourceAsUpdated,
+          topLevelOrderWasAffected: payload.targetDepth <= 0 || !oldParent,
+          atOnce: true,
+        });
+      },
+      optimisticServerResponse(data, { listId, uuid }, { elementAllId }) {
+        const entry = findEntry(data, listId, uuid);
+        const listElement = findElement(data, listId, elementAllId);
+        const parentUuid: Uuid | undefined = listElement && entry?.[treeKeysOf(listElement).parents]?.at(-1);
+        return { entries: [entry, parentUuid && findEntry(data, listId, parentUuid)].filter(Boolean) };
+      },
+      async save(data, { listId, uuid }, payload) {
+        // a list that is not kept here has to be told what else has changed
+        const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
+        const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
+        return (await client.put(url, payload))?.entries ?? [];
+      },
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
+        routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+          listId,
+          listEntries: resource,
+          inMemoryDb,
+          topLevelOrderWasAffected: true,
+        }),
+      publishServerResponseAndReturnResource({ data, identifiers: { listId, uuid }, serverResponse }) {
+        const resource = serverResponse.map((entry: Entry) => findEntry(data, entry.listId, entry.uuid) ?? entry);
+        LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource });
+        return serverResponse.find((entry: Entry) => entry.listId === listId && entry.uuid === uuid) ?? null;
+      },
+      getUndoAction(data, identifiers, { elementAllId }) {
+        const { listId, uuid } = identifiers;
+        const listElement = findElement(data, listId, elementAllId);
+        const entry = findEntry(data, listId, uuid);
+        if (!listElement || !entry) throw new Error(`The place of ${uuid} is not known.`);
+        const keys = treeKeysOf(listElement);
+        const parentUuid: Uuid | undefined = entry[keys.parents]?.at(-1);
+        const siblings: Uuid[] | undefined = parentUuid && findEntry(data, listId, parentUuid)?.[keys.children];
+        if (parentUuid && !siblings) throw new Error(`The parent of ${uuid} is not known.`);
+        return {
+          action: 'UPDATE_PATH_OF_LIST_ENTRY',
+          identifiers,
+          payload: {
+            beforeAnchorAllId: siblings ? (siblings[siblings.indexOf(uuid) - 1] ?? parentUuid) : null,
+            elementAllId,
+            targetDepth: subentryPathToDepth(entry[keys.path]),
+            connected: entry[keys.connected] ?? false,
+          },
+        };
+      },
+      getErrorMessage(data, { listId, uuid }) {
+        const entry = findEntry(data, listId, uuid);
+        if (!entry) return null;
+        const displayString = shorten(entry.displayString, 100);
+        return { translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED', translateValues: { displayString } };
+      },
+    }),
+  };
+};

@@ -1,0 +1,249 @@
+import { listEntryReorderConfig } from '../../../shared/constants/lists';
+import type { EntryChange, ListElement, OrderTerm } from '../../../shared/records';
+import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
+import { getListEntrySortingHandler, sortListEntries } from '../../../shared/workerUtils/sorting';
+import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import type { Entry } from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+
+const { defaultStart, step } = listEntryReorderConfig;
+
+/** The removal is stamped by the page, so that all clients agree on it. */
+export const stampParameter = {
+  type: ['string', 'object'],
+  customCheck: (value: string | Date) => !Number.isNaN(new Date(value).getTime()),
+} as const;
+
+const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
+const ids = { type: 'array', default: [] } as const;
+
+/** Entries without a place come last. */
+const placeOf = ({ sortOrder }: Entry) => {
+  const place = Number.parseFloat(sortOrder);
+  return Number.isNaN(place) ? Infinity : place;
+};
+
+/** The manual place behind the anchor, or at an end of the whole list. */
+export function findSortOrder(
+  entries: readonly Entry[],
+  { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: string; beforeAnchorUuid: string | null; shouldBeLastInGroup: boolean },
+): number {
+  const anchor = beforeAnchorUuid ? entries.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
+  const start = beforeAnchorUuid ? (anchor ? placeOf(anchor) : Number.NaN) : -Infinity;
+  let [first, second, last] = [Infinity, Infinity, -Infinity];
+  for (const entry of entries) {
+    const place = placeOf(entry);
+    if (entry.deprecated_at || entry.uuid === uuid || !(place >= start) || place === Infinity) continue;
+    last = Math.max(last, place);
+    if (place < first) [first, second] = [place, first];
+    else if (place < second) second = place;
+  }
+  if (beforeAnchorUuid) {
+    if (first === Infinity) throw new Error(`Item not found. ${beforeAnchorUuid}`);
+    return second === Infinity ? first + step : (first + second) / 2;
+  }
+  if (first === Infinity) return defaultStart;
+  return shouldBeLastInGroup ? last + step : first - step;
+}
+
+/** The entry directly before this one in the manual order, removed ones included. */
+function findPredecessor(entries: readonly Entry[], uuid: string): Entry | undefined {
+  const position = entries.findIndex((entry) => entry.uuid === uuid);
+  const own = placeOf(entries[position] ?? {});
+  let found: Entry | undefined;
+  for (const [index, entry] of entries.entries()) {
+    const place = placeOf(entry);
+    const isBefore = place < own || (place === own && index < position);
+    if (isBefore && (!found || place >= placeOf(found))) found = entry;
+  }
+  return found;
+}
+
+/** Entries that leave a list and come back, and their manual order. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached } = tools;
+  const { LIST, ELEMENTCATEGORIES } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+  const routines = makeEntryRoutines(tools);
+  const { entriesOf, findEntry, storeEntry, listElementsOf } = routines;
+
+  const urlOf = ({ listId, uuid }: Identifiers, rest = '') =>
+    buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid });
+  const withOthers = { query: { include: 'entries' } };
+  const entriesIn = ({ entry, entries }: EntryChange) => [entry, ...(entries ?? [])];
+
+  const mergesTree: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> = {
+    updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
+      routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+        listId,
+        listEntries: entriesIn(resource),
+        inMemoryDb,
+        topLevelOrderWasAffected: true,
+      }),
+    publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
+  };
+
+  const messageWithTitle =
+    (translateId: string): ActionDefinition['getErrorMessage'] =>
+    (data, { listId, uuid }) => {
+      const entry = findEntry(data, listId, uuid);
+      return {
+        translateId: `STORE.ERROR_MESSAGES.${translateId}${entry ? '' : '_GENERIC'}`,
+        translateValues: { displayString: shorten(entry?.displayString, 100) },
+      };
+    };
+
+  /** The value of the field by which a board is divided; nothing when the board has no such field. */
+  function boardKeyOf(data: StateTree, listId: number, elementId: string | number | null): string | null {
+    const element = elementId && listElementsOf(data, listId).find(({ id }) => id === elementId);
+    if (!element) return null;
+    const { name } = routines.getCategoryOfElement(data, element as ListElement);
+    if (name !== 'Categories' && name !== 'Persons') throw new Error(`Field type not supported. ${element.elementcategory}`);
+    return `${element.uuid}_${name === 'Categories' ? 'categories' : 'persons'}`;
+  }
+
+  return {
+    DEPRECATE_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'REMOVED',
+      payloadValidation: { deprecated_at: stampParameter, removeEntriesFromReferences: { type: 'boolean', default: false } },
+      isOptimisticUpdatePossible: isListEntryCached,
+      optimistic: (data, { listId, uuid }, { deprecated_at, removeEntriesFromReferences }, markResourceAsUpdated) =>
+        routines.optimisticallyDeprecateListEntry({
+          data,
+          listId,
+          listEntryUuid: uuid,
+          deprecatedAt: deprecated_at,
+          removeEntriesFromReferences,
+          markResourceAsUpdated,
+        }),
+      save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf(identifiers), payload, withOthers),
+      ...mergesTree,
+      getUndoAction: (_data, identifiers) => ({ action: 'RESTORE_LIST_ENTRY', identifiers, payload: {} }),
+      getErrorMessage: messageWithTitle('DEPRECATE_ENTRY_FAILED'),
+    }),
+
+    DELETE_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'DELETED',
+      optimistic: (data, identifiers) => storeEntry(data, identifiers, null),
+      async save(_data, { listId, uuid }) {
+        const url = buildUrl('lists/:listAllId/deprecated-entries/:entryAllId', { listAllId: listId, entryAllId: uuid });
+        return (await tavrinFetch.delete(url))?.entry;
+      },
+      updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ENTRY', identifiers, null),
+      getErrorMessage: messageWithTitle('DELETE_ENTRY_FAILED'),
+    }),
+
+    RESTORE_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'ADDED',
+      isOptimisticUpdatePossible: isListEntryCached,
+      optimistic: (data, { listId, uuid }, _payload, markResourceAsUpdated) =>
+        routines.optimisticallyRestoreListEntry({ data, listId, listEntryUuid: uuid, markResourceAsUpdated }),
+      save: (_data, identifiers) => tavrinFetch.put(urlOf(identifiers, '/restore'), {}, withOthers),
+      ...mergesTree,
+      getUndoAction: (_data, identifiers) => ({
+        action: 'DEPRECATE_LIST_ENTRY',
+        identifiers,
+        payload: { deprecated_at: new Date().toISOString() },
+      }),
+      getErrorMessage: (data, { listId }) => ({
+        translateId: 'LIST_ENTRIES.ERRORS.RESTORING_ONE_ENTRY_FAILED',
+        translateValues: { entryName: getListEntryNameForList({ list: LIST.get(data, { id: listId }) ?? null }) },
+      }),
+    }),
+
+    REORDER_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      payloadValidation: {
+        elementIdX: idOfElement,
+        elementIdY: idOfElement,
+        beforeAnchorUuid: { type: ['string', 'null'], default: null },
+        valuesX: ids,
+        valuesY: ids,
+        shouldBeLastInGroup: { type: 'boolean', default: false },
+      },
+      isOptimisticUpdatePossible: (data, identifiers, { beforeAnchorUuid }) =>
+        (!beforeAnchorUuid || isListEntryCached(data, { listId: identifiers.listId, uuid: beforeAnchorUuid })) &&
+        isListEntryCached(data, identifiers) &&
+        areListElementsCached(data, identifiers),
+      optimistic(data, identifiers, payload, markResourceAsUpdated) {
+        const { listId, uuid } = identifiers;
+        const oldListEntry = findEntry(data, listId, uuid);
+        if (!oldListEntry) return data;
+        const { elementIdX, elementIdY, valuesX, valuesY, beforeAnchorUuid, shouldBeLastInGroup } = payload;
+        const keyX = boardKeyOf(data, listId, elementIdX);
+        const keyY = boardKeyOf(data, listId, elementIdY);
+        const values = { ...(keyX && { [keyX]: valuesX }), ...(keyY && { [keyY]: valuesY }) };
+        const updatedListEntry: Entry = {
+          ...oldListEntry,
+          ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
+          sortOrder: findSortOrder(Object.values(entriesOf(data, listId)), { uuid, beforeAnchorUuid, shouldBeLastInGroup }),
+        };
+        routines._markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
+
+        const [subentriesElement] = routines.getElementsOfCategory(data, listId, 'Subentries');
+        const taskData = subentriesElement && routines.getTaskDataOfList(data, listId);
+        return taskData
+          ? routines.handleSubtasksAfterCategoryValueChanged({
+              data,
+              taskData,
+              oldListEntry,
+              updatedListEntry,
+              subentriesElement,
+              markResourceAsUpdated,
+            })
+          : data;
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers, '/reorder'), payload, withOthers),
+      updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: entriesIn(resource), inMemoryDb }),
+      publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
+      getUndoAction(data, identifiers, { elementIdX, elementIdY }) {
+        const { listId, uuid } = identifiers;
+        const entry = findEntry(data, listId, uuid);
+        const valueOf = (elementId: string | number | null) => {
+          const key = boardKeyOf(data, listId, elementId);
+          return (key && entry?.[key]) || undefined;
+        };
+        return {
+          action: 'REORDER_LIST_ENTRY',
+          identifiers,
+          payload: {
+            elementIdX,
+            elementIdY,
+            valuesX: valueOf(elementIdX),
+            valuesY: valueOf(elementIdY),
+            beforeAnchorUuid: findPredecessor(Object.values(entriesOf(data, listId)), uuid)?.uuid ?? null,
+          },
+        };
+      },
+      getErrorMessage: messageWithTitle('REORDER_ENTRIES_FAILED'),
+    }),
+
+    SAVE_VOLATILE_LIST_SORT_ORDER: action({
+      resource: 'LIST_ENTRIES',
+      publishType: 'CHANGED',
+      payloadValidation: { orderBy: { type: ['array', 'object'] } },
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic(data, { listId }, { orderBy }, markResourceAsUpdated) {
+        const handler = getListEntrySortingHandler({
+          orderBy: orderBy as OrderTerm | OrderTerm[],
+          listElements: listElementsOf(data, listId),
+          elementcategories: ELEMENTCATEGORIES.get(data, {}) ?? [],
+        });
+        const updated_at = new Date().toISOString();
+        const sorted = sortListEntries(Object.values(entriesOf(data, listId)) as any[], handler).map((entry, index) =>
+          entry.deprecated_at ? entry : { ...entry, sortOrder: String(index + 1), updated_at },
+        );
+        markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED' });
+        return routines.replaceEntries(data, listId, sorted);
+      },
+      save: (_data, { listId }, payload) =>
+        tavrinFetch.put(buildUrl('lists/:listAllId/entries/save-volatile-sort-order', { listAllId: listId }), payload),
+      getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.REORDER_ENTRIES_FAILED_GENERIC' }),
+    }),
+  };
+};

@@ -1,0 +1,195 @@
+import { difference, omit, pick } from 'lodash-es';
+import { moment } from '../../../shared/dateTime';
+import type { Uuid } from '../../../shared/records';
+import { shorten } from '../../../shared/utils/text';
+import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
+import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { withoutReference } from '../entryRoutines/mirrorReferences';
+import { treeKeysOf } from '../entryRoutines/subentryPaths';
+
+const isoDate = /^\d{4}-\d\d-\d\d/;
+
+/** The values of one entry. */
+export default (tools: FamilyTools): ActionDefinitions => {
+  const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, isListAvailableOffline } = tools;
+  const { LIST, LIST_ELEMENT, CURRENT_USER } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+  const routines = makeEntryRoutines(tools);
+  const { findEntry, storeEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
+
+  const urlOf = ({ listId, uuid }: Identifiers, rest = '', further = {}) =>
+    buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid, ...further });
+
+  /** Fields whose values the payload changes. */
+  const elementsIn = (data: StateTree, listId: number, payload: Entry) =>
+    Object.keys(payload ?? {}).flatMap((key) => {
+      const uuid = key.includes('_') && key.split('_')[0];
+      return (uuid && LIST_ELEMENT.get(data, { listId, uuid })) || [];
+    });
+
+  /** Children that an entry gets leave their former parent; those that it loses go to the top, unconnected. */
+  function moveChildren(data: StateTree, before: Entry, after: Entry, listElement: { uuid: Uuid }, mark: MarkResourceAsUpdated): boolean {
+    const keys = treeKeysOf(listElement);
+    const [former, present]: Uuid[][] = [before[keys.children] ?? [], after[keys.children] ?? []];
+    const [added, removed] = [difference(present, former), difference(former, present)];
+    const missing = added.find((uuid) => !findEntry(data, after.listId, uuid));
+    if (missing) throw new Error(`Not all added children are cached. (${missing})`);
+
+    for (const uuid of removed) {
+      const child = findEntry(data, after.listId, uuid);
+      if (child) _markListEntryAsUpdated(data, { ...child, [keys.connected]: false }, 'CHANGED', mark);
+    }
+    for (const uuid of added) {
+      const parentUuid: Uuid | undefined = findEntry(data, after.listId, uuid)?.[keys.parents]?.at(-1);
+      const parent = parentUuid && findEntry(data, after.listId, parentUuid);
+      if (parent) _markListEntryAsUpdated(data, withoutReference(parent, listElement.uuid, uuid), 'CHANGED', mark);
+    }
+    return removed.length > 0;
+  }
+
+  const titleMessage = (data: StateTree, { listId, uuid }: Identifiers): ErrorMessage | null => {
+    const entry = findEntry(data, listId, uuid);
+    return (
+      (entry && {
+        translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED',
+        translateValues: { displayString: shorten(entry.displayString, 100) },
+      }) ??
+      null
+    );
+  };
+
+  /** As the user reads it. */
+  function readable(data: StateTree, value: unknown): unknown {
+    const { dateFormat, timeFormat } = CURRENT_USER.get(data, {})?.settings ?? {};
+    const isDate = typeof value === 'string' && isoDate.test(value) && moment(value, moment.ISO_8601, true).isValid();
+    return isDate && dateFormat && timeFormat ? moment(value as string).format(`${dateFormat} ${timeFormat}`) : value;
+  }
+
+  /** Names the entry and the value that was not saved. */
+  function valueMessage(data: StateTree, identifiers: Identifiers, payload: Entry): ErrorMessage | null {
+    const message = titleMessage(data, identifiers);
+    if (!message) return null;
+    const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && candidate);
+    const value = readable(data, changed?.[1]);
+    const isShown = typeof value === 'string' || typeof value === 'number';
+    return {
+      translateId: `${message.translateId}${isShown ? '_WITH_VALUE' : ''}`,
+      translateValues: { ...message.translateValues, value },
+    };
+  }
+
+  return {
+    UPDATE_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      isOptimisticUpdatePossible: (data, { listId }, payload) =>
+        areListElementsCached(data, { listId }) &&
+        elementsIn(data, listId, payload).every(
+          ({ elementData }) => !elementData?.childList || isListAvailableOffline(data, { id: elementData.childList.id }),
+        ),
+      optimistic(data, identifiers, payload: Entry, markResourceAsUpdated) {
+        const { listId, uuid } = identifiers;
+        const oldListEntry = findEntry(data, listId, uuid);
+        if (!oldListEntry) return data;
+        const updatedListEntry: Entry = {
+          ...oldListEntry,
+          ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, payload),
+        };
+        _markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
+        const listElements = listElementsOf(data, listId);
+        routines.updateMirrorReferencesForEntry({ data, listElements, oldListEntry, updatedListEntry, markResourceAsUpdated });
+
+        const trees = getElementsOfCategory(data, listId, 'Subentries');
+        if (!trees.length) return data;
+        const taskData = routines.getTaskDataOfList(data, listId);
+        const titleKey = `${listElements.find(({ isPrimary }) => isPrimary)?.uuid}_text`;
+        const isShownInParent = titleKey in payload || Boolean(taskData && taskData.listElementKey in payload);
+        const isRuleOn = LIST.get(data, { id: listId })?.settings?.autoCheckSubentries !== false;
+
+        for (const listElement of trees) {
+          const keys = treeKeysOf(listElement);
+          const parentUuid: Uuid | undefined = updatedListEntry[keys.parents]?.at(-1);
+          const parent = isShownInParent && parentUuid ? findEntry(data, listId, parentUuid) : undefined;
+          if (parent) {
+            const record = {
+              ...getMinimalEntryForReferencesSort(updatedListEntry),
+              ...(taskData && pick(updatedListEntry, taskData.listElementKey)),
+            };
+            const records = (parent[keys.childrenSort] ?? []).map((other: Entry) => (other.uuid === uuid ? record : other));
+            _markListEntryAsUpdated(data, { ...parent, [keys.childrenSort]: records }, 'CHANGED', markResourceAsUpdated);
+          }
+          if (taskData && isRuleOn) {
+            routines.handleSubtasksAfterCategoryValueChanged({
+              data,
+              taskData,
+              oldListEntry,
+              updatedListEntry,
+              subentriesElement: listElement,
+              markResourceAsUpdated,
+            });
+          }
+          if (keys.children in payload) {
+            const topLevelOrderWasAffected = moveChildren(data, oldListEntry, updatedListEntry, listElement, markResourceAsUpdated);
+            routines.evaluateSubentryPathsForElement({
+              data,
+              listElement,
+              markResourceAsUpdated,
+              topLevelOrderWasAffected,
+              atOnce: true,
+            });
+          }
+        }
+        return data;
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' } }),
+      updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
+        const listEntries = [entry, ...(entries ?? [])];
+        const data = inMemoryDb.getData();
+        const trees = getElementsOfCategory(data, listId, 'Subentries');
+        return elementsIn(data, listId, payload).some((element) => trees.includes(element))
+          ? routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+              listId,
+              listEntries,
+              inMemoryDb,
+              topLevelOrderWasAffected: true,
+            })
+          : routines.updateEveryEntrySeperately({ listEntries, inMemoryDb });
+      },
+      publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
+      getUndoAction(data, identifiers, payload) {
+        const entry = findEntry(data, identifiers.listId, identifiers.uuid);
+        return entry ? { action: 'UPDATE_LIST_ENTRY', identifiers, payload: omit(pick(entry, Object.keys(payload)), 'updated_at') } : null;
+      },
+      getErrorMessage: valueMessage,
+    }),
+
+    UPDATE_CHECKLISTS_OF_LIST_ENTRY: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      isOptimisticUpdatePossible: isListEntryCached,
+      // without a new stamp: the others must not take it for a change of a value
+      optimistic: (data, identifiers, checklists) =>
+        storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
+      save: (_data, identifiers, checklists) => tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }),
+      getUndoAction(data, identifiers) {
+        const entry = findEntry(data, identifiers.listId, identifiers.uuid);
+        if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
+        return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists };
+      },
+      getErrorMessage: titleMessage,
+    }),
+
+    CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: action({
+      resource: 'LIST_ENTRY',
+      publishType: 'CHANGED',
+      async save(_data, identifiers, { checklistUuid, listElementUuid }) {
+        const path = '/checklists/:checklistUuid/convert-to-subentries/:elementAllId';
+        const answer = await tavrinFetch.put(urlOf(identifiers, path, { checklistUuid, elementAllId: listElementUuid }));
+        return answer?.listEntry;
+      },
+      getErrorMessage: valueMessage,
+    }),
+  };
+};
