@@ -1,0 +1,217 @@
+import { isEmpty, pick, sortBy } from 'lodash-es';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { ListElement } from '../../../shared/records';
+import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import type { ActionDefinitions, Identifiers } from '../../types';
+import {
+  action,
+  type FamilyTools,
+  isOverwrittenByLaterAction,
+  isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
+} from '../actionHandler';
+import { now } from '../changes';
+
+const number = { type: 'number' } as const;
+const optionalObject = { type: ['object', 'undefined'] } as const;
+
+const keysOfChange = ['name', 'description', 'businessData', 'elementData'];
+const keysOfCategory = [
+  'id',
+  'shortId',
+  'uuid',
+  'name',
+  'colorHex',
+  'sortOrder',
+  'elementId',
+  'listId',
+  'created_at',
+  'updated_at',
+  'deprecated_at',
+];
+
+/** Pages keep marks of their own on the categories that they show. */
+function changeToSend(payload: any) {
+  const change = pick(payload, keysOfChange);
+  const categories = payload.elementData?.predefinedCategories;
+  if (!Array.isArray(categories) || isEmpty(categories)) return change;
+  const predefinedCategories = categories.map((category) => pick(category, keysOfCategory));
+  return { ...change, elementData: { ...payload.elementData, predefinedCategories } };
+}
+
+/** Most answers hold all elements of the list. */
+const findIn = (answer: any, identifiers: Identifiers): ListElement | undefined =>
+  [answer].flat().find((element) => element && Object.entries(identifiers).every(([key, value]) => element[key] === value));
+
+/** The fields of a list. */
+export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools): ActionDefinitions => {
+  const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
+  const { isListElementCached, areListElementsCached } = tools;
+
+  const urlOf = (path: string, { listId, uuid }: any) =>
+    tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, elementAllId: uuid });
+
+  return {
+    CREATE_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      save: async (_data, { listId, uuid }, payload) =>
+        findIn(await tavrinFetch.post(urlOf('elements', { listId }), [{ ...payload, listId, uuid }]), { uuid }),
+      getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.CREATING_ELEMENT_FAILED' }),
+    }),
+
+    COPY_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'ADDED',
+      createsIdentifiedResource: true,
+      async save(_data, { listId, uuid }, { uuidOfElementToCopy, ...copy }) {
+        return findIn(await tavrinFetch.post(urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }), copy), { uuid });
+      },
+      getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.COPYING_ELEMENT_FAILED' }),
+    }),
+
+    UPDATE_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'CHANGED',
+      isActionObsolete: isOverwrittenByLaterAction,
+      isOptimisticUpdatePossible(data, identifiers, payload) {
+        const element = LIST_ELEMENT.get(data, identifiers);
+        const categories = ELEMENTCATEGORIES.get(data, {})?.find(({ name }: any) => name === 'Categories');
+        if (!element || !categories) return false;
+        // entries name a category by the id that the service gives it
+        const predefined: any[] = payload.elementData?.predefinedCategories ?? [];
+        return element.elementcategory !== categories.id || predefined.every(({ id }) => id);
+      },
+      optimistic: (data, identifiers, payload) =>
+        LIST_ELEMENT.set(data, identifiers, { ...LIST_ELEMENT.get(data, identifiers), ...pick(payload, keysOfChange) }),
+      save: async (_data, identifiers, payload) =>
+        findIn(await tavrinFetch.put(urlOf('elements/:elementAllId', identifiers), changeToSend(payload)), identifiers),
+      getErrorMessage(data, identifiers, payload, error) {
+        const name = LIST_ELEMENT.get(data, identifiers)?.name ?? payload.name;
+        return error?.code === TavrinErrorCodes.LIST_ELEMENT_DESCRIPTION_TOO_LONG.code
+          ? {
+              translateId: 'STORE.ERROR_MESSAGES.LIST_ELEMENT_DESCRIPTION_TOO_LONG',
+              translateValues: { name, description: payload.description },
+            }
+          : { translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_ELEMENT_FAILED', translateValues: { name } };
+      },
+    }),
+
+    UPDATE_MINDMAP: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'CHANGED',
+      isActionObsolete: isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
+      isOptimisticUpdatePossible: isListElementCached,
+      optimistic(data, identifiers, { mindmapData }) {
+        const element = LIST_ELEMENT.get(data, identifiers);
+        if (!element.elementData) return data;
+        return LIST_ELEMENT.set(data, identifiers, { ...element, elementData: { ...element.elementData, mindmapData } });
+      },
+      save: async (_data, identifiers, payload) =>
+        findIn(await tavrinFetchPreventSockets.put(urlOf('mind-maps/:elementAllId', identifiers), payload), identifiers),
+      getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.UPDATE_MINDMAP_FAILED' }),
+    }),
+
+    SET_LIST_ELEMENT_AS_PRIMARY: action({
+      resource: 'LIST_ELEMENTS',
+      publishType: 'CHANGED',
+      isActionObsolete: isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic(data, { listId }, { uuid }) {
+        const elements: ListElement[] = Object.values(LIST_ELEMENTS.get(data, { listId }));
+        const [former, next] = [elements.find(({ isPrimary }) => isPrimary), elements.find((element) => element.uuid === uuid)];
+        if (!former || !next || former === next) return data;
+        LIST_ELEMENT.set(data, { listId, uuid: former.uuid }, { ...former, isPrimary: false, sortOrder: next.sortOrder });
+        return LIST_ELEMENT.set(data, { listId, uuid }, { ...next, isPrimary: true, sortOrder: former.sortOrder });
+      },
+      save: (_data, { listId }, { uuid }) => tavrinFetchPreventSockets.put(urlOf('elements/:elementAllId/setAsPrimary', { listId, uuid })),
+      getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.SETTING_PRIMARY_FAILED' }),
+    }),
+
+    SORT_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENTS',
+      publishType: 'CHANGED',
+      payloadValidation: { beforeAnchorId: number, toSortId: number },
+      isOptimisticUpdatePossible: areListElementsCached,
+      optimistic(data, identifiers, { toSortId, beforeAnchorId }) {
+        const elements: ListElement[] = sortBy(Object.values(LIST_ELEMENTS.get(data, identifiers)), 'sortOrder');
+        moveObjectInArrayInFrontOfAnchor(elements, toSortId, beforeAnchorId);
+        const updated_at = now();
+        return LIST_ELEMENTS.set(
+          data,
+          identifiers,
+          elements.map((element, sortOrder) => ({ ...element, sortOrder, updated_at })),
+        );
+      },
+      save: (_data, identifiers, payload) => tavrinFetchPreventSockets.put(urlOf('elements/sort', identifiers), payload),
+      getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.REORDERING_ELEMENT_FAILED' }),
+    }),
+
+    MIGRATE_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'CHANGED',
+      payloadValidation: { newElementPrototype: optionalObject, migrationParameters: optionalObject },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('elements/:elementAllId/migrate', identifiers), payload),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { elements } }) =>
+        inMemoryDb.update('LIST_ELEMENTS', { listId }, elements),
+      publishServerResponseAndReturnResource({ identifiers: { listId }, serverResponse: { createdElement } }) {
+        const resource = createdElement.uuid ? [createdElement] : createdElement;
+        LIST_ELEMENTS.publish({ identifiers: { listId }, publishType: 'ADDED', resource });
+        return createdElement;
+      },
+      getErrorMessage: (data, identifiers) => ({
+        translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_ELEMENT_FAILED',
+        translateValues: { name: LIST_ELEMENT.get(data, identifiers)?.name },
+      }),
+    }),
+
+    DEPRECATE_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'REMOVED',
+      isOptimisticUpdatePossible: isListElementCached,
+      optimistic(data, identifiers) {
+        const stamp = now();
+        const element = LIST_ELEMENT.get(data, identifiers);
+        return LIST_ELEMENT.set(data, identifiers, { ...element, updated_at: stamp, deprecated_at: stamp });
+      },
+      save: (_data, identifiers) => tavrinFetch.delete(urlOf('elements/:elementAllId', identifiers)),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) => inMemoryDb.update('LIST_ELEMENTS', { listId }, resource),
+      publishServerResponseAndReturnResource({ identifiers: { listId }, serverResponse }) {
+        LIST_ELEMENTS.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: serverResponse });
+        return serverResponse;
+      },
+      getUndoAction: (_data, identifiers) => ({ action: 'RESTORE_LIST_ELEMENT', identifiers, payload: {} }),
+      getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.DELETING_ELEMENT_FAILED' }),
+    }),
+
+    RESTORE_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'ADDED',
+      isOptimisticUpdatePossible: isListElementCached,
+      optimistic: (data, identifiers) =>
+        LIST_ELEMENT.set(data, identifiers, { ...LIST_ELEMENT.get(data, identifiers), updated_at: now(), deprecated_at: null }),
+      save: (_data, identifiers) => tavrinFetch.put(urlOf('elements/:elementAllId/restore', identifiers)),
+      getUndoAction: (_data, identifiers) => ({ action: 'DEPRECATE_LIST_ELEMENT', identifiers }),
+      getErrorMessage(data, identifiers) {
+        const element = LIST_ELEMENT.get(data, identifiers);
+        return (
+          element && { translateId: 'LIST_ELEMENTS.ERRORS.RESTORING_ELEMENT_FAILED', translateValues: { listElementName: element.name } }
+        );
+      },
+    }),
+
+    DELETE_LIST_ELEMENT: action({
+      resource: 'LIST_ELEMENT',
+      publishType: 'REMOVED',
+      isOptimisticUpdatePossible: isListElementCached,
+      optimistic: (data, identifiers) => LIST_ELEMENT.set(data, identifiers, null),
+      save: (_data, identifiers) => tavrinFetch.delete(urlOf('deprecated-elements/:elementAllId', identifiers)),
+      // the answer is the element as it was
+      updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ELEMENT', identifiers, null),
+      getErrorMessage(_data, identifiers, _payload, _error, inMemoryData) {
+        const element = LIST_ELEMENT.get(inMemoryData, identifiers);
+        return element && { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
+      },
+    }),
+  };
+};

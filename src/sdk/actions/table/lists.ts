@@ -1,0 +1,261 @@
+import { differenceBy, isEmpty, mapValues, pick } from 'lodash-es';
+import { accessProviders } from '../../../shared/constants/access';
+import { listVisibilityTypes } from '../../../shared/constants/lists';
+import type { List, WorkspaceWithLists } from '../../../shared/records';
+import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import type { ActionDefinitions, Identifiers } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import { now, presentValuesOf, withChangedSettings } from '../changes';
+
+const number = { type: 'number' } as const;
+const text = { type: 'string' } as const;
+const optionalText = { type: ['string', 'undefined'] } as const;
+const optionalNumber = { type: ['number', 'undefined'] } as const;
+
+const keysOfChange = [
+  'name',
+  'description',
+  'iconClassNames',
+  'iconColor',
+  'iconBackgroundColor',
+  'itemName',
+  'itemNamePlural',
+  'defaultViewModus',
+  'settings',
+];
+
+/** Behind all others, or behind the anchor with the whole workspace numbered anew. -1: in front. */
+function listsWith(list: List, others: List[], beforeAnchorId: number | undefined): List[] {
+  if (others.some(({ id }) => id === list.id)) return others;
+  if (beforeAnchorId === undefined) {
+    const last = Math.max(0, ...others.map(({ sortOrder }) => Math.trunc(sortOrder)));
+    return [...others, { ...list, sortOrder: last + 1 }];
+  }
+  const lists = [...others, list];
+  moveObjectInArrayInFrontOfAnchor(lists, list.id, beforeAnchorId);
+  return lists.map((other, index) => ({ ...other, sortOrder: index + 1 }));
+}
+
+/** Lists as wholes: what they are called and look like, where they stand, who sees and owns them. */
+export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools): ActionDefinitions => {
+  const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS, ACTIVITIES, BACKGROUND } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+
+  const urlOf = (path: string, { id }: Identifiers, further = {}) => buildUrl(path, { listAllId: id, listId: id, ...further });
+
+  /** What is not there cannot be changed: the action is sent all the same. */
+  function heldList(data: Parameters<typeof LIST.get>[0], identifiers: Identifiers): List {
+    const list = LIST.get(data, identifiers);
+    if (!list) throw new Error('The list is not there.');
+    return list;
+  }
+
+  return {
+    UPDATE_LIST: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      isOptimisticUpdatePossible: isListCached,
+      optimistic(data, identifiers, payload) {
+        const list = heldList(data, identifiers);
+        const settings = payload.settings ? { settings: withChangedSettings(list, payload) } : {};
+        return LIST.set(data, identifiers, { ...list, ...payload, ...settings });
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, keysOfChange)),
+      getUndoAction: (data, identifiers, payload) => ({
+        action: 'UPDATE_LIST',
+        identifiers,
+        payload: presentValuesOf(LIST.get(data, identifiers), payload),
+      }),
+      getErrorMessage(_data, _identifiers, payload) {
+        if (typeof payload.name === 'string') return { translateId: 'LISTS.ERRORS.RENAMING_FAILED' };
+        if (typeof payload.iconClassNames === 'string') return { translateId: 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_ICON_FAILED' };
+        if ('defaultViewModus' in payload) return { translateId: 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_DEFAULT_VIEW_MODUS_FAILED' };
+        return { translateId: 'LISTS.ERRORS.UPDATING_FAILED' };
+      },
+    }),
+
+    UPDATE_LIST_VISIBILITY: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      payloadValidation: { visibility: { type: 'number', customCheck: (value) => Object.values(listVisibilityTypes).includes(value) } },
+      optimistic: (data, identifiers, payload) => LIST.set(data, identifiers, { ...heldList(data, identifiers), ...payload }),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId/visibility', identifiers), payload),
+      getUndoAction: (data, identifiers) => ({
+        action: 'UPDATE_LIST_VISIBILITY',
+        identifiers,
+        payload: { visibility: heldList(data, identifiers).visibility },
+      }),
+      getErrorMessage: (_data, _identifiers, { visibility }) => ({
+        translateId:
+          visibility === listVisibilityTypes.LIST_MEMBERS ? 'LISTS.ERRORS.MAKE_PRIVATE_FAILED' : 'LISTS.ERRORS.MAKE_PUBLIC_FAILED',
+      }),
+    }),
+
+    UPDATE_LIST_BACKGROUND: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      payloadValidation: { backgroundId: { type: ['number', 'null'] } },
+      isOptimisticUpdatePossible: (data, _identifiers, { backgroundId }) =>
+        backgroundId === null || Boolean(BACKGROUND.get(data, { id: backgroundId })),
+      optimistic: (data, identifiers, { backgroundId }) => LIST.set(data, identifiers, { ...heldList(data, identifiers), backgroundId }),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/background', identifiers), payload),
+    }),
+
+    PUBLISH_LIST: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      isOptimisticUpdatePossible: isListCached,
+      optimistic: (data, identifiers, payload) =>
+        LIST.set(data, identifiers, {
+          ...heldList(data, identifiers),
+          isPublic: true,
+          publicAccess: { provider: accessProviders.PUBLIC, roleId: payload?.roleId || 'readOnlyListUser' },
+          updated_at: now(),
+        }),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/publish', identifiers), payload),
+      getUndoAction: (_data, identifiers) => ({ action: 'UNPUBLISH_LIST', identifiers, payload: {} }),
+    }),
+
+    UNPUBLISH_LIST: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      isOptimisticUpdatePossible: isListCached,
+      optimistic: (data, identifiers) =>
+        LIST.set(data, identifiers, { ...heldList(data, identifiers), isPublic: false, publicAccess: null, updated_at: now() }),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/unpublish', identifiers), payload),
+      getUndoAction: (_data, identifiers) => ({ action: 'PUBLISH_LIST', identifiers, payload: {} }),
+    }),
+
+    MOVE_LIST_TO_WORKSPACE: action({
+      resource: 'WORKSPACES_WITH_LISTS',
+      publishType: 'CHANGED',
+      payloadValidation: { listId: number, workspaceId: number, beforeAnchorId: optionalNumber },
+      optimistic(data, _identifiers, { listId, workspaceId, beforeAnchorId }) {
+        const list = heldList(data, { id: listId });
+        const workspaces: WorkspaceWithLists[] = WORKSPACES_WITH_LISTS.get(data, {});
+        const activities = ACTIVITIES.get(data, { listId });
+
+        const moved = workspaces.map((workspace) => {
+          if (workspace.id !== list.workspaceId && workspace.id !== workspaceId) return workspace;
+          const remaining = workspace.id === list.workspaceId ? differenceBy(workspace.lists, [list], 'id') : workspace.lists;
+          const lists = workspace.id === workspaceId ? listsWith({ ...list, workspaceId }, remaining, beforeAnchorId) : remaining;
+          return { ...workspace, lists };
+        });
+        if (!isEmpty(activities) && moved.some(({ id }) => id === workspaceId)) {
+          ACTIVITIES.set(
+            data,
+            { listId },
+            mapValues(activities, (activity) => ({ ...activity, workspaceId })),
+          );
+        }
+        return WORKSPACES_WITH_LISTS.set(data, {}, moved);
+      },
+      async save(_data, _identifiers, { listId, workspaceId, beforeAnchorId }) {
+        const url = buildUrl('lists/:listAllId/move/:workspaceAllId', { listAllId: listId, workspaceAllId: workspaceId });
+        // the pushes that come before the answer tell of both workspaces
+        await tavrinFetch.put(url, { beforeAnchorId });
+      },
+      getErrorMessage(data, _identifiers, { listId, workspaceId }) {
+        const [list, workspace] = [LIST.get(data, { id: listId }), WORKSPACE.get(data, { id: workspaceId })];
+        if (!list || !workspace) return null;
+        return {
+          translateId: 'STORE.ERROR_MESSAGES.MOVE_LIST_TO_WORKSPACE_FAILED',
+          translateValues: { list: list.name, workspace: workspace.name },
+        };
+      },
+    }),
+
+    DEPRECATE_LIST: action({
+      resource: 'LIST',
+      publishType: 'REMOVED',
+      save: (_data, identifiers) => tavrinFetch.delete(urlOf('lists/:listAllId', identifiers)),
+      updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST', identifiers, null),
+      getUndoAction: (_data, identifiers) => ({ action: 'RESTORE_LIST', identifiers, payload: {} }),
+      getErrorMessage: () => ({ translateId: 'LISTS.ERRORS.DEPRECATION_FAILED' }),
+    }),
+
+    RESTORE_LIST: action({
+      resource: 'LIST',
+      publishType: 'ADDED',
+      save: (_data, identifiers) => tavrinFetch.put(urlOf('deprecated-lists/:listAllId/restore', identifiers)),
+      getUndoAction: (_data, identifiers) => ({ action: 'DEPRECATE_LIST', identifiers, payload: {} }),
+      getErrorMessage: () => ({ translateId: 'LISTS.ERRORS.RESTORATION_FAILED' }),
+    }),
+
+    DELETE_LIST: action({
+      resource: 'LIST',
+      publishType: 'REMOVED',
+      save: (_data, identifiers) => tavrinFetch.delete(urlOf('deprecated-lists/:listAllId', identifiers)),
+      updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST', identifiers, null),
+      getErrorMessage: () => ({ translateId: 'LISTS.ERRORS.DELETION_FAILED' }),
+    }),
+
+    CLONE_LIST: action({
+      resource: 'LIST',
+      publishType: 'NONE',
+      payloadValidation: {
+        workspaceId: number,
+        uuid: optionalText,
+        name: optionalText,
+        cloneEntries: { type: ['boolean', 'undefined'] },
+      },
+      save: (_data, identifiers, { workspaceId, ...payload }) =>
+        tavrinFetch.post(
+          urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }),
+          pick(payload, 'uuid', 'name', 'cloneEntries'),
+        ),
+      // the action names the list that was copied
+      updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('LIST', { id: resource.id }, resource),
+      publishServerResponseAndReturnResource({ serverResponse }) {
+        LIST.publish({ identifiers: { id: serverResponse.id }, publishType: 'ADDED', resource: serverResponse });
+        return serverResponse;
+      },
+      getErrorMessage: () => ({ translateId: 'CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_LIST_FAILED' }),
+    }),
+
+    TRANSFER_LIST_RESOURCE_TAGS_OWNERSHIP: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      payloadValidation: { targetAppType: text },
+      save: (_data, identifiers, { targetAppType }) =>
+        tavrinFetch.put(urlOf('lists/:listAllId/apps/:targetAppType/owner', identifiers, { targetAppType })),
+    }),
+
+    TRANSFER_LIST_OWNERSHIP: action({
+      resource: 'LIST',
+      publishType: 'CHANGED',
+      payloadValidation: { userId: number },
+      optimistic: (data, identifiers, { userId }) =>
+        LIST.set(data, identifiers, { ...heldList(data, identifiers), created_by: userId, updated_at: now() }),
+      save: (_data, identifiers, { userId }) =>
+        tavrinFetch.put(urlOf('lists/:listAllId/owner/:userAllId', identifiers, { userAllId: userId })),
+      getErrorMessage: () => ({ translateId: 'TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.TRANSFER_FAILED' }),
+    }),
+
+    CREATE_LIST: action({
+      resource: 'LIST',
+      publishType: 'ADDED',
+      identifierValidation: {},
+      payloadValidation: { name: text, workspaceId: number, uuid: optionalText, defaultViewModus: optionalNumber },
+      save: (_data, _identifiers, { workspaceId, ...list }) =>
+        tavrinFetch.post(buildUrl('workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId }), list),
+      getErrorMessage: (_data, _identifiers, { name }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',
+        translateValues: { list: name },
+      }),
+    }),
+
+    CREATE_LIST_WITH_ELEMENTS: action({
+      resource: 'LIST',
+      publishType: 'ADDED',
+      identifierValidation: { workspaceId: number },
+      payloadValidation: { list: { type: 'object' }, elements: { type: 'array' } },
+      save: (_data, { workspaceId }, { list, elements }) =>
+        tavrinFetch.post(buildUrl('workspaces/:workspaceAllId/lists-with-elements', { workspaceAllId: workspaceId }), { list, elements }),
+      getErrorMessage: (_data, _identifiers, { list }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',
+        translateValues: { list: list.name },
+      }),
+    }),
+  };
+};

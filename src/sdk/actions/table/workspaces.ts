@@ -1,0 +1,141 @@
+import type { WorkspaceWithLists } from '../../../shared/records';
+import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { shorten } from '../../../shared/utils/text';
+import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import { now, presentValuesOf, withChangedSettings } from '../changes';
+
+const number = { type: 'number' } as const;
+const clearableText = { type: ['string', 'null', 'undefined'] } as const;
+
+/** Workspaces, and the order of the lists in them. */
+export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTools): ActionDefinitions => {
+  const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS } = resourceHandlers;
+
+  const urlOf = (path: string, { id }: Identifiers, further = {}) =>
+    tavrinFetch.buildUrl(path, { workspaceAllId: id, workspaceId: id, ...further });
+
+  /** What is not there cannot be changed: the action is sent all the same. */
+  function heldWorkspace(data: StateTree, identifiers: Identifiers): WorkspaceWithLists {
+    const workspace = WORKSPACE.get(data, identifiers);
+    if (!workspace) throw new Error('The workspace is not there.');
+    return workspace;
+  }
+
+  return {
+    REORDER_LISTS_OF_WORKSPACE: action({
+      resource: 'WORKSPACE',
+      publishType: 'CHANGED',
+      payloadValidation: { toSortId: number, beforeAnchorId: number },
+      optimistic(data, identifiers, { toSortId, beforeAnchorId }) {
+        const workspace = heldWorkspace(data, identifiers);
+        const lists = [...workspace.lists];
+        moveObjectInArrayInFrontOfAnchor(lists, toSortId, beforeAnchorId);
+        return WORKSPACE.set(data, identifiers, { ...workspace, lists: lists.map((list, index) => ({ ...list, sortOrder: index + 1 })) });
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId/lists/sort', identifiers), payload),
+      // the answer is its lists
+      async updateInMemoryDb({ inMemoryDb, identifiers, resource: lists }) {
+        const workspace = WORKSPACE.get(inMemoryDb.getData(), identifiers);
+        if (workspace) await inMemoryDb.update('WORKSPACE', identifiers, { ...workspace, lists });
+      },
+      publishServerResponseAndReturnResource({ data, identifiers, publishType }) {
+        const resource = WORKSPACE.get(data, identifiers);
+        if (resource) WORKSPACE.publish({ identifiers, publishType, resource });
+        return resource;
+      },
+      getErrorMessage: (data, _identifiers, { toSortId }) => ({
+        message: `Reordering the collection ${shorten(LIST.get(data, { id: toSortId })?.name, 50)} did not work as expected.`,
+      }),
+    }),
+
+    CREATE_WORKSPACE: action({
+      resource: 'WORKSPACE',
+      publishType: 'ADDED',
+      identifierValidation: {},
+      payloadValidation: {
+        name: { type: 'string' },
+        organizationId: { type: ['number', 'undefined'] },
+        resourceTags: { type: ['array', 'undefined'] },
+      },
+      save: (_data, _identifiers, payload) => tavrinFetch.post('workspaces', payload),
+      getErrorMessage: (_data, _identifiers, { name }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_RESOURCE_FAILED',
+        translateValues: { name },
+      }),
+    }),
+
+    UPDATE_WORKSPACE: action({
+      resource: 'WORKSPACE',
+      publishType: 'CHANGED',
+      payloadValidation: {
+        name: clearableText,
+        description: clearableText,
+        iconClassNames: clearableText,
+        iconColor: clearableText,
+        iconBackgroundColor: clearableText,
+        settings: { type: ['object', 'undefined'] },
+      },
+      isOptimisticUpdatePossible: isWorkspaceCached,
+      optimistic(data, identifiers, payload) {
+        const changed = heldWorkspace(data, identifiers);
+        const workspaces: WorkspaceWithLists[] = WORKSPACES_WITH_LISTS.get(data, {});
+        const settings = withChangedSettings(changed, payload);
+        // a changed name does not move it to the front
+        return WORKSPACES_WITH_LISTS.set(
+          data,
+          {},
+          workspaces.map((workspace) => (workspace === changed ? { ...workspace, ...payload, settings } : workspace)),
+        );
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId', identifiers), payload),
+      getUndoAction: (data, identifiers, payload) => ({
+        action: 'UPDATE_WORKSPACE',
+        identifiers,
+        payload: presentValuesOf(WORKSPACE.get(data, identifiers), payload),
+      }),
+    }),
+
+    DEPRECATE_WORKSPACE: action({
+      resource: 'WORKSPACE',
+      publishType: 'REMOVED',
+      save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf('workspaces/:workspaceAllId', identifiers), payload),
+    }),
+
+    CLONE_WORKSPACE: action({
+      resource: 'WORKSPACE',
+      publishType: 'ADDED',
+      payloadValidation: { name: { type: ['string', 'undefined'] } },
+      save: (_data, identifiers, { name }) => tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name }),
+      // the action names the workspace that was copied
+      updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('WORKSPACE', { id: resource.id }, resource),
+    }),
+
+    RESTORE_WORKSPACE: action({
+      resource: 'WORKSPACE',
+      publishType: 'ADDED',
+      save: (_data, identifiers) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId/restore', identifiers)),
+      getUndoAction: (_data, identifiers) => ({ action: 'DEPRECATE_WORKSPACE', identifiers, payload: {} }),
+      getErrorMessage: () => ({ translateId: 'WORKSPACE_RESTORATION_FAILED' }),
+    }),
+
+    TRANSFER_WORKSPACE_OWNERSHIP: action({
+      resource: 'WORKSPACE',
+      publishType: 'CHANGED',
+      payloadValidation: { userId: number },
+      optimistic: (data, identifiers, { userId }) =>
+        WORKSPACE.set(data, identifiers, { ...heldWorkspace(data, identifiers), created_by: userId, updated_at: now() }),
+      save: (_data, identifiers, { userId }) =>
+        tavrinFetch.put(urlOf('workspaces/:workspaceAllId/owner/:userAllId', identifiers, { userAllId: userId })),
+      getErrorMessage: () => ({ translateId: 'TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.TRANSFER_FAILED' }),
+    }),
+
+    TRANSFER_WORKSPACE_TO_ORGANIZATION: action({
+      resource: 'WORKSPACE',
+      publishType: 'CHANGED',
+      payloadValidation: { organizationId: number },
+      save: (_data, identifiers, { organizationId }) =>
+        tavrinFetch.put(urlOf('workspaces/:workspaceAllId/organizations/:organizationId', identifiers, { organizationId })),
+    }),
+  };
+};
