@@ -1,0 +1,182 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding/observableValue';
+import { applyBlocks } from '../../framework/runBlocks';
+import { testInjector } from '../../framework/testing';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { ActionErrorDetails, QueuedAction, WorkerError } from '../contracts';
+import './actionFailedDialog';
+import './runFailedActions';
+import './runReleaseNotes';
+import './runSocketRooms';
+
+applyBlocks();
+
+async function settle() {
+  for (let turn = 0; turn < 15; turn++) await new Promise((resolve) => setTimeout(resolve));
+}
+
+interface Surroundings {
+  activeRooms?: string[];
+  release?: object | null;
+  isRegistered?: boolean;
+  isOnPhone?: boolean;
+  isUsingSharedWorker?: boolean;
+  isInDesktopShell?: boolean;
+  isOnline?: boolean;
+}
+
+/** The application with its run blocks. */
+function start(surroundings: Surroundings = {}) {
+  const { activeRooms = [], release = null, isRegistered = true, isOnPhone = false, isOnline = true } = surroundings;
+  const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');
+  const queues = ChangeCallbackMixin<readonly QueuedAction[]>();
+  const workerErrors = ChangeCallbackMixin<WorkerError>();
+  const calls: unknown[] = [];
+  const command = (name: string, answer?: (params: any) => unknown) => (params: any) => {
+    calls.push([name, params]);
+    return $q.resolve(answer?.(params));
+  };
+  const dialogs: { text?: string; confirm(): void; cancel(): void }[] = [];
+  const toasts: any[] = [];
+  const makeDialog = (question: object) => {
+    const closed = $q.defer<any>();
+    const dialog = {
+      ...question,
+      open: () => {
+        dialogs.push(dialog);
+        return closed.promise;
+      },
+      confirm: () => closed.resolve(true),
+      cancel: () => closed.reject('cancelled'),
+    };
+    return dialog;
+  };
+
+  const injector = testInjector({
+    modules: ['tavrin.sdk', 'tavgular', 'kelbro.utils'],
+    provide: {
+      $translate: { instant: (id: string, values?: object) => id + (values ? JSON.stringify(values) : '') },
+      globals: { isMobileApp: false },
+      AuthenticationService: {
+        getCurrentUserId: () => 7,
+        isRegistered: () => isRegistered,
+        isCurrentAppInstalled: () => true,
+        whenInitialUserResourceSyncDone: $q.resolve(),
+        updateUserSettings: command('updateUserSettings'),
+      },
+      ReleaseNotesDialog: makeDialog,
+      TavrinConfirmService: { getConfirmDialog: makeDialog },
+      tavrinIsInsideElectron: surroundings.isInDesktopShell ?? false,
+      tavrinIsOnMobile: isOnPhone,
+      tavrinIsOnMobilePhone: isOnPhone,
+      TavrinStore: {
+        isOnline: () => isOnline,
+        isUsingSharedWorker: () => surroundings.isUsingSharedWorker ?? false,
+        getQueue: () => [],
+        onQueueChange: queues.onChange,
+        onWorkerError: workerErrors.onChange,
+        getActionErrorDetails: ({ uuid }: { uuid: string }) => $q.resolve({ translateId: uuid }),
+        retryAction: command('retryAction'),
+        dropAction: command('dropAction'),
+        getReleaseNotes: command('getReleaseNotes', () => release),
+        isSocketRoomActive: (room: string) => $q.resolve(activeRooms.includes(room)),
+        requestSocketRoom: command('requestSocketRoom'),
+      },
+      ToastService: { ERROR: 'error', create: (options: object) => toasts.push(options) },
+    },
+  });
+  const failed = (uuid: string, more = {}) => ({ uuid, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
+  return { injector, calls, dialogs, toasts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
+}
+
+test('the user decides about one failed change after the other', async () => {
+  const { setQueue, failed, dialogs, calls } = start();
+  const queue = [failed('waiting', { error: null }), failed('elsewhere', { manualErrorHandling: true }), failed('a'), failed('b')];
+  setQueue(queue);
+  await settle();
+  expect(dialogs.map(({ text }) => text)).toEqual(['a.']);
+  setQueue([...queue]);
+  dialogs[0].cancel();
+  await settle();
+  expect([dialogs.length, calls.filter(([name]: any) => name !== 'getReleaseNotes')]).toEqual([1, [['dropAction', { uuid: 'a' }]]]);
+
+  setQueue([failed('b')]);
+  await settle();
+  dialogs[1].confirm();
+  await settle();
+  expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
+});
+
+test('a change that another tab has dealt with drops nothing', async () => {
+  const { setQueue, failed, dialogs, calls } = start();
+  setQueue([failed('a')]);
+  await settle();
+  const cancel = vi.spyOn(dialogs[0], 'cancel');
+  setQueue([failed('a', { error: null })]);
+  await settle();
+  expect(cancel).toHaveBeenCalledOnce();
+  expect(calls.filter(([name]: any) => name === 'dropAction')).toEqual([]);
+});
+
+const { FORBIDDEN, UNKNOWN_ERROR, NOT_FOUND } = TavrinErrorCodes;
+const id = (name: string) => `ACTION_FAILED_DIALOG.${name}`;
+test.each<[string, ActionErrorDetails, boolean, string]>([
+  ['nothing known', {}, true, ''],
+  ['a full stop is added', { translateId: 'Saved' }, true, 'Saved.'],
+  ['a full stop is there', { translateId: 'Saved.' }, true, 'Saved.'],
+  [
+    'offline',
+    { translateId: 'a', serverSideErrorMessage: 'b', actionIsAvailableOffline: false },
+    false,
+    `a.\n${id('FEATURE_NOT_AVAILABLE_OFFLINE')}`,
+  ],
+  ['forbidden', { code: FORBIDDEN.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
+  ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, 'a.'],
+  ['explained', { code: NOT_FOUND.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('SERVER_ERROR_HEADING')}:\nb`],
+])('what a failed change says: %s', (_, details, isOnline, expected) => {
+  expect(start({ isOnline }).injector.get('getTranslatedErrorMessage')(details)).toBe(expected);
+});
+
+test('trouble of the data SDK becomes a toast with the way out', () => {
+  const messageOf = (surroundings: Surroundings, error: WorkerError) => {
+    const { report, toasts } = start(surroundings);
+    report(error);
+    return toasts[0]?.message;
+  };
+  const broken = { type: 'INDEXED_DB_INVALID_STATE' } as const;
+  const prefix = 'STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_';
+  expect(messageOf({}, broken)).toBe(`${prefix}WEB`);
+  expect(messageOf({ isUsingSharedWorker: true }, broken)).toBe(`${prefix}WEB_SHARED_WORKER`);
+  expect(messageOf({ isUsingSharedWorker: true, isInDesktopShell: true }, broken)).toBe(`${prefix}APP`);
+  expect(messageOf({}, { type: 'SOCKET_ERROR', name: 'Socket', message: 'closed' })).toBe('closed');
+  expect(messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
+});
+
+test('new lists and workspaces are followed where all of them are', async () => {
+  const { injector, calls } = start({ activeRooms: ['tavrin_room_useractivities_7'] });
+  const $rootScope = injector.get('$rootScope');
+  $rootScope.$emit('tavrin-list-added', { list: { id: 5 } });
+  $rootScope.$emit('tavrin-list-added', { list: { id: 6, isBuilding: true } });
+  $rootScope.$emit('tavrin-workspace-added', { id: 8 });
+  await settle();
+  expect(calls.filter(([name]: any) => name === 'requestSocketRoom').map(([, room]: any) => room)).toEqual([
+    'tavrin_room_list_5_activities',
+    'tavrin_room_workspace_8_activities',
+  ]);
+});
+
+test('what is new is shown once', async () => {
+  const release = { id: 1, watermark: 'w5' };
+  const { calls, dialogs } = start({ release, isOnPhone: true });
+  await settle();
+  expect(calls).toEqual([['getReleaseNotes', { deviceType: 'mobilePhone' }]]);
+  dialogs[0].cancel();
+  await settle();
+  expect(calls[1]).toEqual(['updateUserSettings', { releaseNotesWatermark: 'w5' }]);
+
+  const visitor = start({ release, isRegistered: false });
+  const upToDate = start();
+  await settle();
+  expect([visitor.calls, upToDate.dialogs]).toEqual([[], []]);
+});
