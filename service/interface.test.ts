@@ -3,7 +3,18 @@ import families from './interface.json';
 import { routes } from './service';
 
 /** What clients call, with the right that it takes; empty: the handler decides. A family that is whole has its name here. */
-const whole = ['authentication', 'backgrounds', 'elements', 'entries', 'filters', 'lists', 'other', 'users', 'workspaces'] as const;
+const whole = [
+  'authentication',
+  'backgrounds',
+  'elements',
+  'entries',
+  'filters',
+  'lists',
+  'other',
+  'users',
+  'views',
+  'workspaces',
+] as const;
 
 const shapeOf = (address: string) => address.replace(/:\w+/g, ':');
 const built = new Map(routes.map(({ method, path, access }) => [shapeOf(`${method} ${path}`), access]));

@@ -1,10 +1,11 @@
 import { CODES, type View, type ViewType } from '../../src/shared/records';
 import { caller } from '../caller';
 import { now, table } from '../database';
+import { migrateMindMap } from '../entries/mindMaps';
 import { failure, found } from '../errors';
 import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../parameters';
 import { toUsers } from '../people';
-import { pushViews, syncWorkspaceActivities } from '../pushes';
+import { pushViews, syncElements, syncWorkspaceActivities } from '../pushes';
 import { collaboratorIdsOf } from '../rights';
 import { route } from '../route';
 import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../views';
@@ -124,6 +125,15 @@ export default [
       const view = makeView({ listId: list.id }, { type, name, description, settings, isPublic, ...body });
       pushViews('create', list.id, [view]);
       return view;
+    },
+  }),
+
+  route('POST /api/v1/lists/:listAllId/bravinet/:viewAllId/migrate', 'list: createListElements', {
+    handle({ list, grant, params }) {
+      const answer = migrateMindMap(list, grant, findView({ listId: list.id }, params.viewAllId));
+      pushViews('create', list.id, [answer.mindmapView]);
+      syncElements(list.id);
+      return answer;
     },
   }),
 

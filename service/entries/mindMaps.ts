@@ -1,0 +1,96 @@
+import { CODES, type Json, type List, type ListElement, type Uuid, type View } from '../../src/shared/records';
+import { elementsOf, findElement, isOfCategory, makeElement } from '../elements';
+import { failure, found } from '../errors';
+import type { Grant } from '../rights';
+import { makeView } from '../views';
+import { changeEntry, makeEntries } from './changes';
+import { fitEntries } from './fields';
+import { entriesByUuid, getEntryByUuid } from './store';
+
+/** A node of the old document; whatever else it has is not needed. */
+interface MapNode {
+  id: string;
+  caption: string;
+  offset: { x: number; y: number };
+  color: string | null;
+  children: MapNode[];
+}
+
+const MAXIMAL_DEPTH = 200;
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value);
+const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
+
+function readNode(value: unknown, depth = 0): MapNode {
+  if (!isRecord(value) || depth > MAXIMAL_DEPTH) throw failure('NOT_ELIGIBLE', 'The mind map cannot be read.');
+  const text = isRecord(value.text) ? value.text : {};
+  const offset = isRecord(value.offset) ? value.offset : {};
+  return {
+    id: String(value.id ?? ''),
+    caption: typeof text.caption === 'string' ? text.caption : '',
+    offset: { x: numberOf(offset.x), y: numberOf(offset.y) },
+    color: typeof value.branchColor === 'string' ? value.branchColor : null,
+    children: (Array.isArray(value.children) ? value.children : []).map((child) => readNode(child, depth + 1)),
+  };
+}
+
+const withDescendants = (node: MapNode): MapNode[] => [node, ...node.children.flatMap(withDescendants)];
+
+function readMap(element: ListElement) {
+  const data = element.elementData.mindmapData as Json | undefined;
+  const document = isRecord(data) && isRecord(data.mindmapDocument) ? data.mindmapDocument : null;
+  if (!isRecord(data) || !document || !isRecord(document.mindmap)) return null;
+  const entryUuids = isRecord(data.nodeIdToEntryUuidMap) ? data.nodeIdToEntryUuidMap : {};
+  return { root: readNode(document.mindmap.root), entryUuids: new Map(Object.entries(entryUuids).map(([id, uuid]) => [id, String(uuid)])) };
+}
+
+/** Makes a new mind map from an old one: its nodes become a tree of entries, those without an entry get one. */
+export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapView: View; subentriesElement: ListElement } {
+  if (view.type !== CODES.viewTypes.MINDMAP) throw failure('NOT_ELIGIBLE', 'Only old mind maps can be migrated.');
+  const hierarchies = elementsOf(list.id).filter(isOfCategory('Hierarchy'));
+  const source = hierarchies.find(({ id }) => id === view.settings.selectedHierarchyListElementId) ?? hierarchies[0];
+  const map = source ? readMap(source) : null;
+
+  const subentries = elementsOf(list.id).filter(isOfCategory('Subentries'));
+  const name = source && !subentries.some((element) => element.name === source.name) ? source.name : view.name;
+  const element = makeElement(list, { name, elementcategory: 18 });
+  fitEntries(element);
+
+  const nodePositions: Record<Uuid, { x: number; y: number }> = {};
+  const branchColors: Record<Uuid, string> = {};
+  const nodes = map ? withDescendants(map.root) : [];
+  const held = new Set(
+    entriesByUuid([...(map?.entryUuids.values() ?? [])])
+      .filter(({ listId }) => listId === list.id)
+      .map(({ uuid }) => uuid),
+  );
+  const uuidOf = new Map<MapNode, Uuid>();
+  for (const node of nodes) {
+    const uuid = map!.entryUuids.get(node.id);
+    // an entry has one place in a tree
+    uuidOf.set(node, uuid && held.delete(uuid) ? uuid : crypto.randomUUID());
+  }
+  const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary)).uuid;
+  const missing = nodes.filter((node) => !getEntryByUuid(uuidOf.get(node)!));
+  makeEntries(
+    list,
+    grant,
+    missing.map((node) => ({ uuid: uuidOf.get(node)!, [`${title}_text`]: node.caption })),
+  );
+  for (const node of nodes) {
+    const uuid = uuidOf.get(node)!;
+    nodePositions[uuid] = node.offset;
+    if (node.color) branchColors[uuid] = node.color;
+  }
+  // from below, so that every child has its own children when it is taken in
+  for (const node of nodes.toReversed()) {
+    if (!node.children.length) continue;
+    const children = node.children.map((child) => uuidOf.get(child)!);
+    changeEntry(list, grant, found(getEntryByUuid(uuidOf.get(node)!)), { [`${element.uuid}_references`]: children }, { isOneOfMany: true });
+  }
+  const settings = { nodePositions, branchColors, subentriesElementShortId: element.shortId };
+  const mindmapView = makeView(
+    { listId: list.id },
+    { type: CODES.viewTypes.MINDMAP_V2, name: view.name, settings, isPublic: view.isPublic },
+  );
+  return { mindmapView, subentriesElement: findElement(list.id, element.id) };
+}
