@@ -1,7 +1,7 @@
 import { get } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { WebSocket } from 'ws';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import { connect } from './testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -155,28 +155,11 @@ describe('requests that nobody should send', () => {
 });
 
 describe('the push socket', () => {
-  async function connect(token: string | null, rooms: string[]) {
-    const socket = new WebSocket(`${service.url.replace('http', 'ws')}/?appType=fendra`);
-    const messages: any[] = [];
-    const waiting: (() => void)[] = [];
-    socket.on('message', (data) => {
-      messages.push(JSON.parse(String(data)));
-      for (const go of waiting.splice(0)) go();
-    });
-    const next = async () => {
-      while (!messages.length) await new Promise<void>((resolve) => waiting.push(resolve));
-      return messages.shift();
-    };
-    const { id } = await next();
-    socket.send(JSON.stringify({ messagetype: 'rooms', action: 'join', rooms, accessToken: token }));
-    return { id, messages, next, socket };
-  }
-
   it('tells the other connections of the user, not the sender and not strangers', async () => {
     const room = `tavrin_room_user_${ada.id}`;
-    const sender = await connect(ada.token, [room]);
-    const second = await connect(ada.token, [room]);
-    const stranger = await connect(eve.token, [room]);
+    const sender = await connect(service, ada.token, [room]);
+    const second = await connect(service, ada.token, [room]);
+    const stranger = await connect(service, eve.token, [room]);
     const answer = await ada.request('PUT', '/api/v1/users/me/settings', { language: 'en' }, { 'tavrin-spark-id': sender.id });
     expect(answer.body.settings).toEqual({ language: 'en' });
     expect(await second.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });

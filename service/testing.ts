@@ -1,3 +1,4 @@
+import { WebSocket } from 'ws';
 import { signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 
 /** What tests of lists and entries share. */
@@ -65,4 +66,54 @@ export async function startWith<const Names extends readonly string[]>(
   const service = await startService();
   const people = await Promise.all(names.map((name) => signUp(service, name)));
   return [service, ...people] as never;
+}
+
+/** A connection to the push socket that has joined rooms. */
+export async function connect({ url }: TestService, token: string | null, rooms: string[]) {
+  const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`);
+  const messages: any[] = [];
+  const waiting: (() => void)[] = [];
+  socket.on('message', (data) => {
+    messages.push(JSON.parse(String(data)));
+    for (const go of waiting.splice(0)) go();
+  });
+  const next = async () => {
+    while (!messages.length) await new Promise<void>((resolve) => waiting.push(resolve));
+    return messages.shift();
+  };
+  const { id } = await next();
+  socket.send(JSON.stringify({ messagetype: 'rooms', action: 'join', rooms, accessToken: token }));
+  return { id, messages, next, socket };
+}
+
+/**
+ * Many clients change entries of one list at the same time: each its own entry, and all of them a few shared ones. Answers what
+ * went wrong, which should be nothing, and how many changes were accepted.
+ */
+export async function editTogether(
+  user: TestUser,
+  list: TestList,
+  { clients = 200, isOver }: { clients?: number; isOver: (changes: number) => boolean },
+) {
+  const shared = await Promise.all([list.add('Shared 1'), list.add('Shared 2')]);
+  const accepted: { uuid: string; text: string; stamp: string }[] = [];
+  const change = async (target: string, text: string) => {
+    const entry = await ask(user, 'PUT', `${list.path}/entries/${target}`, { [list.title]: text });
+    accepted.push({ uuid: target, text, stamp: entry.updated_at });
+  };
+  const client = async (index: number) => {
+    const own = await list.add(`Client ${index}`);
+    for (let count = 0; !isOver(accepted.length); count++) {
+      await change(own.uuid, `${index}: ${count}`);
+      await change(shared[index % shared.length].uuid, `${index} was here ${count}`);
+    }
+  };
+  await Promise.all(Array.from({ length: clients }, (_, index) => client(index)));
+
+  const stamps = new Set(accepted.map(({ stamp }) => stamp));
+  const last = new Map<string, { text: string; stamp: string }>();
+  for (const one of accepted) if ((last.get(one.uuid)?.stamp ?? '') <= one.stamp) last.set(one.uuid, one);
+  const stored = new Map((await list.all()).map((entry) => [entry.uuid, entry]));
+  const lost = [...last].filter(([id, { text, stamp }]) => stored.get(id)?.displayString !== text || stored.get(id)?.updated_at !== stamp);
+  return { accepted: accepted.length, doubleStamps: accepted.length - stamps.size, lost: lost.length, entries: stored.size };
 }
