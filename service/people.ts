@@ -36,7 +36,9 @@ export function toCurrentUser(userId: number): CurrentUser {
   const tokens = Object.entries(user.sealedTokens).map(([name, token]) => [name, unseal(token)]);
   return {
     ...toUser(user),
-    emails: emails.where({ userId }).map(({ id, email, isPrimary, isVerified }) => ({ id, email, isPrimary, isVerified })),
+    emails: emails
+      .where({ userId })
+      .map(({ id, shortId, email, isPrimary, isVerified }) => ({ id, shortId, email, isPrimary, isVerified })),
     settings: user.settings,
     appInstances: user.appInstances,
     providers: user.providers,

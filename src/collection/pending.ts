@@ -1,13 +1,19 @@
 import type { Pending } from '../framework/standIns';
-import type { CollectionService } from './contracts';
 
 export default {
   CollectionService: {
     meanwhile: 'No list page opens.',
-    // the frame of the page asks for these two
-    make: () => ({ getList: () => null, onSelectedListChanged: () => () => {} }) as Partial<CollectionService> as CollectionService,
+    make: () =>
+      ({
+        ...Object.fromEntries(
+          ['setCollectionLoadingTo', 'setList', 'setView', 'setElements', 'setFilter', 'setSavedFilters'].map((name) => [name, () => {}]),
+        ),
+        ...Object.fromEntries(['onSelectedListChanged', 'onSelectedViewChanged'].map((name) => [name, () => () => {}])),
+        getList: () => null,
+        getView: () => null,
+      }) as any,
   },
-  CollectionServiceSelectedEntries: { meanwhile: 'Entries cannot be selected.' },
+  CollectionServiceSelectedEntries: { meanwhile: 'Entries cannot be selected.', make: () => ({ replaceSelectionGlobally() {} }) as any },
   getTranslatedListViewModes: { meanwhile: 'There is one way of showing a list.' },
   listUserConfigFilter: { meanwhile: 'Views show no fields.' },
   listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },

@@ -4,7 +4,10 @@ export default {
   ControlService: { meanwhile: 'Values are neither shown nor edited.' },
   DateControlService: { meanwhile: 'Dates are neither shown nor edited.' },
   getDateFilterOptions: { meanwhile: 'Dates are not filtered.' },
-  TextfieldControlService: { meanwhile: 'Texts stay in their type.' },
+  TextfieldControlService: {
+    meanwhile: 'Texts stay in their type.',
+    make: () => ({ convertRichText: (text: string | null | undefined) => text ?? '' }) as any,
+  },
   convertHtmlTableToMarkdown: { meanwhile: 'Tables are not converted.' },
   MarkdownService: { meanwhile: 'Files are not put into texts.' },
   TavrinEmbedRenderService: { meanwhile: 'Links in texts stay links.' },

@@ -63,6 +63,7 @@ export interface Injectables {
   $sceDelegateProvider: angular.ISCEDelegateProvider;
   $stateProvider: StateProvider;
   $translateProvider: TranslateProvider;
+  $uiRouterProvider: UIRouter;
   $urlRouterProvider: UrlRouterProvider;
 }
 

@@ -5,12 +5,11 @@ import { type ModuleName, module } from './modules';
  * `runBlock`; the order between modules follows from their dependencies in `modules.ts`.
  */
 const configBlocks = {
-  'tavrin.router': ['routerOptions', 'states', 'teamsStates', 'moreStates'],
-  'tavrin.apps': ['appConfig', 'desktopStates'],
-  'tavrin.lazyLoad': ['lazyModulesOfEdition'],
+  'tavrin.router': ['states', 'teamsStates'],
+  'tavrin.apps': ['appConfig', 'editionStates'],
   'kelbro.utils': ['promiseUtilities'],
   'tavrin.localization': ['translations'],
-  kelbro: ['root', 'restClients'],
+  kelbro: ['root'],
 } satisfies Partial<Record<ModuleName, string[]>>;
 
 const runBlocks = {

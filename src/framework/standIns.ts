@@ -1,7 +1,7 @@
-import { type Injectables, inject } from './injectables';
+import { type Injectables, type Injector, inject } from './injectables';
 import { module } from './modules';
 
-/** What is not built yet: the sentence says what happens meanwhile. With `make`, a small working version stands in. */
+/** What is not built yet: the sentence says what happens meanwhile. With `make`, a small working version stands in; dialogs say it themselves. */
 export interface StandIn<Service> {
   meanwhile: string;
   make?: () => Service;
@@ -21,12 +21,19 @@ function missing(name: string, meanwhile: string): any {
   });
 }
 
+/** A dialog that says that it is not built. */
+const dialogToCome = ($injector: Injector, name: string, meanwhile: string) => () =>
+  $injector.get('TavrinConfirmService').getAlertDialog({ title: 'Not built yet', text: `${name}: ${meanwhile}` });
+
 /** Registers the rows. A real service of the same name takes the stand-in's place: the row can then go. */
 export function registerPending(rows: Pending) {
   for (const [name, { meanwhile, make }] of Object.entries(rows) as [keyof Injectables, StandIn<any>][]) {
     module('tavrin.pending').factory(
       name,
-      inject([], () => (make ? make() : missing(name, meanwhile))),
+      inject(['$injector'], ($injector) => {
+        if (make) return make();
+        return name.endsWith('Dialog') ? dialogToCome($injector, name, meanwhile) : missing(name, meanwhile);
+      }),
     );
   }
 }

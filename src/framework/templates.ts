@@ -14,7 +14,7 @@ const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/
 export function cacheTemplates($templateCache: angular.ITemplateCacheService, templates: Record<string, string>) {
   for (const [file, text] of Object.entries(templates)) {
     // templates of lazy modules and editions have addresses of their own beside /templates
-    $templateCache.put(addressOf(file).replace(/^\/templates\/(?=lazy-modules\/|apps\/)/, '/'), text);
+    $templateCache.put(addressOf(file).replace(/^\/templates\/(?=lazy-modules\/|apps\/[^/]+\/)/, '/'), text);
   }
 }
 

@@ -339,6 +339,8 @@ export interface User {
 
 export interface Email {
   id: number;
+  /** Stands in the link that verifies the address. */
+  shortId: ShortId;
   email: string;
   /** Exactly one per user. */
   isPrimary: boolean;

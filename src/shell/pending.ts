@@ -2,29 +2,24 @@ import type { Pending } from '../framework/standIns';
 
 /** What the shell promises and does not do yet. Whoever builds it deletes the line. */
 export default {
-  SharedAppLogic: {
-    meanwhile: 'Editions, lists and workspaces have no names, no edition installs itself, and the phone app takes no shared content.',
-  },
-
-  TavrinProfileTabs: { meanwhile: 'The profile has no tabs.' },
   RecaptchaService: { meanwhile: 'No captcha can be solved.' },
 
-  RouterService: { meanwhile: 'States cannot share what they do.' },
-  TavrinHistoryService: { meanwhile: 'The last screen is not remembered.' },
-  NavigationBarParameterService: { meanwhile: 'The frame shows no title.' },
-  UiVisibilityService: { meanwhile: 'Nothing of a public page can be hidden.' },
+  screenToCome: {
+    meanwhile: 'Addresses whose screens are not built show a page that says so.',
+    make: () => `<div class="tavrin-empty-page"><div class="tavrin-ui-content-placeholder">
+      <p class="tavrin-ui-content-placeholder__text">Not built yet</p>
+      <p class="tavrin-ui-content-placeholder__text">This page will come. Everything else works as before.</p>
+    </div></div>`,
+  },
   workspaceVisibility: { meanwhile: 'Workspaces cannot be folded.' },
   NavigationDialog: { meanwhile: 'There is no side navigation.' },
   WorkspaceService: { meanwhile: 'No workspace can be created.' },
   TavrinWorkspaceSettingsDialogService: { meanwhile: 'Workspaces have no settings.' },
 
-  ErrorsHttpInterceptor: { meanwhile: 'Answers that block everything are not explained.' },
-  MobileHttpInterceptor: { meanwhile: 'The phone app reaches no service.' },
   QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
   SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },
-  ReleaseNotesDialog: { meanwhile: 'Nobody learns what is new.' },
 
-  BackgroundsService: { meanwhile: 'There is no background.' },
+  BackgroundsService: { meanwhile: 'There is no background.', make: () => ({ init() {} }) as any },
   UserThemeDialog: { meanwhile: 'No theme can be chosen.' },
   TavrinSelectThemeDialog: { meanwhile: 'No theme can be chosen.' },
 

@@ -1,9 +1,25 @@
 const environment = import.meta.env;
 
+const marketingSiteUrl = (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? 'https://www.tavrin.example';
+
 /** Addresses and names of the operator's own, taken from the environment of the build. */
 export const serviceSettings = {
   /** Root of the public web site, without a slash at its end. */
-  marketingSiteUrl: (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? 'https://www.tavrin.example',
+  marketingSiteUrl,
+  /** Where visitors of embedded pages sign in. */
+  loginAddress: (environment.VITE_LOGIN_ADDRESS as string | undefined) ?? `${marketingSiteUrl}/login`,
+  /** Short id of the public list with the documentation. */
+  documentationListShortId: (environment.VITE_DOCUMENTATION_LIST as string | undefined) ?? 'documentation',
+  /** Where each browser is downloaded. */
+  supportedBrowserLinks: {
+    chrome: 'https://www.google.com/chrome/',
+    firefox: 'https://www.mozilla.org/firefox/new/',
+    safari: 'https://www.apple.com/safari/',
+    internetExplorer: 'https://support.microsoft.com/internet-explorer',
+    edge: 'https://www.microsoft.com/edge',
+  },
+  /** Public list of what has changed from version to version. */
+  changeLogUrl: (environment.VITE_CHANGE_LOG_URL as string | undefined) ?? 'https://www.tavrin.example/changes',
   contactEmail: (environment.VITE_CONTACT_EMAIL as string | undefined) ?? 'support@tavrin.example',
   /** Translators see their texts on these hosts' pages; the tool is a script from outside, so no host has it by default. */
   inContextTranslation: {

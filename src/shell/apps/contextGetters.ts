@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
 import type { ContextGetters, EntryWords } from '../contracts';
+import { installApp } from './installApp';
 
 /** A function annotated by `inject`, run anew for every question. It may ask for `context`. */
 export type Getter = angular.Injectable<(...values: any[]) => any>;
@@ -147,5 +148,6 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
   }),
   'VirtualElementsService.concretizeVirtualElement': fallback,
   'VirtualElementsService.concretizeVirtualCategoryKeys': fallback,
+  installApp,
   supportedRecurrenceRuleTypes: always([TavrinControlsShared.recurrence.types.auto]),
 });

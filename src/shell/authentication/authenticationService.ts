@@ -10,14 +10,11 @@ import { getLocalizedUserSettings } from '../../shared/utils/settings';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { AuthenticationService } from '../contracts';
 import { makeCurrentUserWatcher } from './currentUserWatcher';
+import { isRefusal } from './isRefusal';
 import { readTokenCookie, writeTokenCookie } from './tokenCookie';
 
 /** Where the token stands for a page that finds no data SDK with one. */
 const tokenKey = 'jwt';
-
-const refusals = new Set(Object.values(TavrinErrorCodes).flatMap(({ code, statusCode }) => (statusCode === 401 ? [code] : [])));
-/** The service knows the token no more. Never true for a lost connection or a service in trouble. */
-const isRefusal = (error: any) => error?.statusCode === 401 || refusals.has(error?.code);
 
 const logoutParameters = { iframesource: { type: ['string', 'null'], default: null } } as const;
 

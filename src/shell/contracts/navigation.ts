@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { List, Workspace } from '../../shared/records';
+import type { List, ViewType, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Tells whether one page is sliding over another on a phone. */
@@ -59,8 +59,8 @@ export interface RouterServiceProvider {
     $http: angular.IHttpService;
     $templateCache: angular.ITemplateCacheService;
   }): string | angular.IPromise<string>;
-  getTemplateUrlForUserViewType(viewType: string): string | null;
-  getControllerNameForUserViewType(viewType: string): string | null;
+  getTemplateUrlForUserViewType(viewType: ViewType): string | null;
+  getControllerNameForUserViewType(viewType: ViewType): string | null;
   /** The state of an entry that is opened over a cross-list page; a new one for each page. */
   getDetailsViewSubStateConfigForGlobalView(): Record<string, any>;
 }

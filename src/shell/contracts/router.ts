@@ -1,0 +1,51 @@
+import type { StateDeclaration, Transition } from '@uirouter/angularjs';
+import type { AdminOrganization, CurrentUser, ElementCategory, List, ListElement, ListEntry, View } from '../../shared/records';
+import type { ViewModel, WorkspaceOrSharedLists, WorkspacesAndListsLiveCache } from '../../workspaces/contracts';
+
+type WorkspaceWithLists = Awaited<ReturnType<WorkspacesAndListsLiveCache['getWorkspace']>>;
+
+/** What states load before they show their screens. Controllers of the screens ask for it by name. */
+export interface StateValues {
+  $transition$: Transition;
+  $state$: StateDeclaration;
+
+  // in every state
+  isAuthenticated: boolean;
+  authenticatedUser: CurrentUser | null;
+  ensureAppIsInstalled: unknown;
+  forbidIfBrowserNotSupported: boolean;
+  translateReady: unknown;
+
+  // of the state that asks
+  lazyLoad: unknown;
+  initialElementcategories: ElementCategory[];
+  initialList: List;
+  initialWorkspaceWithLists: WorkspaceWithLists;
+  initialListElements: ListElement[];
+  initialListEntry: ListEntry;
+  initialListView: View;
+  initialWorkspace: WorkspaceWithLists;
+  initialWorkspacesWithLists: WorkspaceOrSharedLists[];
+  initialView: ViewModel | null;
+  initialTemplateData: any;
+  templatesDialogContainerKey: string;
+  /** Resolved once the master dialog of the page is open. */
+  mainDialogDeferred: angular.IDeferred<void>;
+  organization: AdminOrganization;
+  checkSuperAdmin: true;
+  checkAuthenticatedUser: unknown;
+  supportsMSTeamsIntegration: unknown;
+  acquisitionData: any;
+  requestData: any;
+  hasAccess: boolean;
+  /** Parameters of the address, for the dialogs of signing in and up. */
+  passedUrlParams: Record<string, any>;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables extends StateValues {}
+  interface Injectables {
+    /** Markup of the page that is shown in place of a screen that is not built. */
+    screenToCome: string;
+  }
+}

@@ -1,0 +1,273 @@
+import type { StateProvider } from '@uirouter/angularjs';
+import { type Injector, inject } from '../../framework/injectables';
+import { oauthAuthorizationState } from './oauthState';
+import { getOwnPath } from './ownAddress';
+import { resolvePartials } from './routerService';
+import { dialogPage, lazyLoad, screen } from './screens';
+import { askToSignOut, declareSignInStates } from './signInStates';
+import { verifyEmailState } from './verifyEmailState';
+
+const addEntryClass = 'tavrin-is-on-global-add-entry-state';
+const replace = { location: 'replace' } as const;
+
+/** An empty page title, and one for the navigation bar. */
+const titled = (title: string) => ({
+  ...resolvePartials.setTitle,
+  navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
+    NavigationBarParameterService.setParams({ title }),
+  ),
+});
+
+/** Settings lie over the home screen. */
+const overHome = (open: ($injector: Injector, tab: string | undefined) => unknown) =>
+  inject(['$injector', '$state', '$transition$'], ($injector, $state, $transition$) => {
+    $state
+      .go('index')
+      .then(() => open($injector, $transition$.params().tab))
+      // a visitor is on another page now
+      .catch(() => {});
+  });
+
+export function declareAccountStates($stateProvider: StateProvider) {
+  declareSignInStates($stateProvider);
+
+  $stateProvider
+    .state('accountHasBeenDeleted', {
+      url: '/account-deleted',
+      views: {},
+      onEnter: inject(
+        ['$state', '$translate', 'AuthenticationService', 'TavrinConfirmService'],
+        ($state, $translate, AuthenticationService, TavrinConfirmService) => {
+          if (AuthenticationService.isRegistered()) {
+            $state.go('index', {}, replace);
+            return;
+          }
+          const goOn = () => $state.go('register', {}, replace);
+          TavrinConfirmService.alert({
+            title: $translate.instant('ACCOUNT_DELETED_PAGE.HEADING'),
+            text: $translate.instant('ACCOUNT_DELETED_PAGE.TEXT'),
+          }).then(goOn, goOn);
+        },
+      ),
+    })
+
+    .state('globalAddEntry', {
+      url: '/add-item',
+      views: {},
+      onEnter: inject(
+        ['$state', '$window', 'AuthenticationService', 'GlobalAddEntryService'],
+        ($state, $window, AuthenticationService, GlobalAddEntryService) => {
+          if (AuthenticationService.isGuest()) {
+            $state.go('login');
+            return;
+          }
+          document.body.classList.add(addEntryClass);
+          const close = () => $window.close();
+          GlobalAddEntryService.openDialog({ showListSelection: true, closeOnClickOutside: false, closeOnEscape: false }).then(
+            close,
+            close,
+          );
+        },
+      ),
+      onExit: inject([], () => document.body.classList.remove(addEntryClass)),
+    })
+
+    .state('mobileAppLandingPage', {
+      url: '/mobile-app-landing-page',
+      views: {
+        '@': screen(
+          '/templates/onboarding/mobile-app-landing-page',
+          inject([], () => {}),
+        ),
+      },
+      onEnter: inject(['$state', 'AuthenticationService'], ($state, AuthenticationService) => {
+        if (AuthenticationService.isRegistered()) $state.go('index', {}, replace);
+      }),
+    })
+
+    .state('authenticate-password-protected-access', {
+      url: '/pw/:accessAllId?redirect',
+      views: {},
+      resolve: {
+        hasAccess: inject(['$transition$', 'TavrinStore'], ($transition$, TavrinStore) =>
+          TavrinStore.checkAccess({ accessAllId: $transition$.params().accessAllId }).then(
+            () => true,
+            () => false,
+          ),
+        ),
+      },
+      onEnter: inject(
+        [
+          '$state',
+          '$transition$',
+          '$translate',
+          'appConfig',
+          'SharedAppLogic',
+          'TavrinConfirmService',
+          'tavrinLazyLoad',
+          'TavrinUrlService',
+          'hasAccess',
+        ],
+        (
+          $state,
+          $transition$,
+          $translate,
+          appConfig,
+          SharedAppLogic,
+          TavrinConfirmService,
+          tavrinLazyLoad,
+          TavrinUrlService,
+          hasAccess,
+        ) => {
+          const { accessAllId, redirect } = $transition$.params();
+          const goOn = () => {
+            const path = getOwnPath(redirect);
+            if (path) TavrinUrlService.openUrlInCurrentTab(path);
+          };
+          if (hasAccess) {
+            goOn();
+          } else if (appConfig.get('supportsPasswordAccesses') !== false) {
+            tavrinLazyLoad
+              .makeDialog(
+                'tavrin.auth.password-protected-access',
+                'AuthenticatePasswordProtectedAccessDialog',
+              )({ accessAllId })
+              .then((dialog) => dialog.open())
+              .then(goOn)
+              .catch(() => {});
+          } else {
+            const goHome = () => $state.go('index');
+            TavrinConfirmService.alert({
+              title: $translate.instant('PASSWORD_PROTECTED_ACCESSES'),
+              text: $translate.instant('FEATURE_NOT_SUPPORTED_BY_APP', { app: SharedAppLogic.getCurrentAppName() }),
+            }).then(goHome, goHome);
+          }
+        },
+      ),
+    })
+
+    .state('myProfileRedirect', {
+      url: '/profile?tab',
+      views: {},
+      onEnter: overHome(($injector, tab) =>
+        $injector.get('AuthenticationService').openProfileDialog({
+          initialTab: Object.values($injector.get('TavrinProfileTabs')).find(({ id }) => id === tab),
+        }),
+      ),
+    })
+    .state('myOrganizationRedirect', {
+      url: '/organization',
+      views: {},
+      onEnter: overHome(($injector) => $injector.get('TavrinOrganizationService').openPrimaryOrganizationSettingsDialog()),
+    })
+
+    .state('verifyEmail', verifyEmailState)
+
+    .state('passwordresetInit', {
+      url: '/passwordreset',
+      views: {},
+      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Password recovery') },
+      onEnter: inject(['$injector'], ($injector) => {
+        const { PasswordResetDialog, STATES } = $injector.get('AuthenticationControllerPasswordResetInitDialog');
+        PasswordResetDialog({ state: STATES.INIT })
+          .open()
+          .catch(() => {});
+      }),
+    })
+    .state('passwordresetFinish', {
+      url: '/passwordreset/finish/:userShortId/:hash',
+      views: {},
+      resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Reset Password') },
+      onEnter: inject(['$transition$', 'tavrinLazyLoad'], ($transition$, tavrinLazyLoad) => {
+        const { userShortId, hash } = $transition$.params();
+        tavrinLazyLoad
+          .makeDialog(
+            'tavrin.dialogs',
+            'AuthenticationControllerPasswordResetFinishDialog',
+          )({ userShortId, hash })
+          .then((dialog) => dialog.open())
+          .catch(() => {});
+      }),
+    })
+
+    .state('organizationInvite', {
+      url: '/organization-invite/:userShortId/:hash',
+      views: {},
+      resolve: titled('Organization Invite'),
+      onEnter: inject(
+        ['$injector', '$transition$', 'AuthenticationService', 'OrganizationInviteDialog'],
+        ($injector, $transition$, AuthenticationService, OrganizationInviteDialog) => {
+          if (AuthenticationService.isRegistered()) {
+            askToSignOut($injector, 'ORGANIZATION_INVITE_LOGGED_IN_TEXT');
+            return;
+          }
+          const { userShortId, hash } = $transition$.params();
+          OrganizationInviteDialog({ userShortId, hash })
+            .open()
+            .catch(() => {});
+        },
+      ),
+    })
+    .state('organizationAcquisition', {
+      url: '/organization-acquisition/:organizationId/:hash',
+      views: {},
+      resolve: {
+        ...titled('Organization Acquisition'),
+        checkAuthenticatedUser: resolvePartials.forbidIfGuest.forbidIfGuest,
+        acquisitionData: inject(['$transition$', 'TavrinStore', 'checkAuthenticatedUser'], async ($transition$, TavrinStore) => {
+          const { organizationId, hash } = $transition$.params();
+          return { hash, ...(await TavrinStore.getOrganizationAcquisition({ organizationId, hash })) };
+        }),
+      },
+      onEnter: inject(['OrganizationAcquisitionDialog', 'acquisitionData'], (OrganizationAcquisitionDialog, acquisitionData) => {
+        OrganizationAcquisitionDialog(acquisitionData)
+          .open()
+          .catch(() => {});
+      }),
+    })
+
+    .state('logout', {
+      url: '/logout?iframesource',
+      views: {},
+      resolve: {
+        // names nothing that could keep a user from signing out
+        logout: inject(['$injector', '$transition$'], ($injector, $transition$) =>
+          signOut($injector, $transition$.params('from').iframesource ?? $transition$.params().iframesource),
+        ),
+      },
+    })
+
+    .state('oauthClients', {
+      url: '/developer',
+      views: { '@': dialogPage({ from: 'tavrin.dialogs', name: 'OAuthClientsDialog' }) },
+      resolve: { ...resolvePartials.forbidIfGuest, ...resolvePartials.notAvailableOffline },
+    })
+    .state('oauthAuthorization', oauthAuthorizationState);
+}
+
+/** The next page starts afresh. */
+async function signOut($injector: Injector, iframesource: string | undefined) {
+  try {
+    await $injector.get('AuthenticationService').logout({ iframesource });
+  } catch (error: any) {
+    $injector.get('ToastService').create({
+      type: 'error',
+      message: (error?.data?.error ?? error)?.description || 'Logout did not work as expected. Please try again.',
+      showOkayButton: true,
+    });
+    $injector.get('$state').go('index', {}, { location: 'replace', reload: true });
+    return;
+  }
+
+  const urls = $injector.get('TavrinUrlService');
+  const { location } = $injector.get('$window');
+  const getAddress = () => {
+    if ($injector.get('tavrinIsOnMobile') && $injector.get('appConfig').get('hasMobileAppLandingPage')) {
+      return urls.getAbsolutePathOfState('mobileAppLandingPage');
+    }
+    if (iframesource === 'msteams') return urls.getAbsolutePathOfState('msteams.authenticate', { iframesource });
+    return urls.getAbsolutePath(`/login${iframesource ? urls.stringifyQuery({ iframesource }) : ''}`);
+  };
+  location.href = getAddress();
+  if ($injector.get('globals').isMobileApp) location.reload();
+}

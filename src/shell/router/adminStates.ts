@@ -1,0 +1,116 @@
+import type { StateProvider } from '@uirouter/angularjs';
+import { type Injectables, inject } from '../../framework/injectables';
+import { dialogPage, lazyLoad, screen } from './screens';
+
+const debugModule = 'tavrin.debug';
+const adminModule = 'tavrin.admin';
+
+const debugDialog = (name: keyof Injectables) => ({ '@': dialogPage({ from: debugModule, name }) });
+
+/** Pages for those who build the client. */
+function declareDebugStates($stateProvider: StateProvider) {
+  $stateProvider
+    .state('debug', {
+      url: '/debug',
+      views: { '@': { templateUrl: '/templates/debug/debug-index' } },
+      resolve: { lazyLoad: lazyLoad(debugModule) },
+    })
+    .state('debug.tavrinUiList', {
+      url: '/tavrin-ui-list',
+      views: { '@': screen('/templates/debug/tavrin-ui-list', 'DebugTavrinUiListController') },
+    })
+    .state('debug.tavrinUiDialog', {
+      url: '/tavrin-ui-dialog',
+      views: { '@': screen('/templates/debug/tavrin-ui-dialog', 'DebugTavrinUiDialogController') },
+    })
+    .state('debug.tavrinIcons', { url: '/icons', views: debugDialog('DebugTavrinIconsDialog') })
+    .state('debug.connection', { url: '/connection', views: debugDialog('DebugConnectionDialog') })
+    .state('debug.routes', { url: '/routes', views: debugDialog('DebugRoutesDialog') });
+}
+
+/** Pages of the operators' console that have a template: state, template and controller, and title. */
+const adminScreens = [
+  ['summary', '/summary', 'AdminControllerSummary', 'Summary'],
+  ['statistics', '/statistics', 'AdminControllerStatistics', 'Statistics'],
+  ['retention', '/retention', 'AdminControllerRetention', 'Retention'],
+  ['userSearch', '/user-search', 'AdminControllerUserSearch', 'Users'],
+  ['activeUsers', '/active-users', 'AdminControllerActiveUsers', 'Active Users'],
+  ['coldStorage', '/cold-storage', 'AdminControllerColdStorage', 'Cold Storage'],
+  ['backgrounds', '/backgrounds', 'AdminControllerBackgrounds', 'Backgrounds'],
+  ['oauth', '/oauth', 'AdminOAuthController', 'OAuth'],
+  ['automations', '/automations', 'AdminControllerAutomations', 'Automations'],
+] as const;
+
+const title = (text: string) => ({
+  setTitle: inject(['TavrinTitleService'], (TavrinTitleService) => TavrinTitleService.setTitle(text)),
+});
+
+function declareAdminStates($stateProvider: StateProvider) {
+  $stateProvider.state('admin', {
+    abstract: true,
+    url: '/admin',
+    views: {
+      '@': screen(
+        '/templates/admin/admin-layout',
+        inject(['$scope', 'TavrinUrlService'], ($scope, TavrinUrlService) => {
+          Object.assign($scope, { state$: TavrinUrlService.state$ });
+        }),
+      ),
+    },
+    resolve: {
+      checkSuperAdmin: inject(['$q', 'TavrinErrorCodes', 'authenticatedUser'], ($q, TavrinErrorCodes, authenticatedUser) =>
+        authenticatedUser?.isSuperAdmin === true ? true : $q.reject(TavrinErrorCodes.FORBIDDEN),
+      ),
+      // nothing of the console loads for anybody else
+      lazyLoad: lazyLoad(adminModule, ['checkSuperAdmin']),
+      navigationParams: inject(['NavigationBarParameterService', 'checkSuperAdmin'], (NavigationBarParameterService) =>
+        NavigationBarParameterService.setParams({ title: 'Admin' }),
+      ),
+    },
+  });
+
+  for (const [name, url, controller, text] of adminScreens) {
+    $stateProvider.state(`admin.${name}`, {
+      url: name === 'automations' ? `${url}?durationUnit&startDate&endDate` : url,
+      views: { 'adminContent@admin': screen(`/templates/admin/admin-${url.slice(1)}`, controller) },
+      resolve: title(text),
+    });
+  }
+
+  $stateProvider
+    .state('admin.organizations', {
+      url: '/organizations',
+      views: { 'adminContent@admin': dialogPage({ from: adminModule, name: 'AdminOrganizationsDialog' }) },
+      resolve: title('Organizations'),
+    })
+    .state('admin.registrations', {
+      url: '/registrations',
+      views: { 'adminContent@admin': dialogPage({ from: adminModule, name: 'AdminRegistrationsDialog' }) },
+      resolve: title('Registrations'),
+    })
+    .state('admin.organizationDetails', {
+      url: '/organizations/:organizationId?appType',
+      views: {
+        'adminContent@admin': dialogPage({
+          from: adminModule,
+          name: 'AdminOrganizationDetailsDialog',
+          getParameters: (transition) => ({
+            organization: transition.injector().get('organization'),
+            initialAppType: transition.params().appType,
+          }),
+        }),
+      },
+      resolve: {
+        ...title('Organization Details'),
+        // the service comes with the console
+        organization: inject(['$injector', '$transition$', 'lazyLoad'], ($injector, $transition$) =>
+          $injector.get('AdminOrganizationService').getOrganization($transition$.params().organizationId),
+        ),
+      },
+    });
+}
+
+export function declareOperatorStates($stateProvider: StateProvider) {
+  declareDebugStates($stateProvider);
+  declareAdminStates($stateProvider);
+}

@@ -1,0 +1,239 @@
+import type { StateProvider } from '@uirouter/angularjs';
+import { inject } from '../../framework/injectables';
+import { makeEntrySubState } from './entrySubState';
+import { formViewState } from './formViewState';
+import { listResolves } from './listResolves';
+import { getDockSettingsFromAddress, splitNames } from './publicPage';
+import { getControllerNameForUserViewType, getTemplateUrlForUserViewType, resolvePartials } from './routerService';
+import { getScreenController, getScreenTemplate, lazyLoad, screen } from './screens';
+
+/** The screen follows a change of these itself. */
+const dynamic = { dynamic: true };
+const optionalName = { dynamic: true, value: '' };
+/** Handed over by whoever navigates; not part of the address. */
+export const filterParameter = { dynamic: true, inherit: false, value: {} };
+
+const initialElementcategories = inject(['TavrinStore'], (TavrinStore) => TavrinStore.elementcategories().load());
+
+/** The home screen of a phone is the navigation itself. */
+const phoneHome = `<div class="tavrin-mobile-home" tavrin-ui-scrollpane scroll-options="{ suppressScrollX: true }"
+    tavrin-ui-primary-scroller remember-scroll-position-as="'mobileHomeScreen'" tavrin-ui-drag-and-drop-scroll="y">
+  <tav-portal-host key="tavrin-navigation:pre-rendered"></tav-portal-host>
+</div>`;
+
+export function declareContentStates($stateProvider: StateProvider, { isOnMobilePhone }: { isOnMobilePhone: boolean }) {
+  $stateProvider
+    .state('index', {
+      url: '/',
+      params: { scrollDownToWorkspaceById: { value: null } },
+      views: { '@': isOnMobilePhone ? { template: phoneHome } : screen('/templates/workspaces/workspacesAll', 'WorkspaceControllerAll') },
+      onEnter: inject(
+        ['$state', '$translate', 'appConfig', 'NavigationBarParameterService', 'TavrinTitleService', 'tavrinIsOnMobile', 'isAuthenticated'],
+        ($state, $translate, appConfig, NavigationBarParameterService, TavrinTitleService, tavrinIsOnMobile, isAuthenticated) => {
+          if (!isAuthenticated) {
+            const landsOnMobilePage = tavrinIsOnMobile && appConfig.get('hasMobileAppLandingPage');
+            $state.go(landsOnMobilePage ? 'mobileAppLandingPage' : appConfig.get('defaultState'), {}, { location: 'replace' });
+            return;
+          }
+          NavigationBarParameterService.setParams({ title: 'Home' });
+          TavrinTitleService.setTitle($translate.instant('NAVIGATION.HOME'));
+        },
+      ),
+    })
+
+    .state('list', {
+      url: '/c/:listShortId/:listName?v&a&hide&dockLeft&dockRight&iframesource',
+      params: {
+        listName: optionalName,
+        v: dynamic,
+        a: dynamic,
+        hide: dynamic,
+        dockLeft: dynamic,
+        dockRight: dynamic,
+        filter: filterParameter,
+      },
+      views: {
+        '@': screen('/templates/collections/collection-view', 'CollectionViewController'),
+        'mainContent@list': { template: '', controller: 'ListViewStateResolver' },
+      },
+      resolve: {
+        initialElementcategories,
+        ...listResolves,
+        checkAvailability: inject(
+          ['$q', '$translate', 'TavrinErrorCodes', 'TavrinStore', 'initialList'],
+          async ($q, $translate, TavrinErrorCodes, TavrinStore, initialList) => {
+            if (TavrinStore.isOnline() || (await TavrinStore.isListAvailableOffline({ listId: initialList.id }))) return true;
+            TavrinStore.checkConnection();
+            return $q.reject({
+              ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE,
+              name: $translate.instant('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'),
+              description: $translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE'),
+            });
+          },
+        ),
+      },
+      onEnter: inject(
+        [
+          '$transition$',
+          'CollectionService',
+          'NavigationBarParameterService',
+          'TavrinUiDialogService',
+          'TavrinUrlService',
+          'UiVisibilityService',
+          'initialList',
+          'initialWorkspaceWithLists',
+        ],
+        (
+          $transition$,
+          CollectionService,
+          NavigationBarParameterService,
+          TavrinUiDialogService,
+          TavrinUrlService,
+          UiVisibilityService,
+          initialList,
+          initialWorkspaceWithLists,
+        ) => {
+          CollectionService.setCollectionLoadingTo(true);
+          NavigationBarParameterService.setParams({
+            title: initialList.name,
+            selectedList: initialList,
+            workspace: initialWorkspaceWithLists,
+            view: null,
+          });
+
+          if (!TavrinUrlService.isPublicSubdomain()) return;
+          const { hide, dockLeft, dockRight } = $transition$.params();
+          if (hide) {
+            const elements = UiVisibilityService.getUiElements();
+            UiVisibilityService.setHiddenUiElements(splitNames(hide).filter((name) => Object.hasOwn(elements, name)));
+          }
+          const keys = TavrinUrlService.getKeysForDockableDialogsInPublicUrl();
+          TavrinUiDialogService.setDockSettings(getDockSettingsFromAddress({ dockLeft, dockRight, keys }));
+        },
+      ),
+      onExit: inject(['$transition$', 'CollectionService'], ($transition$, CollectionService) => {
+        const staysInList =
+          ['list', 'list.entry'].includes($transition$.to().name ?? '') &&
+          $transition$.params('to').listShortId === $transition$.params('from').listShortId;
+        if (staysInList) return;
+        CollectionService.setList(null);
+        CollectionService.setView(null);
+        CollectionService.setElements(null);
+        CollectionService.setFilter(null);
+        CollectionService.setSavedFilters(null);
+      }),
+    })
+
+    // the list page opens and closes the entry's dialog
+    .state('list.entry', {
+      url: '^/i/:listShortId/:entryAllId/:entryName?v&a&hide&dockLeft&dockRight&iframesource',
+      params: { entryName: optionalName, hide: dynamic, dockLeft: dynamic, dockRight: dynamic },
+      views: {},
+      resolve: { lazyLoad: lazyLoad('tavrin.collection.entry') },
+    })
+
+    // an address without the name segment has one afterwards
+    .state('list-redirect', { url: '/c/:listShortId?v&a&hide&dockLeft&dockRight&iframesource', redirectTo: 'list' })
+    .state('list-entry-redirect', {
+      url: '/i/:listShortId/:entryAllId?v&a&hide&dockLeft&dockRight&iframesource',
+      redirectTo: 'list.entry',
+    })
+    .state('formView-redirect', { url: '/f/:listShortId?v&iframesource', redirectTo: 'formView' })
+
+    .state('formView', formViewState)
+
+    .state('workspace', {
+      url: '/w/:workspaceShortId?v',
+      views: {
+        '@': screen(
+          '/templates/workspaces/tavrin-workspace-state',
+          inject(
+            ['$scope', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
+            ($scope, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
+              Object.assign($scope, {
+                workspace$: ($scope as any).ComputedObservableValue(
+                  [WorkspacesAndListsLiveCache.workspacesById$],
+                  (workspacesById: Record<number, unknown>) => workspacesById[initialWorkspace.id],
+                ),
+                WorkspaceDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceDialog'),
+              });
+            },
+          ),
+        ),
+      },
+      resolve: {
+        initialWorkspace: inject(['$transition$', 'WorkspacesAndListsLiveCache'], ($transition$, WorkspacesAndListsLiveCache) =>
+          WorkspacesAndListsLiveCache.getWorkspace({ shortId: $transition$.params().workspaceShortId }),
+        ),
+      },
+      onEnter: inject(
+        ['NavigationBarParameterService', 'SelectedOrganizationService', 'initialWorkspace'],
+        (NavigationBarParameterService, SelectedOrganizationService, initialWorkspace) => {
+          NavigationBarParameterService.setParams({ title: initialWorkspace.name, workspace: initialWorkspace });
+          SelectedOrganizationService.setSelectedOrganizationIdIfNeeded(initialWorkspace.organizationId);
+        },
+      ),
+    })
+    .state('workspace.entry', makeEntrySubState())
+
+    .state('userView', {
+      url: '/view/:viewAllId?filterByTagId&assignedToUserId',
+      params: { filterByTagId: dynamic, assignedToUserId: dynamic, filter: filterParameter },
+      views: {
+        '@': {
+          templateProvider: inject(['$injector', 'initialView'], ($injector, initialView) => {
+            if (!initialView) return '<div>View could not be loaded.</div>';
+            const templateUrl = getTemplateUrlForUserViewType(initialView.type);
+            if (!templateUrl) throw new Error(`Unkown View Type: ${initialView.type}`);
+            return getScreenTemplate($injector, templateUrl);
+          }),
+          controllerProvider: inject(['$injector', 'initialView'], ($injector, initialView) => {
+            const controller = initialView && getControllerNameForUserViewType(initialView.type);
+            return controller && getScreenController($injector, getTemplateUrlForUserViewType(initialView.type)!, controller);
+          }),
+        },
+      },
+      resolve: {
+        ...resolvePartials.forbidIfGuest,
+        initialElementcategories,
+        initialWorkspacesWithLists: inject(['WorkspacesAndListsLiveCache'], (WorkspacesAndListsLiveCache) =>
+          WorkspacesAndListsLiveCache.getWorkspacesWithLists(),
+        ),
+        initialView: inject(
+          ['$transition$', 'TavrinStore', 'ViewModel', 'authenticatedUser'],
+          async ($transition$, TavrinStore, ViewModel) =>
+            new ViewModel(await TavrinStore.userViews().loadUsingAllId({ viewAllId: $transition$.params().viewAllId })),
+        ),
+        lazyLoad: inject(
+          ['$injector', 'tavrinLazyLoad', 'TavrinLazyModules', 'initialView'],
+          ($injector, tavrinLazyLoad, { viewModuleNames }, initialView) => {
+            const moduleName = initialView && viewModuleNames[initialView.type];
+            if (moduleName) return tavrinLazyLoad.load(moduleName);
+            // a view that is not built has no module yet
+            if (!initialView || ($injector.has('screenToCome') && getTemplateUrlForUserViewType(initialView.type))) return undefined;
+            throw new Error('View was not defined as a lazy load module.');
+          },
+        ),
+        navigationParams: inject(
+          ['$translate', 'NavigationBarParameterService', 'initialView'],
+          ($translate, NavigationBarParameterService, initialView) =>
+            NavigationBarParameterService.setParams({
+              title: $translate.instant('DATE_AND_TIME.WEEK'),
+              isUserView: true,
+              view: initialView,
+            }),
+        ),
+      },
+      onEnter: inject(['$rootScope', 'TavrinTitleService', 'initialView'], ($rootScope, TavrinTitleService, initialView) => {
+        if (!initialView) return;
+        const showName = () => TavrinTitleService.setTitle(initialView.name);
+        showName();
+        const stopFollowing = initialView.onChange(showName);
+        const stopListening = $rootScope.$on('$stateChangeStart', () => {
+          stopFollowing();
+          stopListening();
+        });
+      }),
+    })
+    .state('userView.entry', makeEntrySubState());
+}

@@ -1,0 +1,60 @@
+import type { StateProvider, Transition } from '@uirouter/angularjs';
+import { pick } from 'lodash-es';
+import { type Injectables, inject } from '../../framework/injectables';
+import { makeDialogSlot } from './dialogSlot';
+import { dialogPage, hasModule, lazyLoad } from './screens';
+
+const docsModule = 'tavrin.apiDocumentation';
+const containerKey = 'tavrin-api-documentation-container';
+
+/** A page of the documentation: a dialog beside the master dialog of the parent state. */
+function detailState(name: string, url: string, dialogName: keyof Injectables, parameters: string[]) {
+  const slot = makeDialogSlot();
+
+  return {
+    url,
+    views: {},
+    onEnter: inject(
+      ['$injector', '$transition$', 'tavrinLazyLoad', 'mainDialogDeferred'],
+      ($injector, $transition$, tavrinLazyLoad, mainDialogDeferred) => {
+        if (!hasModule($injector, docsModule)) return;
+        const fetched = mainDialogDeferred.promise.then(() =>
+          tavrinLazyLoad.makeDialog(docsModule, dialogName)(pick($transition$.params(), parameters)),
+        );
+        slot.open(fetched, { containerKey, useAsDetails: true }).catch(() => {});
+      },
+    ),
+    onExit: inject([], () => slot.close(`apiDocumentation.${name}:onExit`)),
+  };
+}
+
+export function declareDocsStates($stateProvider: StateProvider) {
+  $stateProvider
+    .state('apiDocumentation', {
+      url: '/docs/api',
+      views: {
+        '@': dialogPage({
+          from: docsModule,
+          name: 'ApiDocumentationDialog',
+          containerKey,
+          onOpen: (transition: Transition) => transition.injector().get('mainDialogDeferred').resolve(),
+        }),
+      },
+      resolve: {
+        lazyLoad: lazyLoad(docsModule),
+        mainDialogDeferred: inject(['$q'], ($q) => $q.defer<void>()),
+      },
+      onEnter: inject(
+        ['$injector', '$state', '$state$', '$transition$', 'tavrinIsOnMobilePhone'],
+        ($injector, $state, $state$, $transition$, tavrinIsOnMobilePhone) => {
+          // a phone has no room for a page beside the contents
+          if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name || !hasModule($injector, docsModule)) return;
+          const [firstPage] = $injector.get('apiDocumentationOverviewPages');
+          $state.go('apiDocumentation.overview', { page: firstPage.id });
+        },
+      ),
+    })
+    .state('apiDocumentation.overview', detailState('overview', '/overview/:page', 'ApiDocumentationIntroductionDialog', ['page']))
+    .state('apiDocumentation.type', detailState('type', '/type/:typeId', 'ApiDocumentationTypeDialog', ['typeId']))
+    .state('apiDocumentation.route', detailState('route', '/:group/:route', 'ApiDocumentationRouteDialog', ['group', 'route']));
+}

@@ -1,0 +1,60 @@
+import type { StateProvider, Transition } from '@uirouter/angularjs';
+import { inject } from '../../framework/injectables';
+import { configBlock } from '../../framework/runBlocks';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { TavrinStore } from '../contracts';
+import { filterParameter } from './contentStates';
+import { declareGalleryStates } from './galleryStates';
+
+const { USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES } = TavrinControlsShared.userViewModi;
+
+/** State, address, template and class of the body: what the desktop app shows to whoever is not signed in. */
+const desktopPages = [
+  ['desktopAppLandingPage', '/desktop-app-landing-page', 'tavrin-fendra-desktop-app-landing-page', 'tavrin-is-on-desktop-app-landing-page'],
+  ['desktopAppFeatures', '/desktop-app-features', 'tavrin-fendra-desktop-app-features', 'tavrin-is-on-desktop-app-features-page'],
+] as const;
+
+/** Short addresses of the user's preferred view of a kind. */
+const userViewShortcuts = [
+  ['userCalendar', '/calendar', USER_CALENDAR],
+  ['userTags', '/my-favorites', USER_TAGS],
+  ['userAssignments', '/my-team', USER_ASSIGNMENTS],
+  ['userFiles', '/files', USER_FILES],
+] as const;
+
+function declareDesktopPages($stateProvider: StateProvider, isInsideElectron: boolean) {
+  for (const [name, url, template, bodyClass] of desktopPages) {
+    $stateProvider.state(name, {
+      url,
+      views: { '@': { templateUrl: `/apps/fendra/templates/${template}` } },
+      redirectTo: async (transition: Transition) =>
+        !isInsideElectron || (await transition.injector().getAsync('authenticatedUser')) ? 'index' : undefined,
+      onEnter: inject([], () => document.body.classList.add(bodyClass)),
+      onExit: inject([], () => document.body.classList.remove(bodyClass)),
+    });
+  }
+}
+
+function declareUserViewShortcuts($stateProvider: StateProvider) {
+  for (const [name, url, viewType] of userViewShortcuts) {
+    $stateProvider.state(name, {
+      url,
+      params: { filter: filterParameter },
+      async redirectTo(transition: Transition) {
+        const store: TavrinStore = transition.injector().get('TavrinStore');
+        const { shortId, uuid } = await store.userViews().loadPreferred({ viewType });
+        return { state: 'userView', params: { ...transition.params(), viewAllId: shortId || uuid } };
+      },
+    });
+  }
+}
+
+configBlock(
+  'tavrin.apps',
+  'editionStates',
+  inject(['$stateProvider', 'tavrinIsInsideElectron'], ($stateProvider, tavrinIsInsideElectron) => {
+    declareGalleryStates($stateProvider);
+    declareDesktopPages($stateProvider, tavrinIsInsideElectron);
+    declareUserViewShortcuts($stateProvider);
+  }),
+);

@@ -1,0 +1,88 @@
+import { inject } from '../../framework/injectables';
+import { TavrinControlsShared } from '../../shared/constants';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { makeDialogSlot } from './dialogSlot';
+import { lazyLoad } from './screens';
+
+const { reasonsToCloseDialog } = TavrinControlsShared;
+const leaving = 'globalView:onExit';
+
+const invalidLink = {
+  code: TavrinErrorCodes.BAD_REQUEST.code,
+  name: 'Invalid link',
+  description: 'We have no content to display at this link.',
+  statusCode: 400,
+};
+
+const activitiesRoom = (list: { id: number }) => `tavrin_room_list_${list.id}_activities`;
+
+/** The state of an entry that is open over a page of many lists. Each page has its own, with a place for one dialog. */
+export function makeEntrySubState() {
+  const slot = makeDialogSlot();
+
+  return {
+    url: '/i/:listShortId/:entryAllId',
+    views: {},
+    resolve: {
+      lazyLoad: lazyLoad('tavrin.collection.entry'),
+      initialList: inject(['$q', '$transition$', 'WorkspacesAndListsLiveCache'], ($q, $transition$, WorkspacesAndListsLiveCache) => {
+        const { listShortId } = $transition$.params();
+        return listShortId ? WorkspacesAndListsLiveCache.getList({ shortId: listShortId }) : $q.reject(invalidLink);
+      }),
+      initialListElements: inject(['TavrinStore', 'initialList'], (TavrinStore, initialList) =>
+        TavrinStore.elements({ listId: initialList.id }).load(),
+      ),
+      initialListEntry: inject(['$q', '$transition$', 'TavrinStore', 'initialList'], ($q, $transition$, TavrinStore, initialList) => {
+        const { entryAllId } = $transition$.params();
+        if (!entryAllId) return $q.reject(invalidLink);
+        return TavrinStore.entries({ listId: initialList.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
+      }),
+      setRecentListEntries: inject(['TavrinRecentListEntriesService', 'initialListEntry'], (TavrinRecentListEntriesService, listEntry) => {
+        // nobody waits for it
+        TavrinRecentListEntriesService.setMostRecentListEntry({ listEntry });
+      }),
+    },
+
+    onEnter: inject(
+      [
+        '$state',
+        '$state$',
+        'appConfig',
+        'CollectionServiceSelectedEntries',
+        'TavrinStore',
+        'TavrinUiDialogService',
+        'initialList',
+        'initialListEntry',
+      ],
+      ($state, $state$, appConfig, CollectionServiceSelectedEntries, TavrinStore, TavrinUiDialogService, initialList, initialListEntry) => {
+        slot.close(leaving);
+        slot
+          .open(appConfig.getInContext('EntryDetailsDialog', { list: initialList })?.({ list: initialList, listEntry: initialListEntry }), {
+            dockableAs: 'entryDetails',
+            preferredDockMode: TavrinUiDialogService.dockModes.outerRight,
+            onClosingAnimationComplete(reason) {
+              if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange) $state.go('^', {}, { relative: $state$ });
+            },
+          })
+          // a cancelled dialog is no failure, and a failed load has shown its own
+          .catch(() => {});
+
+        CollectionServiceSelectedEntries.replaceSelectionGlobally([
+          { listId: initialList.id, selectedUuids: [initialListEntry.uuid], deprecatedEntries: Boolean(initialListEntry.deprecated_at) },
+        ]);
+        if (appConfig.get('offlineFirst') === false) TavrinStore.requestSocketRoom(activitiesRoom(initialList));
+      },
+    ),
+
+    onExit: inject(
+      ['$state$', '$transition$', 'appConfig', 'CollectionServiceSelectedEntries', 'TavrinStore', 'initialList'],
+      ($state$, $transition$, appConfig, CollectionServiceSelectedEntries, TavrinStore, initialList) => {
+        if ($transition$.to().name !== $state$.name) {
+          CollectionServiceSelectedEntries.replaceSelectionGlobally();
+          slot.close(leaving);
+        }
+        if (appConfig.get('offlineFirst') === false) TavrinStore.releaseSocketRoom(activitiesRoom(initialList));
+      },
+    ),
+  };
+}

@@ -1,0 +1,138 @@
+import { inject } from '../../framework/injectables';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { ListEntry } from '../../shared/records';
+import { listResolves } from './listResolves';
+import { lazyLoad } from './screens';
+
+const { FORM } = TavrinControlsShared.listViewModi;
+const fullscreenClass = 'tavrin-show-form-in-fullscreen';
+const stateName = 'formView';
+
+/** Values of an entry from the address. What is no record counts as none. */
+function parseValues(text: string | null | undefined): Partial<ListEntry> {
+  if (!text) return {};
+  try {
+    const values = JSON.parse(text);
+    return values && typeof values === 'object' && !Array.isArray(values) ? values : {};
+  } catch (error) {
+    console.error('The address holds entry values that cannot be read:', error);
+    return {};
+  }
+}
+
+/** A list's form over an empty page, for whoever has its address. */
+export const formViewState = {
+  url: '/f/:listShortId/:formName?v&iframesource&entryDefaults&entry',
+  params: { formName: { dynamic: true, value: '' }, entryDefaults: { value: '' }, entry: { value: '' } },
+  views: {},
+  resolve: {
+    lazyLoad: lazyLoad('tavrin.forms'),
+    ...listResolves,
+    initialListElements: inject(['TavrinStore', 'initialList'], (TavrinStore, initialList) =>
+      TavrinStore.elements({ listId: initialList.id }).load(),
+    ),
+    initialListView: inject(['$transition$', 'TavrinStore', 'initialList'], async ($transition$, TavrinStore, initialList) => {
+      const { v } = $transition$.params();
+      const view = await TavrinStore.listViews({ listId: initialList.id }).loadPreferred({ viewType: FORM, similarViewAllId: v });
+      // the preferred one is another when there is none of that id
+      if (view.shortId !== v) throw new Error(`Expected form view with shortId ${v} but got ${view.shortId}.`);
+      if (view.type !== FORM) throw new Error(`Expected form view but got view of type ${view.type}.`);
+      return view;
+    }),
+    addFullscreenClassAsap: inject(['$transition$', '$uiRouter'], ($transition$, { globals }) => {
+      document.body.classList.add(fullscreenClass);
+      // a form that cannot be shown leaves the page as it was
+      $transition$.promise.catch(() => {
+        const isShown = globals.current.name === stateName || globals.transition?.to().name === stateName;
+        document.body.classList.toggle(fullscreenClass, isShown);
+      });
+    }),
+  },
+
+  onEnter: inject(
+    [
+      '$injector',
+      '$transition$',
+      'NavigationBarParameterService',
+      'ViewModel',
+      'tavrinIsInsideAnIframe',
+      'initialList',
+      'initialListElements',
+      'initialListView',
+      'initialWorkspaceWithLists',
+    ],
+    (
+      $injector,
+      $transition$,
+      NavigationBarParameterService,
+      ViewModel,
+      tavrinIsInsideAnIframe,
+      list,
+      elements,
+      view,
+      initialWorkspaceWithLists,
+    ) => {
+      NavigationBarParameterService.setParams({
+        title: list.name,
+        selectedList: list,
+        workspace: initialWorkspaceWithLists,
+        view: new ViewModel(view),
+      });
+      // they come with the module of the forms
+      const FormService = $injector.get('FormService');
+      const FormDialog = $injector.get('FormDialog');
+      const FormSuccessPageDialog = $injector.get('FormSuccessPageDialog');
+
+      const settings = view.settings as Record<string, any>;
+      const { findDuplicates, elementIdsForDuplicateCheck, showProgress, showNumberingForControls, hideBranding, captcha } = settings;
+      const { entryDefaults, entry } = $transition$.params();
+      const pages = FormService.getPagesForView({ view, listElements: elements, list });
+
+      function tellEmbeddingPage(entry: ListEntry) {
+        try {
+          window.parent.postMessage({ type: 'tavrin-form-submit', entry, list, elements, view }, '*');
+        } catch (error) {
+          console.error('The embedding page was not told about the new entry:', error);
+        }
+      }
+
+      async function showForm() {
+        const entryOfForm = await FormDialog({
+          list,
+          formViewId: view.id,
+          pages,
+          findDuplicates,
+          elementIdsForDuplicateCheck,
+          showProgress,
+          showNumberingForControls,
+          hideBranding,
+          captcha,
+          entryDefaults: parseValues(entryDefaults),
+          entryOverwrites: parseValues(entry),
+          cancelable: false,
+          waitForServerResponse: true,
+        }).open();
+        if (tavrinIsInsideAnIframe) tellEmbeddingPage(entryOfForm);
+
+        const successDialog = FormSuccessPageDialog({
+          successPage: FormService.buildSuccessPage(settings.successPage),
+          cancelable: false,
+          restartForm() {
+            successDialog.cancel('internal restart form');
+            show();
+          },
+        });
+        await successDialog.open();
+      }
+
+      // a rejection is a dialog that was closed, by leaving the page or to begin anew
+      const show = () => {
+        showForm().catch((reason) => {
+          if (reason instanceof Error) console.error(reason);
+        });
+      };
+      show();
+    },
+  ),
+  onExit: inject([], () => document.body.classList.remove(fullscreenClass)),
+};

@@ -1,0 +1,140 @@
+import type { StateProvider, Transition } from '@uirouter/angularjs';
+import { inject } from '../../framework/injectables';
+import type { Gallery, Workspace } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import { makeDialogSlot } from './dialogSlot';
+import { dialogPage, hasModule, lazyLoad } from './screens';
+
+const galleryModule = 'tavrin.templates';
+const containerKey = 'tavrin-templates-dialog';
+const closeCategory = 'tavrin-templates-category-dialog-close-on-exit';
+const closeDetails = 'tavrin-templates-details-dialog-close-on-exit';
+
+export interface GalleryData {
+  templates: Gallery['templates'];
+  categories: Gallery['categoryDetails'];
+  currentWorkspace: Workspace | null;
+}
+
+const findById = <Item extends { id: number }>(items: readonly Item[], id: unknown) =>
+  items.find((item) => item.id === Number.parseInt(String(id), 10));
+
+interface Details {
+  url: string;
+  dialogName: 'TemplatesCategoryDialog' | 'TemplatesDetailsDialog';
+  /** What the dialog is made with; nothing when the address names nothing that exists. */
+  getParameters: (gallery: GalleryData, transition: Transition) => any;
+  closingReason: string;
+  /** Beside the gallery; else the dialog lies over the one that is open. */
+  useAsDetails: boolean;
+}
+
+function detailsState({ url, dialogName, getParameters, closingReason, useAsDetails }: Details) {
+  const slot = makeDialogSlot();
+
+  return {
+    url,
+    views: {},
+    onEnter: inject(
+      ['$injector', '$transition$', 'initialTemplateData', 'mainDialogDeferred'],
+      ($injector, $transition$, initialTemplateData, mainDialogDeferred) => {
+        const parameters = getParameters(initialTemplateData, $transition$);
+        if (!parameters || !hasModule($injector, galleryModule)) return;
+        const isReady = useAsDetails ? mainDialogDeferred.promise : $transition$.promise.catch(() => {});
+        const fetched = (isReady as Promise<unknown>).then(() => ($injector.get(dialogName) as (values: any) => DialogHandle)(parameters));
+        slot.open(fetched, useAsDetails ? { containerKey, useAsDetails } : { containerKey }).catch((reason) => {
+          if (reason instanceof Error) console.error(reason);
+        });
+      },
+    ),
+    onExit: inject([], () => slot.close(closingReason)),
+  };
+}
+
+const getTemplate = ({ templates, categories, currentWorkspace }: GalleryData, transition: Transition) => {
+  const template = findById(templates, transition.params().templateId);
+  return template && { template, categories, currentWorkspace };
+};
+
+/** Lists and workspaces to start from. */
+export function declareGalleryStates($stateProvider: StateProvider) {
+  $stateProvider
+    .state('templates', {
+      url: '/templates',
+      params: { currentWorkspace: { value: null } },
+      views: {
+        '@': dialogPage({
+          from: galleryModule,
+          name: 'TemplatesDialog',
+          containerKey,
+          getParameters: (transition) => transition.injector().get('initialTemplateData'),
+          onOpen: (transition) => transition.injector().get('mainDialogDeferred').resolve(),
+        }),
+      },
+      resolve: {
+        templatesDialogContainerKey: inject([], () => containerKey),
+        mainDialogDeferred: inject(['$q'], ($q) => $q.defer<void>()),
+        lazyLoad: lazyLoad(galleryModule),
+        navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
+          NavigationBarParameterService.setParams({}),
+        ),
+        initialTemplateData: inject(
+          ['$transition$', 'TavrinRest', 'ToastService', 'authenticatedUser'],
+          async ($transition$, TavrinRest, ToastService, authenticatedUser): Promise<GalleryData> => {
+            const { templates, categoryDetails, templateErrors } = await TavrinRest.get<Partial<Gallery>>('templates');
+            if (authenticatedUser?.isSuperAdmin) {
+              for (const message of templateErrors ?? []) {
+                ToastService.create({ type: 'error', title: 'Template definition error', message, showOkayButton: true });
+              }
+            }
+            return {
+              templates: templates ?? [],
+              categories: categoryDetails ?? [],
+              currentWorkspace: $transition$.params().currentWorkspace ?? null,
+            };
+          },
+        ),
+      },
+      onEnter: inject(
+        ['$state', '$state$', '$transition$', '$translate', 'TavrinTitleService', 'tavrinIsOnMobilePhone', 'initialTemplateData'],
+        ($state, $state$, $transition$, $translate, TavrinTitleService, tavrinIsOnMobilePhone, { categories, currentWorkspace }) => {
+          TavrinTitleService.setTitle($translate.instant('NAVIGATION.TEMPLATES'));
+          if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name || categories.length === 0) return;
+          $state.go('templates.categories', { categoryId: categories[0].id, currentWorkspace });
+        },
+      ),
+    })
+    .state(
+      'templates.details',
+      detailsState({
+        url: '/:templateId',
+        dialogName: 'TemplatesDetailsDialog',
+        getParameters: getTemplate,
+        closingReason: closeDetails,
+        useAsDetails: true,
+      }),
+    )
+    .state(
+      'templates.categories',
+      detailsState({
+        url: '/categories/:categoryId',
+        dialogName: 'TemplatesCategoryDialog',
+        getParameters({ templates, categories }, transition) {
+          const category = findById(categories, transition.params().categoryId);
+          return category && { category, templates };
+        },
+        closingReason: closeCategory,
+        useAsDetails: true,
+      }),
+    )
+    .state(
+      'templates.categories.template',
+      detailsState({
+        url: '/:templateId',
+        dialogName: 'TemplatesDetailsDialog',
+        getParameters: getTemplate,
+        closingReason: closeDetails,
+        useAsDetails: false,
+      }),
+    );
+}

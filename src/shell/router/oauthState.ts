@@ -1,0 +1,73 @@
+import { type Injector, inject } from '../../framework/injectables';
+import { isSafeLink } from '../../shared/addresses';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { withQueryItem } from './ownAddress';
+
+/** What another program asks for, or why it cannot be asked. */
+async function loadRequest($injector: Injector, requestKey: string | undefined) {
+  if ($injector.get('AuthenticationService').isGuest()) throw TavrinErrorCodes.UNAUTHENTICATED;
+  if (!requestKey) throw TavrinErrorCodes.BAD_REQUEST;
+  const store = $injector.get('TavrinStore');
+  const request = await store.getOAuthAuthorizationRequestData({ requestKey });
+  const { client, prompt, hasExistingToken, redirectUri } = request;
+
+  const answer = (address: string) => {
+    // programs have schemes of their own; one that runs script here is none
+    if (!isSafeLink(address)) throw TavrinErrorCodes.BAD_REQUEST;
+    $injector.get('$window').location.href = address;
+    return request;
+  };
+  const authorize = async () =>
+    answer(
+      await store.authorizeOAuthRequest({ requestKey }).then(
+        (authorized: { redirectUri: string }) => authorized.redirectUri,
+        () => withQueryItem(redirectUri, 'error=server_error'),
+      ),
+    );
+
+  if (client?.isFirstParty === true) return authorize();
+  if (prompt === 'none') return hasExistingToken === true ? authorize() : answer(withQueryItem(redirectUri, 'error=access_denied'));
+  return request;
+}
+
+/** The user is asked whether another program may act for him. */
+export const oauthAuthorizationState = {
+  url: '/authorize?requestKey',
+  views: {},
+  resolve: {
+    navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
+      NavigationBarParameterService.setParams({ title: 'Tavrin' }),
+    ),
+    requestData: inject(
+      ['$injector', '$q', '$transition$', 'globals', 'tavrinIsInsideElectron', 'authenticatedUser'],
+      ($injector, $q, $transition$, { isMobileApp }, tavrinIsInsideElectron) =>
+        isMobileApp || tavrinIsInsideElectron
+          ? $q.reject(new Error('OAuth is not supported on this platform!'))
+          : loadRequest($injector, $transition$.params().requestKey).catch((error) => ({ error })),
+    ),
+  },
+  onEnter: inject(
+    ['$state', '$state$', '$transition$', '$translate', 'tavrinLazyLoad', 'TavrinHistoryService', 'TavrinTitleService', 'requestData'],
+    ($state, $state$, $transition$, $translate, tavrinLazyLoad, TavrinHistoryService, TavrinTitleService, requestData) => {
+      const { error, client } = requestData;
+      if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code) {
+        // signing in leads back here
+        TavrinHistoryService.setLastState($state$, $transition$.params());
+        $state.go('login');
+        return;
+      }
+      TavrinTitleService.setTitle(
+        error
+          ? $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE')
+          : $translate.instant('OAUTH.AUTHORIZE.DIALOG_TITLE', { clientName: client?.name }),
+      );
+      tavrinLazyLoad
+        .makeDialog(
+          'tavrin.dialogs',
+          'OAuthAuthorizationDialog',
+        )({ ...requestData, requestKey: $transition$.params().requestKey })
+        .then((dialog) => dialog.open())
+        .catch(() => {});
+    },
+  ),
+};

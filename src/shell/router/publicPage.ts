@@ -1,0 +1,19 @@
+import type { DockSettings } from '../../ui/contracts';
+
+type Names = string | null | undefined;
+
+export const splitNames = (names: Names) => (names ?? '').split(',').filter(Boolean);
+
+/** How the address of a public list docks the dialogs that visitors have: named left, named right, or closed. */
+export function getDockSettingsFromAddress(address: { dockLeft: Names; dockRight: Names; keys: readonly string[] }) {
+  const left = splitNames(address.dockLeft);
+  const right = splitNames(address.dockRight);
+
+  return Object.fromEntries(
+    address.keys.map((key): [string, DockSettings] => {
+      if (left.includes(key)) return [key, { sortOrder: left.indexOf(key), isOpen: true, dockMode: 'innerLeft' }];
+      if (right.includes(key)) return [key, { sortOrder: right.indexOf(key), isOpen: true, dockMode: 'innerRight' }];
+      return [key, { sortOrder: 0, isOpen: false, dockMode: 'none' }];
+    }),
+  );
+}

@@ -1,0 +1,39 @@
+import type { StateDeclaration, StateProvider } from '@uirouter/angularjs';
+import Bowser from 'bowser';
+import { inject } from '../../framework/injectables';
+
+const unsupportedState = 'browserNotSupported';
+
+/** Nothing can be kept without an indexed store, whatever the browser calls it. */
+export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
+  const browser = Bowser.getParser(userAgent).getBrowser();
+  if (browser.name === 'Internet Explorer' && Number.parseInt(browser.version ?? '', 10) < 10) return false;
+  return ['indexedDB', 'mozIndexedDB', 'webkitIndexedDB', 'msIndexedDB'].some((name) => Boolean((page as any)[name]));
+}
+
+/** What every state waits for before it is entered. A value starts to load as soon as those that it names are there. */
+const commonResolves = (stateName: string) => ({
+  isAuthenticated: inject(['AuthenticationService'], (AuthenticationService) => AuthenticationService.checkAuthenticated()),
+  authenticatedUser: inject(['AuthenticationService', 'isAuthenticated'], (AuthenticationService) =>
+    AuthenticationService.requestCurrentUser(),
+  ),
+  ensureAppIsInstalled: inject(['AuthenticationService', 'SharedAppLogic', 'authenticatedUser'], (AuthenticationService, SharedAppLogic) =>
+    AuthenticationService.isGuest() || AuthenticationService.isCurrentAppInstalled() ? null : SharedAppLogic.installApp(),
+  ),
+  forbidIfBrowserNotSupported: inject(['$state', '$window'], ($state, $window) => {
+    const isSupported = isBrowserSupported({ userAgent: $window.navigator.userAgent, page: $window });
+    if (!isSupported && stateName !== unsupportedState) $state.go(unsupportedState);
+    return !isSupported;
+  }),
+  translateReady: inject(['TavrinLanguageService'], (TavrinLanguageService) => TavrinLanguageService.isReady()),
+});
+
+/** From now on, every state that is declared has the common resolves; its own of the same names give way. */
+export function decorateStateRegistration($stateProvider: StateProvider) {
+  const register = $stateProvider.state.bind($stateProvider);
+  $stateProvider.state = ((name: string, declaration: StateDeclaration) =>
+    register(name, {
+      ...declaration,
+      resolve: { ...(declaration.resolve as object), ...commonResolves(name) },
+    } as any)) as typeof $stateProvider.state;
+}

@@ -1,0 +1,69 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { ViewType } from '../../shared/records';
+import type { RouterServiceProvider } from '../contracts';
+import { makeEntrySubState } from './entrySubState';
+import { getOrLoadTemplate } from './screens';
+
+const { userViewModi } = TavrinControlsShared;
+
+/** View type -> folder and name of its screen. */
+const userViews: Record<number, readonly [folder: string, screen: string]> = {
+  [userViewModi.USER_CALENDAR]: ['calendar', 'UserCalendarView'],
+  [userViewModi.USER_TAGS]: ['tags', 'UserTagsView'],
+  [userViewModi.USER_ASSIGNMENTS]: ['userAssignments', 'UserAssignmentsView'],
+  [userViewModi.USER_TODAY]: ['userToday', 'UserTodayView'],
+  [userViewModi.USER_AGENDA]: ['userAgenda', 'UserAgendaView'],
+  [userViewModi.USER_DONE]: ['userDone', 'UserDoneView'],
+  [userViewModi.USER_ALL]: ['userAll', 'UserAllView'],
+  [userViewModi.USER_KANBAN]: ['userKanban', 'UserKanbanView'],
+  [userViewModi.USER_RESOURCE_PLANNING]: ['userResourcePlanning', 'UserResourcePlanningView'],
+  [userViewModi.USER_GROUPED_BAR_CHART]: ['userGroupedBarChart', 'UserGroupedBarChartView'],
+  [userViewModi.USER_GROUPED_PIE_CHART]: ['userGroupedPieChart', 'UserGroupedPieChartView'],
+  [userViewModi.USER_FILES]: ['userFiles', 'UserFilesView'],
+  [userViewModi.USER_WIDGETS]: ['userWidgets', 'UserWidgetsView'],
+};
+
+const dashed = (name: string) => name.replace(/(?<=.)[A-Z]/g, (letter) => `-${letter}`).toLowerCase();
+
+export const getTemplateUrlForUserViewType = (viewType: ViewType): string | null => {
+  const view = Object.hasOwn(userViews, viewType) && userViews[viewType];
+  return view ? `/templates/viewModi/${view[0]}/${dashed(view[1])}` : null;
+};
+
+export const getControllerNameForUserViewType = (viewType: ViewType): string | null =>
+  Object.hasOwn(userViews, viewType) ? `${userViews[viewType][1]}Controller` : null;
+
+/** Resolves that states take over when they need them: `resolve: { ...resolvePartials.forbidIfGuest }`. */
+export const resolvePartials = {
+  forbidIfGuest: {
+    forbidIfGuest: inject(['$q', 'TavrinErrorCodes', 'authenticatedUser'], ($q, TavrinErrorCodes, authenticatedUser) =>
+      authenticatedUser ? false : $q.reject(TavrinErrorCodes.UNAUTHENTICATED),
+    ),
+  },
+  setTitle: {
+    setTitle: inject(['TavrinTitleService'], (TavrinTitleService) => TavrinTitleService.setTitle()),
+  },
+  notAvailableOffline: {
+    notAvailableOffline: inject(['$q', 'TavrinErrorCodes', 'TavrinStore'], ($q, TavrinErrorCodes, TavrinStore) => {
+      if (TavrinStore.isOnline()) return undefined;
+      TavrinStore.checkConnection();
+      return $q.reject(TavrinErrorCodes.NOT_AVAILABLE_OFFLINE);
+    }),
+  },
+};
+
+// the framework makes providers with `new`
+function makeProvider() {
+  return {
+    resolvePartials,
+    getOrLoadTemplate,
+    getTemplateUrlForUserViewType,
+    getControllerNameForUserViewType,
+    getDetailsViewSubStateConfigForGlobalView: makeEntrySubState,
+    $get: inject([], () => ({})),
+  } satisfies RouterServiceProvider & { $get: unknown };
+}
+
+module('tavrin.router').provider('RouterService', makeProvider);

@@ -1,0 +1,252 @@
+import type { StateDeclaration, StateProvider, Transition } from '@uirouter/angularjs';
+import { type Injector, inject } from '../../framework/injectables';
+import { TavrinControlsShared } from '../../shared/constants';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { DialogOptions } from '../../ui/contracts';
+import { isRefusal } from '../authentication/isRefusal';
+import { serviceSettings } from '../serviceSettings';
+import { makeDialogSlot } from './dialogSlot';
+import { hasModule, lazyLoad } from './screens';
+
+const { publicSubdomain, reasonsToCloseDialog } = TavrinControlsShared;
+
+const centred = { showHeader: false, windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'] };
+
+const barTitle = (title: string) => ({
+  navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
+    NavigationBarParameterService.setParams({ title }),
+  ),
+});
+
+/**
+ * Pages on the public host are embedded in other sites: nobody types a password there. Decided once, when the states are
+ * declared.
+ */
+export const guardSignInOnPublicHost = (declaration: StateDeclaration, host = window.location.host): StateDeclaration =>
+  host.startsWith(`${publicSubdomain}.`)
+    ? {
+        url: declaration.url,
+        views: {},
+        onEnter: inject(['TavrinUiDialogService'], (TavrinUiDialogService) => {
+          TavrinUiDialogService.createDialog({
+            title: 'Login Not Supported',
+            templateUrl: '/templates/AccessManagement/login-not-supported-for-host',
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              Object.assign($scope, { loginAddress: serviceSettings.loginAddress });
+              $dialog.setCloseHandler(({ reasonToClose, reject }) => {
+                if (reasonToClose === reasonsToCloseDialog.stateChange) reject();
+              });
+            }),
+          })
+            .open()
+            .catch(() => {});
+        }) as any,
+      }
+    : declaration;
+
+interface SignInScreen {
+  modules: string[];
+  templateUrl: string;
+  options: DialogOptions;
+  passedUrlParams: Record<string, any>;
+}
+
+/** The dialog of a sign-in state. Template and controller come with its modules. */
+async function makeSignInDialog($injector: Injector, { modules, templateUrl, options, passedUrlParams }: SignInScreen) {
+  const { createDialog } = $injector.get('TavrinUiDialogService');
+  if (!modules.every((name) => hasModule($injector, name))) {
+    return createDialog({ ...centred, template: $injector.get('screenToCome') });
+  }
+  await $injector.get('tavrinLazyLoad').load(modules);
+  return createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });
+}
+
+/** Signing in: with a password, or with a token or an error that the address brings. */
+function loginState(): StateDeclaration {
+  const slot = makeDialogSlot();
+  /** From the address, until the next state has used it. */
+  let token: string | null = null;
+
+  return {
+    url: '/login?token&didRegister&nextState&errorCode',
+    params: { email: { value: null } },
+    views: {},
+    // whoever sees the address or the history must not be able to sign in with it
+    redirectTo(transition: Transition) {
+      const { token: fromAddress, ...params } = transition.params();
+      if (!fromAddress) return undefined;
+      token = fromAddress;
+      const $location: angular.ILocationService = transition.injector().get('$location');
+      if ($location.search().token) {
+        $location.search('token', null).replace();
+        // else the router puts the address back that it knows
+        transition.router.urlRouter.update(true);
+      }
+      return { state: 'login', params: { ...params, token: null } };
+    },
+    resolve: {
+      ...barTitle('Tavrin'),
+      attemptLogin: inject(
+        ['$transition$', 'AuthenticationService', 'authenticatedUser'],
+        async ($transition$, AuthenticationService, user) => {
+          const usedToken = token;
+          token = null;
+          if ($transition$.params().errorCode) return AuthenticationService.isAuthenticated() ? AuthenticationService.logout() : null;
+          if (!usedToken) return user;
+          try {
+            return await AuthenticationService.loginWithToken(usedToken);
+          } catch (error) {
+            // an old link: the user signs in as usual
+            if (isRefusal(error)) return null;
+            throw error;
+          }
+        },
+      ),
+    },
+    onEnter: inject(
+      ['$injector', '$transition$', '$translate', 'AuthenticationService', 'TavrinTitleService'],
+      ($injector, $transition$, $translate, AuthenticationService, TavrinTitleService) => {
+        const passedUrlParams = $transition$.params();
+        if (AuthenticationService.isAuthenticated()) {
+          AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
+          return;
+        }
+        TavrinTitleService.setTitle($translate.instant('NAVIGATION.LOGIN'));
+        const dialog = makeSignInDialog($injector, {
+          modules: ['tavrin.auth.login', 'tavrin.auth.passwordReset'],
+          templateUrl: '/lazy-modules/tavrin.auth.login/login',
+          options: {
+            title: $translate.instant('BUTTONS.LOGIN'),
+            controller: 'LoginController',
+            controllerAs: 'LoginCtrl',
+            dialogClassNames: ['tavrin-login-dialog'],
+          },
+          passedUrlParams,
+        });
+        slot.open(dialog).catch(() => {});
+      },
+    ) as any,
+    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)) as any,
+  };
+}
+
+/** What the single sign-on dialog says when the service finds nobody. */
+const singleSignOnErrors: Record<string, string> = {
+  [TavrinErrorCodes.API_VALIDATION_FAILED.code]: 'SSO.ENTER_VALID_EMAIL_OR_USERNAME',
+  [TavrinErrorCodes.MISSING_PARAMETERS.code]: 'LOGIN.ERROR_MESSAGES.EMAIL_OR_USERNAME_REQUIRED',
+  [TavrinErrorCodes.NOT_FOUND.code]: 'SSO.USER_CANNOT_USE_SSO',
+  [TavrinErrorCodes.FORBIDDEN.code]: 'SSO.USER_CANNOT_USE_SSO',
+};
+
+const singleSignOn = inject(
+  ['$dialog', '$scope', '$translate', 'ObservableValue', 'TavrinOrganizationService'],
+  ($dialog, $scope, $translate, ObservableValue, TavrinOrganizationService) => {
+    const emailOrUsername$ = ObservableValue('');
+    const errorMessage$ = ObservableValue<string | null>(null);
+    Object.assign($scope, { emailOrUsername$, errorMessage$ });
+
+    $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, reject }) => {
+      if (reasonToClose === reasonsToCloseDialog.stateChange) return reject(reasonToClose);
+      const emailOrUsername = emailOrUsername$.getValue().trim();
+      if (!isSubmit || !emailOrUsername) return undefined;
+      errorMessage$.setValue(null);
+      try {
+        const [address] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
+        if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
+      } catch (error: any) {
+        const code = error?.data?.error?.code ?? error?.code;
+        errorMessage$.setValue($translate.instant(singleSignOnErrors[code] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+      }
+      return undefined;
+    });
+  },
+);
+
+function ssoLoginState(): StateDeclaration {
+  const slot = makeDialogSlot();
+  return {
+    url: '/login/sso',
+    views: {},
+    onEnter: inject(['$injector', '$translate', 'TavrinTitleService'], ($injector, $translate, TavrinTitleService) => {
+      const title = $translate.instant('SSO.SINGLE_SIGN_ON');
+      TavrinTitleService.setTitle(title);
+      const dialog = makeSignInDialog($injector, {
+        modules: ['tavrin.auth.login'],
+        templateUrl: '/templates/authentication/sso-login-dialog',
+        options: { title, controller: singleSignOn },
+        passedUrlParams: {},
+      });
+      slot.open(dialog).catch(() => {});
+    }) as any,
+    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)) as any,
+  };
+}
+
+function registerState(): StateDeclaration {
+  const slot = makeDialogSlot();
+  return {
+    url: '/register?verify&timestamp&hash&nextState',
+    params: { email: { value: null } },
+    // the screen stays when only the address's query changes
+    reloadOnSearch: false,
+    views: {},
+    resolve: {
+      lazyLoad: lazyLoad('tavrin.auth.register'),
+      ...barTitle('Tavrin'),
+      passedUrlParams: inject(['$transition$'], ($transition$) => {
+        const { verify, hash, timestamp, nextState, email } = $transition$.params();
+        return { verify, hash, timestamp, nextState, email };
+      }),
+    },
+    onEnter: inject(
+      ['$injector', '$state', '$translate', 'AuthenticationService', 'TavrinTitleService', 'passedUrlParams'],
+      ($injector, $state, $translate, AuthenticationService, TavrinTitleService, passedUrlParams) => {
+        TavrinTitleService.setTitle($translate.instant('NAVIGATION.REGISTER'));
+        if (AuthenticationService.isRegistered()) {
+          if (passedUrlParams.verify) askToSignOut($injector, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
+          else $state.go('index', {}, { location: 'replace' });
+          return;
+        }
+        $injector.get('TavrinUserTrackingService').startStatCounter();
+        const dialog = makeSignInDialog($injector, {
+          modules: ['tavrin.auth.login', 'tavrin.auth.register'],
+          templateUrl: '/lazy-modules/tavrin.auth.register/register',
+          options: { controller: 'RegisterController', controllerAs: 'RegisterCtrl', dialogClassNames: ['tavrin-register-dialog'] },
+          passedUrlParams,
+        });
+        slot.open(dialog).catch(() => {});
+      },
+    ) as any,
+    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)) as any,
+  } as StateDeclaration;
+}
+
+/** A link for somebody who has no account yet was opened by somebody who is signed in. */
+export function askToSignOut($injector: Injector, textId: string) {
+  const $translate = $injector.get('$translate');
+  $injector
+    .get('TavrinConfirmService')
+    .confirmAsBoolean({
+      text: $translate.instant(textId),
+      okButtonText: $translate.instant('BUTTONS.LOGOUT'),
+      cancelButtonText: $translate.instant('REGISTER.OPENED_REGISTER_LINK_AS_USER.STAY_LOGGED_IN'),
+    })
+    .then((signsOut) => {
+      if (!signsOut) return $injector.get('$state').go('index', {}, { location: 'replace' }) as unknown;
+      return signOutAndReload($injector);
+    })
+    .catch((error) => console.error(error));
+}
+
+export const signOutAndReload = ($injector: Injector) =>
+  $injector
+    .get('AuthenticationService')
+    .logout()
+    .then(() => $injector.get('$window').location.reload());
+
+export function declareSignInStates($stateProvider: StateProvider) {
+  $stateProvider
+    .state('login', guardSignInOnPublicHost(loginState()))
+    .state('ssoLogin', guardSignInOnPublicHost(ssoLoginState()))
+    .state('register', guardSignInOnPublicHost(registerState()));
+}

@@ -1,0 +1,91 @@
+import { type Injector, inject } from '../../framework/injectables';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { resolvePartials } from './routerService';
+import { signOutAndReload } from './signInStates';
+
+const { NOT_ELIGIBLE, TIMESTAMP_INVALID, HASH_INVALID } = TavrinErrorCodes;
+
+interface Link {
+  emailShortId: string;
+  timestamp: string;
+  hash: string;
+  didRegister: unknown;
+}
+
+async function verify($injector: Injector, { emailShortId, timestamp, hash, didRegister: flag }: Link) {
+  const authentication = $injector.get('AuthenticationService');
+  const $state = $injector.get('$state');
+  const $translate = $injector.get('$translate');
+  const questions = $injector.get('TavrinConfirmService');
+  const text = (id: string) => $translate.instant(id);
+  const didRegister = String(flag) === 'true';
+
+  if (authentication.isRegistered() && didRegister) {
+    const isVerified = authentication.currentUser?.emails?.some(({ shortId, isVerified: done }) => shortId === emailShortId && done);
+    return isVerified ? $state.go('index') : signOutAndReload($injector);
+  }
+
+  const goOn = () => {
+    if (authentication.isGuest()) return $state.go('login');
+    return didRegister ? $state.go('index') : $state.go('myProfileRedirect', { tab: 'profile' });
+  };
+
+  try {
+    await authentication.verifyEmail({ emailAllId: emailShortId, timestamp, hash, didRegister });
+  } catch (failure: any) {
+    const error = failure?.data?.error ?? failure;
+
+    if (error?.code === NOT_ELIGIBLE.code) {
+      await questions
+        .alert({
+          title: text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED'),
+          text: text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED_INFO'),
+          okButtonText: text('BUTTONS.CONTINUE'),
+        })
+        .catch(() => {});
+      return goOn();
+    }
+
+    if ([TIMESTAMP_INVALID.code, HASH_INVALID.code].includes(error?.code)) {
+      const maySendAgain = Boolean(emailShortId) && authentication.isRegistered();
+      const goesBack = await questions.confirmAsBoolean({
+        title: error.name,
+        text: text('EMAIL_VERIFICATION_FAILED.RESTART_INSTRUCTIONS'),
+        okButtonText: text('BUTTONS.BACK'),
+        showCancelButton: maySendAgain,
+        cancelButtonText: maySendAgain ? text('EMAIL_VERIFICATION_FAILED.RESEND_EMAIL') : '',
+      });
+      if (!goesBack && maySendAgain) {
+        await $injector
+          .get('UserModelService')
+          .resendVerificationEmail(emailShortId)
+          .catch((error) => console.error('The verification e-mail could not be sent again:', error));
+      }
+      return goOn();
+    }
+
+    return $injector.get('ErrorDialogService').openErrorDialog({ error });
+  }
+
+  if (authentication.isRegistered() && !didRegister) {
+    $injector
+      .get('ToastService')
+      .create({ type: 'success', message: text('EMAIL_SUCCESSFULLY_VERIFIED'), showOkayButton: true, timeout: 5000 });
+  }
+  return goOn();
+}
+
+/** The link of the e-mail that asks whether an address is the user's own. */
+export const verifyEmailState = {
+  url: '/emails/verify/:emailShortId/:timestamp/:hash?didRegister',
+  views: {},
+  resolve: {
+    ...resolvePartials.setTitle,
+    navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
+      NavigationBarParameterService.setParams({ title: 'Verify Email' }),
+    ),
+  },
+  onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
+    verify($injector, $transition$.params() as unknown as Link).catch((error) => console.error(error));
+  }),
+};

@@ -1,0 +1,48 @@
+import { type Injector, inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { TextType } from '../../shared/records';
+
+const { HTML, MARKDOWN, PLAIN } = TavrinControlsShared.textTypes;
+
+interface Release {
+  id: number;
+  text: string;
+  textType: TextType;
+  watermark: string;
+}
+
+/** Whatever the news are written in, as markup that is safe to show. */
+function renderText($injector: Injector, { text, textType }: Release): string {
+  const $filter = $injector.get('$filter');
+  const utils = $injector.get('utils');
+  if (textType === MARKDOWN) {
+    return utils.sanitizeHTML($injector.get('TextfieldControlService').convertRichText(text, MARKDOWN, HTML));
+  }
+  return utils.sanitizeHTML(textType === PLAIN ? ($filter('replaceUrlsWithLinks') as (text: string) => string)(text) : text);
+}
+
+/** What is new, once for each version. */
+module('tavrin.sdk').factory(
+  'ReleaseNotesDialog',
+  inject(
+    ['$injector', 'TavrinRest', 'TavrinUiDialogService'],
+    ($injector, TavrinRest, TavrinUiDialogService) =>
+      ({ release }: { release: Release }) =>
+        TavrinUiDialogService.createDialog({
+          title: '',
+          isForm: false,
+          dialogClassNames: ['tavrin-ui-dialog--large'],
+          shouldCloseOnStateChange: () => false,
+          templateUrl: '/templates/shell/release-notes-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const openedAt = Date.now();
+            Object.assign($scope, { html: renderText($injector, release) });
+            $dialog.setCloseHandler(({ resolve }) => {
+              TavrinRest.post('release-notes/events', { event: { id: release.id, duration: Date.now() - openedAt } }).catch(() => {});
+              resolve();
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,38 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ShownError } from '../contracts';
+
+const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIBLE } = TavrinErrorCodes;
+const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGIBLE.code] as string[];
+
+module('kelbro')
+  /** Explains answers that block everything. The request fails all the same. */
+  .factory(
+    'ErrorsHttpInterceptor',
+    inject(['$injector', '$q'], ($injector, $q) => ({
+      responseError(response: any) {
+        const error: ShownError | undefined = response?.data?.error;
+        if (!error?.code) {
+          console.error('Unknown error', response);
+          return $q.reject(response);
+        }
+        console.error('Caught http error:', error);
+        // asked for here: its dialogs need requests themselves
+        if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
+        else if (explained.includes(error.code)) $injector.get('ErrorDialogService').openErrorDialog({ error });
+        return $q.reject(response);
+      },
+    })),
+  )
+
+  /** The phone app's page does not come from the service. */
+  .factory(
+    'MobileHttpInterceptor',
+    inject(['$injector'], ($injector) => ({
+      request: (request) =>
+        /^\/?api\/(?:v1|internal)\//i.test(request.url)
+          ? { ...request, url: $injector.get('TavrinUrlService').getAbsolutePath(request.url) }
+          : request,
+    })),
+  );

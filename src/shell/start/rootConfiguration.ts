@@ -1,0 +1,53 @@
+import { inject } from '../../framework/injectables';
+import { configBlock } from '../../framework/runBlocks';
+import { mayGetAccessToken } from '../../shared/addresses';
+import type { TavrinStore } from '../contracts';
+
+/** Requests that a build without a connection lets fail. */
+const serviceRequest = /\/api\/v1\//;
+
+configBlock(
+  'kelbro',
+  'root',
+  inject(
+    ['$animateProvider', '$compileProvider', '$httpProvider', '$locationProvider', '$qProvider', 'globals'],
+    ($animateProvider, $compileProvider, $httpProvider, $locationProvider, $qProvider, globals) => {
+      const { environment, isMobileApp, pretendToBeOffline, serverUrl } = globals;
+
+      // everything else comes and goes at once, and long lists stay fast
+      $animateProvider.classNameFilter(/tavrin-ui-dialog__page/);
+      $compileProvider.cssClassDirectivesEnabled(false);
+      $compileProvider.commentDirectivesEnabled(false);
+      $compileProvider.debugInfoEnabled(false);
+      $qProvider.errorOnUnhandledRejections(environment !== 'production');
+
+      // with such a listener, browsers start the page anew when the user comes back to it
+      window.addEventListener('unload', () => {});
+
+      $httpProvider.defaults.headers!.common = {
+        ...$httpProvider.defaults.headers!.common,
+        // the token belongs to the service alone
+        Authorization: ((request: angular.IRequestConfig) => {
+          const store = (window as { tavrin?: TavrinStore }).tavrin;
+          const isOwn = [serverUrl, document.baseURI].some((own) => mayGetAccessToken(new URL(request.url, document.baseURI).href, own));
+          return (isOwn && store?.accessToken().getBearer()) || null;
+        }) as any,
+      };
+      $httpProvider.interceptors.push('ErrorsHttpInterceptor');
+      $httpProvider.useApplyAsync(true);
+
+      // the phone app's pages are files
+      $locationProvider.html5Mode({ enabled: !isMobileApp, requireBase: !isMobileApp });
+      if (isMobileApp) $httpProvider.interceptors.push('MobileHttpInterceptor');
+
+      if (pretendToBeOffline) {
+        $httpProvider.interceptors.push(
+          inject(['$q'], ($q) => ({
+            request: (request: angular.IRequestConfig) =>
+              serviceRequest.test(request.url) ? $q.reject(new Error('Network request failed')) : request,
+          })) as any,
+        );
+      }
+    },
+  ),
+);

@@ -1,0 +1,74 @@
+import { inject } from '../../framework/injectables';
+import { runBlock } from '../../framework/runBlocks';
+
+/** Goes when there is something to see, or an error to read. */
+runBlock(
+  'kelbro',
+  'loadingScreen',
+  inject(['$state', '$transitions', 'globals'], ($state, $transitions, { isMobileApp }) => {
+    // the phone shell has its own
+    if (isMobileApp) return;
+    const remove = () => document.getElementById('tavrin-loading-screen')?.remove();
+    if ($state.current.name && !$state.current.abstract) {
+      remove();
+      return;
+    }
+    const ends: (() => void)[] = [];
+    const removeOnce = () => {
+      for (const end of ends) end();
+      requestAnimationFrame(remove);
+    };
+    ends.push($transitions.onSuccess({}, removeOnce) as () => void);
+    ends.push(
+      $transitions.onError({}, (transition) => {
+        // another transition has taken its place: that one shows something
+        const { type } = transition.error() ?? {};
+        if (type !== 2 && type !== 5) removeOnce();
+      }) as () => void,
+    );
+  }),
+);
+
+runBlock(
+  'kelbro',
+  'initServices',
+  inject(
+    [
+      'TavrinHistoryService',
+      'BackgroundsService',
+      'ReminderService',
+      'ReminderToastService',
+      'ReminderTemplateService',
+      'TavrinNewListsService',
+      'DimensionsService',
+    ],
+    (...services) => {
+      for (const service of services) service.init();
+    },
+  ),
+);
+
+runBlock(
+  'kelbro',
+  'scopeFlags',
+  inject(
+    [
+      '$rootScope',
+      'ObservableValue',
+      'TavrinStore',
+      'tavrinIsInsideElectron',
+      'tavrinIsOnMobile',
+      'tavrinIsOnMobilePhone',
+      'tavrinIsOnTablet',
+    ],
+    ($rootScope, ObservableValue, TavrinStore, isInsideElectron, isOnMobile, isOnMobilePhone, isOnTablet) => {
+      Object.assign($rootScope, {
+        isOnMobile,
+        isOnMobilePhone,
+        isOnTablet,
+        isInsideElectron,
+        ecMapReady$: ObservableValue.fromPromise(TavrinStore.whenEcMapReady).readOnly(),
+      });
+    },
+  ),
+);

@@ -1,0 +1,29 @@
+import { expect, test } from '../fixtures/journey';
+import { signUp } from '../fixtures/service';
+
+test('a visitor is led to signing up; a sign-in link opens the home screen, and its token stands nowhere', async ({ page, service }) => {
+  await page.goto('/');
+  await expect(page).toHaveURL(/\/register$/);
+  await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
+
+  const { token, request } = await signUp(service);
+  await request('POST', '/api/v1/users/me/app-instances', { appType: 'fendra' });
+  await page.goto(`/login?token=${token}`);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-user/);
+  expect(new URL(page.url()).pathname).toBe('/');
+  await page.goBack();
+  expect(page.url()).not.toContain(token);
+});
+
+test('a token that the service refuses leads to signing in, once', async ({ page }) => {
+  await page.goto('/login?token=forgotten-long-ago');
+  await expect(page.locator('body')).toHaveClass(/tavrin-login/);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-guest/);
+  await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
+
+  const requests: string[] = [];
+  page.on('request', (sent) => requests.push(sent.url()));
+  await page.waitForTimeout(1000);
+  expect(requests.filter((url) => url.includes('/auth/'))).toEqual([]);
+});
