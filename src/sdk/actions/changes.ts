@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { differenceBy, pick } from 'lodash-es';
 
 /** The stamp of a change that the service has not made yet. */
 export const now = () => new Date().toISOString();
@@ -11,3 +11,9 @@ export const withChangedSettings = (record: { settings?: any }, change: { settin
   ...record.settings,
   ...change.settings,
 });
+
+/** What the service has changed comes first, in place of what is held of the same records. */
+export const changedFirst = <Value>(changed: Value[], held: Value[] | null | undefined, key: keyof Value & string): Value[] => [
+  ...changed,
+  ...differenceBy(held ?? [], changed, key),
+];

@@ -145,8 +145,8 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
       const target = completeIdentifiers(ids, saved, resourceHandlers[handler.resource]);
       const displayed = resourceHandlers[handler.resource].get(shown, target);
       await handler.updateInMemoryDb({ inMemoryDb, identifiers: target, payload: content, resource: saved });
-      if (!isEqual(displayed, saved)) {
-        const { publishType } = handler;
+      const { publishType } = handler;
+      if (!isEqual(displayed, saved) || publishType === 'REMOVED') {
         handler.publishServerResponseAndReturnResource({ data: confirmed, identifiers: target, publishType, serverResponse: saved });
       }
     }

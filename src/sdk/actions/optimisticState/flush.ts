@@ -99,7 +99,8 @@ export function makeFlush(dependencies: Dependencies) {
     }
 
     const { resource, publishType } = actionHandler;
-    if (isNil(answer) || isEqual(answer, displayed)) return;
+    // what is removed for good looks as before
+    if (isNil(answer) || (isEqual(answer, displayed) && publishType !== 'REMOVED')) return;
     if (optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers })) return;
     try {
       const data = optimisticData.getData();

@@ -1,0 +1,139 @@
+import { pick } from 'lodash-es';
+import type { Access, OrganizationGroup, User } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import { makeAccessAnswers } from '../accessAnswers';
+import { action, type FamilyTools } from '../actionHandler';
+
+const number = { type: 'number' } as const;
+const text = { type: 'string' } as const;
+const optionalText = { type: ['string', 'undefined'] } as const;
+const optionalObject = { type: ['object', 'undefined'] } as const;
+const clearableObject = { type: ['object', 'null', 'undefined'] } as const;
+const textOrNull = { type: ['string', 'null'], default: null } as const;
+
+const holder = { uuid: text, roleId: optionalText, userUUID: textOrNull, groupUUID: textOrNull } as const;
+const keysOfChange = ['roleId', 'elementRestrictions', 'entryRestrictions'];
+
+/** Who may do what in a list or a workspace. */
+export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitions => {
+  const { USERS, GROUPS } = resourceHandlers;
+
+  const findUser = (data: StateTree, where: Partial<User>): User | undefined =>
+    (USERS.get(data, {}) as User[])?.find((user) => (where.uuid ? user.uuid === where.uuid : user.id === where.id));
+  const findGroup = (data: StateTree, uuid: string): OrganizationGroup | undefined =>
+    GROUPS.get(data, {})?.find((group: OrganizationGroup) => group.uuid === uuid);
+
+  /** What accesses to lists and to workspaces have in common. */
+  function makeAccessActions(kind: string, defaultRoleId: string, urlOf: (path: string, identifiers: any, payload?: any) => string) {
+    const accesses = resourceHandlers[kind];
+    const answers = makeAccessAnswers(resourceHandlers, kind);
+    const heldIn = (data: StateTree, identifiers: object): Access[] => accesses.get(data, identifiers) ?? [];
+    const isOneOfThem = { resource: kind, publishType: 'CHANGED' } as const;
+
+    return {
+      create: {
+        ...isOneOfThem,
+        ...answers.ofCreation,
+        isOptimisticUpdatePossible(data, _identifiers, { userUUID, groupUUID }) {
+          if (userUUID) return Boolean(findUser(data, { uuid: userUUID }));
+          return Boolean(groupUUID && findGroup(data, groupUUID));
+        },
+        optimistic(data, identifiers, { uuid, roleId, userUUID, groupUUID }) {
+          const held = heldIn(data, identifiers);
+          const whose = userUUID ? { userId: findUser(data, { uuid: userUUID })?.id } : { groupId: findGroup(data, groupUUID)?.id };
+          const created = { uuid, ...identifiers, roleId: roleId || defaultRoleId, ...whose };
+          return accesses.set(data, identifiers, held.some((access) => access.uuid === uuid) ? held : [...held, created]);
+        },
+        save: (_data, identifiers, payload) => tavrinFetch.post(urlOf('accesses', identifiers), payload),
+        getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
+      },
+
+      update: {
+        ...isOneOfThem,
+        ...answers.ofChange,
+        isOptimisticUpdatePossible: (data, identifiers, { uuid }) => heldIn(data, identifiers).some((access) => access.uuid === uuid),
+        optimistic: (data, identifiers, payload) =>
+          accesses.set(
+            data,
+            identifiers,
+            heldIn(data, identifiers).map((access) =>
+              access.uuid === payload.uuid ? { ...access, ...pick(payload, keysOfChange) } : access,
+            ),
+          ),
+        save: (_data, identifiers, payload) =>
+          tavrinFetch.put(urlOf('accesses/:accessAllId', identifiers, payload), pick(payload, keysOfChange)),
+        getErrorMessage(data, identifiers, { uuid }) {
+          const userId = heldIn(data, identifiers).find((access) => access.uuid === uuid)?.userId;
+          const user = userId ? findUser(data, { id: userId }) : undefined;
+          return user ? { translateId: 'STORE.ERROR_MESSAGES.ASSIGN_ROLE_FAILED', translateValues: { user: user.fullname } } : null;
+        },
+      },
+
+      remove: {
+        ...isOneOfThem,
+        ...answers.ofRemoval,
+        payloadValidation: { uuid: text },
+        optimistic: (data, identifiers, { uuid }) =>
+          accesses.set(
+            data,
+            identifiers,
+            heldIn(data, identifiers).filter((access) => access.uuid !== uuid),
+          ),
+        save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf('accesses/:accessAllId', identifiers, payload)),
+      },
+    } satisfies Record<string, ActionDefinition>;
+  }
+
+  const ofLists = makeAccessActions('ACCESSES_PER_LIST', 'listAdmin', (path, { listId }, payload) =>
+    tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, accessAllId: payload?.uuid }),
+  );
+  const ofWorkspaces = makeAccessActions('ACCESSES_PER_WORKSPACE', 'workspaceAdmin', (path, { workspaceId }, payload) =>
+    tavrinFetch.buildUrl(`workspaces/:workspaceAllId/${path}`, { workspaceAllId: workspaceId, accessAllId: payload?.uuid }),
+  );
+
+  return {
+    CREATE_LIST_ACCESS: action({
+      ...ofLists.create,
+      payloadValidation: {
+        ...holder,
+        provider: optionalText,
+        providerData: optionalObject,
+        elementRestrictions: optionalObject,
+        entryRestrictions: optionalObject,
+      },
+    }),
+    UPDATE_LIST_ACCESS: action({
+      ...ofLists.update,
+      payloadValidation: {
+        uuid: text,
+        roleId: optionalText,
+        elementRestrictions: clearableObject,
+        entryRestrictions: clearableObject,
+      },
+    }),
+    DELETE_LIST_ACCESS: ofLists.remove,
+
+    REPLACE_LIST_USER: action({
+      resource: 'ACCESSES_PER_LIST',
+      publishType: 'CHANGED',
+      payloadValidation: { userId: number, replacementUserId: number },
+      async save(_data, { listId }, { userId, replacementUserId }) {
+        // the pushes tell what has become of the accesses
+        await tavrinFetch.put(tavrinFetch.buildUrl('lists/:listId/users/:userId/replace', { listId, userId }), { replacementUserId });
+      },
+      getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.REPLACE_MEMBER_FAILED' }),
+    }),
+
+    CREATE_WORKSPACE_ACCESS: action({ ...ofWorkspaces.create, payloadValidation: holder }),
+    UPDATE_WORKSPACE_ACCESS: action({ ...ofWorkspaces.update, payloadValidation: { uuid: text, roleId: text } }),
+    DELETE_WORKSPACE_ACCESS: ofWorkspaces.remove,
+
+    INVITE_UNREGISTERED_USER: action({
+      resource: 'USER',
+      publishType: 'CHANGED',
+      payloadValidation: { email: text, name: text },
+      save: (_data, { id }, payload) => tavrinFetch.post(tavrinFetch.buildUrl('users/:userId/invite', { userId: id }), payload),
+      getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
+    }),
+  };
+};

@@ -1,0 +1,177 @@
+import { pick, without } from 'lodash-es';
+import type { Access, OrganizationGroup } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import { makeAccessAnswers } from '../accessAnswers';
+import { action, type FamilyTools } from '../actionHandler';
+import { changedFirst } from '../changes';
+
+const number = { type: 'number' } as const;
+const text = { type: 'string' } as const;
+const clearableText = { type: ['string', 'null', 'undefined'] } as const;
+
+/** An organization with its members, their groups and their roles. */
+export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: FamilyTools): ActionDefinitions => {
+  const { GROUP, ACCESSES_PER_ORGANIZATION } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+
+  const urlOfGroup = (path: string, { id, organizationId }: any, payload = {}) =>
+    buildUrl(`organizations/:organizationId/groups/:groupId${path}`, { ...payload, organizationId, groupId: id });
+  const urlOfAccesses = (path: string, { organizationId }: any, payload?: any) =>
+    buildUrl(`organizations/:organizationId/accesses${path}`, { organizationId, accessAllId: payload?.uuid });
+
+  /** Everybody is in the group of all users: only the service changes it. */
+  const changeableGroup = (data: StateTree, identifiers: any): OrganizationGroup | undefined => {
+    const group = GROUP.get(data, identifiers);
+    return group?.isAllUsers ? undefined : group;
+  };
+  const changesGroup = (change: (group: OrganizationGroup, payload: any) => Partial<OrganizationGroup>) =>
+    ({
+      resource: 'GROUP',
+      publishType: 'CHANGED',
+      identifierValidation: { id: number, organizationId: number },
+      isOptimisticUpdatePossible: (data, identifiers) => Boolean(changeableGroup(data, identifiers)),
+      optimistic(data, identifiers, payload) {
+        const group = GROUP.get(data, identifiers);
+        return GROUP.set(data, identifiers, { ...group, ...change(group, payload) });
+      },
+    }) satisfies Partial<ActionDefinition>;
+
+  const accessAnswers = makeAccessAnswers(resourceHandlers, 'ACCESSES_PER_ORGANIZATION');
+  const heldAccesses = (data: StateTree, identifiers: any): Access[] => ACCESSES_PER_ORGANIZATION.get(data, identifiers) ?? [];
+
+  return {
+    UPDATE_ORGANIZATION_USER: action({
+      resource: 'USER',
+      publishType: 'CHANGED',
+      async save(_data, { id }, payload) {
+        const url = buildUrl('organizations/:organizationId/users/:userId', { organizationId: payload.organizationId, userId: id });
+        const answer = await tavrinFetchPreventSockets.put(url, pick(payload, 'fullname', 'username', 'initials'));
+        return answer?.user;
+      },
+      getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.USER_UPDATE_FAILED' }),
+    }),
+
+    ADD_GROUP_USER: action({
+      ...changesGroup(({ userIds }, { userId }) => ({ userIds: [...userIds, userId] })),
+      payloadValidation: { userId: number },
+      isOptimisticUpdatePossible(data, identifiers, { userId }) {
+        const group = changeableGroup(data, identifiers);
+        return Boolean(group && !group.userIds.includes(userId));
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfGroup('/users', identifiers), payload),
+    }),
+
+    REMOVE_GROUP_USER: action({
+      ...changesGroup(({ userIds }, { userId }) => ({ userIds: without(userIds, userId) })),
+      payloadValidation: { userId: number },
+      save: (_data, identifiers, payload) => tavrinFetch.delete(urlOfGroup('/users/:userId', identifiers, payload)),
+    }),
+
+    ADD_GROUP_SUBGROUP: action({
+      ...changesGroup(({ subgroupIds }, { subgroupId }) => ({ subgroupIds: [...subgroupIds, subgroupId] })),
+      payloadValidation: { subgroupId: number },
+      isOptimisticUpdatePossible(data, identifiers, { subgroupId }) {
+        const group = changeableGroup(data, identifiers);
+        return Boolean(group && group.id !== subgroupId && !group.subgroupIds.includes(subgroupId));
+      },
+      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfGroup('/subgroups', identifiers), payload),
+    }),
+
+    REMOVE_GROUP_SUBGROUP: action({
+      ...changesGroup(({ subgroupIds }, { subgroupId }) => ({ subgroupIds: without(subgroupIds, subgroupId) })),
+      payloadValidation: { subgroupId: number },
+      save: (_data, identifiers, payload) => tavrinFetch.delete(urlOfGroup('/subgroups/:subgroupId', identifiers, payload)),
+    }),
+
+    CREATE_GROUP: action({
+      resource: 'GROUPS',
+      publishType: 'ADDED',
+      identifierValidation: { organizationId: number },
+      payloadValidation: { name: text },
+      save: (_data, { organizationId }, payload) =>
+        tavrinFetch.post(buildUrl('organizations/:organizationId/groups', { organizationId }), payload),
+      updateInMemoryDb: ({ inMemoryDb, identifiers: { organizationId }, resource: { group, access } }) =>
+        Promise.all([
+          inMemoryDb.update('GROUP', { id: group.id }, group),
+          inMemoryDb.update(
+            'ACCESSES_PER_ORGANIZATION',
+            { organizationId },
+            changedFirst([access], heldAccesses(inMemoryDb.getData(), { organizationId }), 'uuid'),
+          ),
+        ]),
+      publishServerResponseAndReturnResource({ data, identifiers: { organizationId }, serverResponse: { group } }) {
+        GROUP.publish({ identifiers: { id: group.id }, publishType: 'ADDED', resource: group });
+        const resource = heldAccesses(data, { organizationId });
+        ACCESSES_PER_ORGANIZATION.publish({ identifiers: { organizationId }, publishType: 'CHANGED', resource });
+        return group;
+      },
+    }),
+
+    UPDATE_GROUP: action({
+      ...changesGroup((group, { name, description = group.description }) => ({ name: name || group.name, description })),
+      payloadValidation: { name: { type: ['string', 'undefined'] }, description: clearableText },
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfGroup('', identifiers), payload),
+    }),
+
+    DELETE_GROUP: action({
+      resource: 'GROUP',
+      publishType: 'REMOVED',
+      identifierValidation: { id: number, organizationId: number },
+      save: (_data, identifiers) => tavrinFetch.delete(urlOfGroup('', identifiers)),
+      updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('GROUP', identifiers, null),
+    }),
+
+    CREATE_ORGANIZATION_ACCESS: action({
+      resource: 'ACCESSES_PER_ORGANIZATION',
+      publishType: 'CHANGED',
+      payloadValidation: { uuid: text, userId: number, roleId: text },
+      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfAccesses('', identifiers), payload),
+      ...accessAnswers.ofCreation,
+    }),
+
+    UPDATE_ORGANIZATION_ACCESS: action({
+      resource: 'ACCESSES_PER_ORGANIZATION',
+      publishType: 'CHANGED',
+      payloadValidation: { uuid: text, roleId: text },
+      isOptimisticUpdatePossible: (data, identifiers, { uuid }) => heldAccesses(data, identifiers).some((access) => access.uuid === uuid),
+      optimistic: (data, identifiers, { uuid, roleId }) =>
+        ACCESSES_PER_ORGANIZATION.set(
+          data,
+          identifiers,
+          heldAccesses(data, identifiers).map((access) => (access.uuid === uuid ? { ...access, roleId } : access)),
+        ),
+      save: (_data, identifiers, { uuid, roleId }) => tavrinFetch.put(urlOfAccesses('/:accessAllId', identifiers, { uuid }), { roleId }),
+      ...accessAnswers.ofChange,
+    }),
+
+    DELETE_ORGANIZATION_ACCESS: action({
+      resource: 'ACCESSES_PER_ORGANIZATION',
+      publishType: 'CHANGED',
+      payloadValidation: { uuid: text },
+      isOptimisticUpdatePossible: (data, identifiers, { uuid }) =>
+        heldAccesses(data, identifiers).some((access) => access.uuid === uuid && access.userId),
+      optimistic: (data, identifiers, { uuid }) =>
+        ACCESSES_PER_ORGANIZATION.set(
+          data,
+          identifiers,
+          heldAccesses(data, identifiers).filter((access) => access.uuid !== uuid),
+        ),
+      save: (_data, identifiers, payload) => tavrinFetch.delete(urlOfAccesses('/:accessAllId', identifiers, payload)),
+      ...accessAnswers.ofRemoval,
+    }),
+
+    UPDATE_ORGANIZATION: action({
+      resource: 'ORGANIZATION',
+      publishType: 'CHANGED',
+      payloadValidation: {
+        name: clearableText,
+        description: clearableText,
+        iconClassNames: clearableText,
+        iconColor: clearableText,
+        iconBackgroundColor: clearableText,
+      },
+      save: (_data, { id }, payload) =>
+        tavrinFetchPreventSockets.put(buildUrl('organizations/:organizationId', { organizationId: id }), payload),
+    }),
+  };
+};
