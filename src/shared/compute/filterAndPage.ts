@@ -1,8 +1,8 @@
 import { castArray } from 'lodash-es';
 import { filterTermModi } from '../constants/filters';
 import type { FilterTree, ListEntry, OrderTerm, Totals, Uuid } from '../records';
-import { makeSearchTest } from '../utils/entryTests';
-import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
+import { type EntryTest, makeSearchTest } from '../utils/entryTests';
+import { isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
 
 /** Which entries of a list are considered before any filter. */
 export interface EntryScope {
@@ -13,14 +13,10 @@ export interface EntryScope {
   excludeListEntryUUIDs?: readonly Uuid[] | null;
 }
 
-export function getEntriesInScope(
-  listEntries: readonly ListEntry[],
-  { allowDeprecated = false, onlyDeprecated = false, excludeListEntryUUIDs }: EntryScope,
-): ListEntry[] {
+export function makeScopeTest({ allowDeprecated = false, onlyDeprecated = false, excludeListEntryUUIDs }: EntryScope): EntryTest {
+  const isInScope = allowDeprecated ? (entry: ListEntry) => !onlyDeprecated || !isLive(entry) : isLive;
   const excluded = new Set(excludeListEntryUUIDs);
-  return listEntries.filter(
-    (entry) => (isLive(entry) ? !(allowDeprecated && onlyDeprecated) : allowDeprecated) && !excluded.has(entry.uuid),
-  );
+  return excluded.size > 0 ? (entry) => isInScope(entry) && !excluded.has(entry.uuid) : isInScope;
 }
 
 /** One page of the entries that match. By id when no order is given. */
@@ -37,13 +33,15 @@ export function filterAndPage({
     skip?: number;
     limit?: number;
   }): ListEntry[] {
-  const matching = filterEntries(data, getEntriesInScope(data.listEntries, data), filter);
+  const isInScope = makeScopeTest(data);
+  const matches = makeMatcher(data, filter);
+  const matching = data.listEntries.filter((entry) => isInScope(entry) && matches(entry));
   return sortEntries(data, matching, orderBy ? castArray(orderBy as OrderTerm[]) : []).slice(skip, skip + limit);
 }
 
 export function countEntries({ filter, ...data }: ListData & EntryScope & { filter?: FilterTree | null }): Totals {
-  const considered = getEntriesInScope(data.listEntries, data);
-  return { total: considered.length, filteredTotal: filterEntries(data, considered, filter).length };
+  const considered = data.listEntries.filter(makeScopeTest(data));
+  return { total: considered.length, filteredTotal: considered.filter(makeMatcher(data, filter)).length };
 }
 
 /** The first live entries with the text in any field, or in the given one. */

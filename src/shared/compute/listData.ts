@@ -1,6 +1,6 @@
 import type { FilterTree, ListEntry, OrderTerm } from '../records';
-import type { FilterContext } from '../utils/entryTests';
-import { filterListEntries } from '../utils/filterEntries';
+import { type EntryTest, type FilterContext, makeFilterTest } from '../utils/entryTests';
+import { isFilterEmpty } from '../utils/filterTrees';
 import { getListEntrySortingHandler, sortListEntries } from '../workerUtils/sorting';
 
 /**
@@ -14,19 +14,11 @@ export interface ListData extends FilterContext {
 
 export const isLive = ({ deprecated_at }: Pick<ListEntry, 'deprecated_at'>): boolean => !deprecated_at;
 
-export const filterEntries = (
-  { listElementsByUuid, elementcategories, currentUser, userTagAssignments }: FilterContext,
-  listEntries: ListEntry[],
-  filter: FilterTree | null = null,
-): ListEntry[] =>
-  filterListEntries({
-    listEntries,
-    filter,
-    listElementsByUuid,
-    elementcategories,
-    currentUser,
-    userTagAssignments: userTagAssignments ?? [],
-  });
+/** Whether an entry satisfies the filter; all do when it is empty. Without assignments nobody has tagged anything. */
+export const makeMatcher = (context: FilterContext, filter: FilterTree | null | undefined): EntryTest =>
+  !filter || isFilterEmpty(filter)
+    ? () => true
+    : makeFilterTest(filter, { ...context, userTagAssignments: context.userTagAssignments ?? [] });
 
 /** What ties is in the order of the ids, so that pages fit together. */
 export function sortEntries(

@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, keyBy } from 'lodash-es';
+import { groupBy, isEmpty, keyBy, partition } from 'lodash-es';
 import { allElementsFilterId, baseLengthOfHierarchyValue, filterTermModi } from '../constants/filters';
 import type {
   CurrentUser,
@@ -23,7 +23,7 @@ import { subentryPathToDepth } from './subentryPaths';
  */
 export type EntryTest = (entry: ListEntry) => boolean;
 
-/** Without a result a term does not match, negated or not. */
+/** Without a result (undefined) a term does not match, negated or not. */
 type TermTest = (entry: Values) => boolean | undefined;
 type Values = Readonly<Record<string, any>>;
 
@@ -168,6 +168,8 @@ function makeElementTest(
       const matches = isAboutUser
         ? makeModusTest({ query: [currentUser?.id], primaryType, modusServerName: filterTermModi.CONTAINS })
         : makeModusTest({ query, primaryType, modusServerName: modus });
+      // the same function twice: an engine reads fast where it meets one key, and texts and lists are often filtered together
+      if (primaryType === 'array') return (entry) => matches(entry[valueKey]);
       return (entry) => matches(entry[valueKey]);
     }
   }
@@ -189,27 +191,38 @@ function makeUserTagsTest(term: FilterTerm, assignments: FilterContext['userTagA
 
 /* -------------------------------------------------------------------- tree */
 
+const quickNames = new Set<ElementCategoryName | undefined>(['Number', 'Formula', 'Checkbox', 'Categories', 'Persons']);
+
 /** The test of a whole tree, or of a node under the operator that joins its members. */
 export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterContext): EntryTest {
   const elementsById = keyBy(context.listElementsByUuid, 'id');
   const categoriesById = keyBy(context.elementcategories, 'id');
 
+  const getElementcategory = ({ elementId }: FilterTerm): ElementCategory | undefined =>
+    categoriesById[elementsById[elementId as number]?.elementcategory];
+
+  /** What compares quickly decides most entries, and spares them the search in texts. Terms that may fail keep all in their order. */
+  function putQuickOnesFirst(terms: FilterTerm[]): FilterTerm[] {
+    const mayFail = (term: FilterTerm) => term.type === 'userTags' || getElementcategory(term)?.name === 'Hierarchy';
+    return terms.some(mayFail) ? terms : partition(terms, (term) => quickNames.has(getElementcategory(term)?.name)).flat();
+  }
+
   function makeTermTest(term: FilterTerm): TermTest {
     if (term.type === 'userTags') return makeUserTagsTest(term, context.userTagAssignments);
     if (term.elementId === allElementsFilterId) return makeSearchTest(term.text, modusOf(term), context) as TermTest;
-    const element = elementsById[term.elementId as number];
-    const elementcategory = element && categoriesById[element.elementcategory];
-    return elementcategory ? makeElementTest(term, element, elementcategory, context.currentUser) : () => undefined;
+    const elementcategory = getElementcategory(term);
+    if (!elementcategory) return () => undefined;
+    return makeElementTest(term, elementsById[term.elementId as number], elementcategory, context.currentUser);
   }
 
   function makeTest(term: FilterTerm): EntryTest {
     const test = makeTermTest(term);
-    return term.negated ? (entry) => test(entry) === false : (entry) => test(entry) === true;
+    return term.negated ? (entry) => test(entry) === false : (test as EntryTest);
   }
 
   function makeNodeTests(node: FilterNode): EntryTest[] {
     return Object.entries(node).flatMap(([key, value]): EntryTest | EntryTest[] => {
-      if (key === 'TERMS') return ((value ?? []) as FilterTerm[]).map(makeTest);
+      if (key === 'TERMS') return putQuickOnesFirst((value ?? []) as FilterTerm[]).map(makeTest);
       if (key === 'AND' || key === 'OR') return join(key, makeNodeTests((value ?? {}) as FilterNode));
       console.warn('Unexpected key:', key);
       return [];
@@ -221,10 +234,8 @@ export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterC
 }
 
 function join(operator: 'AND' | 'OR', tests: EntryTest[]): EntryTest {
-  if (tests.length === 1) return tests[0];
-  const decisive = operator === 'OR';
-  return (entry) => {
-    for (const test of tests) if (test(entry) === decisive) return decisive;
-    return !decisive;
-  };
+  if (tests.length === 0) return () => operator === 'AND';
+  return tests.reduceRight((others, test) =>
+    operator === 'AND' ? (entry) => test(entry) && others(entry) : (entry) => test(entry) || others(entry),
+  );
 }

@@ -174,7 +174,7 @@ test('a tree joins its terms, and does not ask for more than it needs', () => {
     ).toEqual(expected);
 
   expect([null, { AND: { TERMS: [] } }].every((filter) => filterBy(entries, filter) === entries)).toBe(true);
-  expect(() => filterBy(entries, { AND: { TERMS: [tagged] } })).toThrow('userTagAssignments are required');
+  expect(() => filterBy(entries, { AND: { TERMS: [tagged, from(9)] } })).toThrow('userTagAssignments are required');
   const withoutLevel = { AND: { TERMS: [{ elementId: categoryOf('Hierarchy').id }] } };
   expect(() => filterBy(entries, withoutLevel)).toThrow('Hierarchy Filter: level is required.');
 });

@@ -63,12 +63,15 @@ function makeContainsTest(query: unknown): ValueTest {
 
 function makeRangeTest(query: unknown, isLowerBound: boolean, treatNilAsZero: boolean): ValueTest {
   const bound = Number.parseFloat(query as string);
-  const read = (value: unknown) => (typeof value === 'number' ? value : Number.parseFloat(value as string)) || 0;
   if (Number.isNaN(bound)) return never;
-  return (value) => {
-    if (!treatNilAsZero && (value === undefined || value === null)) return false;
-    return isLowerBound ? read(value) >= bound : read(value) <= bound;
+
+  const read = (value: unknown) => {
+    const isNil = value === undefined || value === null;
+    return isNil && !treatNilAsZero ? Number.NaN : Number.parseFloat(value as string) || 0;
   };
+  return isLowerBound
+    ? (value) => (typeof value === 'number' ? value : read(value)) >= bound
+    : (value) => (typeof value === 'number' ? value : read(value)) <= bound;
 }
 
 /** Reads the query once, for many values. */

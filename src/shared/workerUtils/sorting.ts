@@ -58,6 +58,7 @@ function mergeMembers(members: readonly unknown[]): SortKey {
 }
 
 function toSortKey(value: unknown): SortKey {
+  if (typeof value === 'number') return value;
   if (typeof value === 'string') return value.toLowerCase();
   return Array.isArray(value) && value.length > 0 ? mergeMembers(value) : (value as SortKey);
 }
@@ -76,7 +77,10 @@ function makeElementKey(element: ListElement, category: ElementCategory, isDesce
   const defaultValue = isStatic ? undefined : element.businessData?.[sortKey];
   const lastNumber = isDescending ? Number.NEGATIVE_INFINITY : Number.POSITIVE_INFINITY;
   const lastText = isDescending ? '' : '\uffff';
-  const read = (entry: Values) => (entry[column] === undefined ? defaultValue : entry[column]);
+  const read = (entry: Values) => {
+    const value = entry[column];
+    return value === undefined ? defaultValue : value;
+  };
 
   if (name === 'Checkbox') return (entry: Values) => (read(entry) === true ? 1 : 0);
   if (name === 'Number' || name === 'Formula') return (entry: Values) => toSortKey(read(entry) ?? lastNumber);
@@ -220,20 +224,36 @@ export function compareSortKeys(one: any, other: any): number {
   return getRank(one) - getRank(other);
 }
 
+const isNumber = (key: SortKey) => typeof key === 'number' && !Number.isNaN(key);
+
 /** The entries in the order of the handler's keys; those equal in all keys keep theirs. */
 export function sortListEntries<Entry extends ListEntry>(
   entries: readonly Entry[],
   { functions, directions }: EntrySortingHandler,
 ): Entry[] {
-  const signs = functions.map((_, index) => (directions[index] === 'desc' ? -1 : 1));
-  const rows = entries.map((entry) => ({ entry, keys: functions.map((getKey) => getKey(entry)) }));
-  rows.sort((one, other) => {
-    for (let index = 0; index < signs.length; index++) {
-      const difference = compareSortKeys(one.keys[index], other.keys[index]);
-      if (difference !== 0) return difference * signs[index];
+  const columns = functions.map((getKey, index) => ({ keys: entries.map(getKey), sign: directions[index] === 'desc' ? -1 : 1 }));
+  // the sort is stable: a last key by which the entries are in order already need not be compared
+  const isInOrder = ({ keys, sign }: (typeof columns)[number]) =>
+    keys.every((key, index) => index === 0 || sign * compareSortKeys(keys[index - 1], key) <= 0);
+  while (columns.length > 0 && isInOrder(columns[columns.length - 1])) columns.pop();
+  if (columns.length === 0) return [...entries];
+
+  const [{ keys: firstKeys, sign: firstSign }, ...others] = columns;
+  const compareOthers = (one: number, other: number) => {
+    for (const { keys, sign } of others) {
+      const difference = compareSortKeys(keys[one], keys[other]);
+      if (difference !== 0) return sign * difference;
     }
     return 0;
-  });
+  };
+  // the first key decides nearly always, and is a number most often
+  if (firstKeys.every(isNumber)) {
+    const rows = entries.map((entry, index) => ({ entry, index, key: firstSign * (firstKeys[index] as number) }));
+    rows.sort((one, other) => one.key - other.key || compareOthers(one.index, other.index));
+    return rows.map(({ entry }) => entry);
+  }
+  const rows = entries.map((entry, index) => ({ entry, index, key: firstKeys[index] }));
+  rows.sort((one, other) => firstSign * compareSortKeys(one.key, other.key) || compareOthers(one.index, other.index));
   return rows.map(({ entry }) => entry);
 }
 
