@@ -2,7 +2,7 @@ import { castArray } from 'lodash-es';
 import { filterTermModi } from '../constants/filters';
 import type { FilterTree, ListEntry, OrderTerm, Totals, Uuid } from '../records';
 import { type EntryTest, makeSearchTest } from '../utils/entryTests';
-import { isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
+import { filterEntries, isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
 
 /** Which entries of a list are considered before any filter. */
 export interface EntryScope {
@@ -41,7 +41,7 @@ export function filterAndPage({
 
 export function countEntries({ filter, ...data }: ListData & EntryScope & { filter?: FilterTree | null }): Totals {
   const considered = data.listEntries.filter(makeScopeTest(data));
-  return { total: considered.length, filteredTotal: considered.filter(makeMatcher(data, filter)).length };
+  return { total: considered.length, filteredTotal: filterEntries(data, considered, filter).length };
 }
 
 /** The first live entries with the text in any field, or in the given one. */

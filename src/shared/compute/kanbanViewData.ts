@@ -16,7 +16,7 @@ import type {
   OrderTerm,
 } from '../records';
 import { getPrimaryColumn } from '../workerUtils/sorting';
-import { isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
+import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
 
 /** Ids of categories or users: the value that the entries of a column or section have in common. [] is no value. */
 type Combination = number[];
@@ -131,7 +131,7 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
   const axisY = elementIdY ? getAxis(elementIdY, data) : null;
 
   const all = sortEntries(data, data.listEntries.filter(isLive), orderBy ? castArray(orderBy as OrderTerm[]) : manualOrder);
-  const matching = new Set(all.filter(makeMatcher(data, filter)));
+  const matching = new Set(filterEntries(data, all, filter));
 
   const columns = groupByValue(all, axisX);
   const sections = axisY ? groupByValue(all, axisY) : [];

@@ -20,6 +20,12 @@ export const makeMatcher = (context: FilterContext, filter: FilterTree | null | 
     ? () => true
     : makeFilterTest(filter, { ...context, userTagAssignments: context.userTagAssignments ?? [] });
 
+export const filterEntries = (
+  context: FilterContext,
+  listEntries: readonly ListEntry[],
+  filter: FilterTree | null | undefined,
+): ListEntry[] => listEntries.filter(makeMatcher(context, filter));
+
 /** What ties is in the order of the ids, so that pages fit together. */
 export function sortEntries(
   { listElementsByUuid, elementcategories, currentUser }: FilterContext,

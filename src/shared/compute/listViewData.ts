@@ -1,7 +1,7 @@
 import { partition } from 'lodash-es';
 import type { FilterTree, ListEntry, ListViewData, Totals } from '../records';
 import type { TaskData } from '../utils/tasks';
-import { isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
+import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
 
 /** The entries of the list view in their manual order; of a task list the open ones first. */
 export function buildListViewData({
@@ -17,7 +17,7 @@ export function buildListViewData({
   taskData?: (Pick<TaskData, 'listElementKey'> & { done?: { id: number } | null }) | null;
 }): ListViewData {
   const all = data.listEntries.filter(isLive);
-  const matching = sortEntries(data, all.filter(makeMatcher(data, filter)), manualOrder);
+  const matching = sortEntries(data, filterEntries(data, all, filter), manualOrder);
   const countData: Totals = { total: all.length, filteredTotal: matching.length };
   if (!taskData) return { listEntries: matching.slice(skip, skip + limit), countData };
 

@@ -4,7 +4,7 @@ import type { ElementCategory, FilterTree, ListElement, ListEntry, TableAggregat
 import { isFilterEmpty } from '../utils/filterTrees';
 import { getPrimaryColumn } from '../workerUtils/sorting';
 import { type EntryScope, makeScopeTest } from './filterAndPage';
-import { type ListData, makeMatcher } from './listData';
+import { filterEntries, type ListData } from './listData';
 
 /** By uuid of the field. Null: no figure; absent: the usual one of its type. */
 export type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
@@ -95,7 +95,7 @@ export function buildTableAggregations({
     );
 
   const considered = data.listEntries.filter(makeScopeTest(data));
-  const matching = considered.filter(makeMatcher(data, filter));
+  const matching = filterEntries(data, considered, filter);
   const aggregateBefore = compute(considered);
   const aggregateAfter = isFilterEmpty(filter) ? aggregateBefore : compute(matching);
   return {
