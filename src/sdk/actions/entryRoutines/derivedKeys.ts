@@ -12,7 +12,7 @@ const stampKeys = new Set(['sortOrder', 'created_at', 'updated_at', 'deprecated_
 
 /** The two halves of a key like "<uuid>_text"; companions such as "<uuid>_persons_sort" and columns have none. */
 export function splitValueKey(key: string): { elementUuid: Uuid; suffix: string } | null {
-  const parts = key.split('_');
+  const parts = stampKeys.has(key) ? [] : key.split('_');
   return parts.length === 2 ? { elementUuid: parts[0], suffix: parts[1] } : null;
 }
 
@@ -43,7 +43,7 @@ export function reduceListEntryCreateOptionsToDatabaseRelevantData(parameters: {
   };
   const isSent = (key: string) => {
     if (neverSent.has(key)) return false;
-    const valueKey = key === 'created_at' ? null : splitValueKey(key);
+    const valueKey = splitValueKey(key);
     return !valueKey || isStored(valueKey);
   };
   return Object.fromEntries(Object.entries(listEntryPrototype).filter(([key]) => isSent(key)));
@@ -118,7 +118,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     const result: Entry = {};
     for (const [key, value] of Object.entries(payload)) {
       result[key] = value;
-      const valueKey = stampKeys.has(key) ? null : splitValueKey(key);
+      const valueKey = splitValueKey(key);
       const element = valueKey && elements[valueKey.elementUuid];
       if (element) Object.assign(result, derive(data, identifiers, element, valueKey.suffix, value, result));
     }
