@@ -8,7 +8,7 @@ import { makeResources } from '../runtime/state/resourceHandlers';
 import { changeTree } from '../runtime/state/workingCopy';
 import { makeTavrinFetch } from '../runtime/tavrinFetch';
 import { makeUrlUtils } from '../runtime/urlUtils';
-import type { BuildConstants, Identifiers, InMemoryDb, ResourceChange, ResourceUpdate, StateTree } from '../types';
+import type { BuildConstants, Identifiers, InMemoryDb, ResourceChange, ResourceUpdate, StateTree, UndoAction } from '../types';
 import { withTextsForDates } from './actionHandler';
 import { makeActionHandlers } from './makeActionHandlers';
 import { completeIdentifiers } from './optimisticState/mergeIdentifiers';
@@ -97,7 +97,13 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
 
   const ids = validateParameters(identifiers, handler.identifierValidation as any);
   const content = withTextsForDates(handler.payloadValidation ? validateParameters(payload, handler.payloadValidation as any) : payload);
-  const undo = handler.getUndoAction(confirmed, ids, content);
+  let undo: UndoAction | null = null;
+  let undoFailure: unknown;
+  try {
+    undo = handler.getUndoAction(confirmed, ids, content);
+  } catch (reason) {
+    undoFailure = reason;
+  }
 
   const isPossible = handler.isOptimisticUpdatePossible(confirmed, ids, content);
   const updates: ResourceUpdate[] = [];
@@ -121,6 +127,8 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   const atDispatch = {
     /** What undoes the action. */
     undo,
+    /** Why there is none. */
+    undoFailure,
     /** Whether the change is shown before the service has it. */
     isPossible,
     /** The tree that the user sees after the dispatch. */

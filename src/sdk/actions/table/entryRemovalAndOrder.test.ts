@@ -155,8 +155,10 @@ describe('REORDER_LIST_ENTRY', () => {
     });
     expect(trial.undo?.payload).toMatchObject({ elementIdX: x, elementIdY: y, valuesX: [1], valuesY: [7], beforeAnchorUuid: null });
 
-    const wrong = await reorder({ elementIdX: makeElement('Number').id, valuesX: [2] }, entries).catch((error) => error);
-    expect(wrong.message).toBe(`Field type not supported. ${makeElement('Number').elementcategory}`);
+    const wrong = await reorder({ elementIdX: makeElement('Number').id, valuesX: [2] }, entries);
+    expect([wrong.failure, wrong.undoFailure]).toEqual(
+      Array(2).fill(new Error(`Field type not supported. ${makeElement('Number').elementcategory}`)),
+    );
   });
 
   it('finishes what is below a task, whatever the list says', async () => {
