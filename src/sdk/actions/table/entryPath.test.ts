@@ -94,7 +94,7 @@ describe('UPDATE_PATH_OF_LIST_ENTRY', () => {
         identifiers: idsOf(id),
         payload: { elementAllId },
         ...further,
-      }) as ActionObject;
+      }) as unknown as ActionObject;
     const other = { ...queued(2), action: 'UPDATE_LIST_ENTRY' };
     const sent = (queue: ActionObject[]) => queue.map((actionObject) => !isActionObsolete({ actionObject, queue }));
 
