@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../tests/fixtures/service';
-import { ask, startWith } from './testing';
+import { ask, codeOf, connect, makeList, startWith } from './testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -64,4 +64,66 @@ it('keeps the options of a field: their ids, their order, and those that were re
   ]);
   expect(options.filter((option: any) => option.deprecated_at)).toMatchObject([{ id: done.id }]);
   expect(changed.businessData.categories).toEqual([options.find(({ name }: any) => name === 'New').id]);
+});
+
+it('tags resources for an edition; what one field or option stands for moves with the tag', async () => {
+  const predefinedCategories = [{ name: 'Open', resourceTags: [{ tag: 'todo' }] }, { name: 'Later' }];
+  const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } }]);
+  const stage = list.byName.Stage;
+  const change = (method: string, resourceTags: object[]) => ask(ada, method, 'users/me/resource-tags', { resourceTags });
+  const later = stage.elementData.predefinedCategories[1];
+  await change('POST', [
+    { resourceType: 'LIST', listId: list.id, tag: 'tasks' },
+    { resourceType: 'CATEGORY', listId: list.id, elementId: stage.id, categoryId: later.id, tag: 'todo' },
+  ]);
+  const tagsOf = async () => (await ask(ada, 'GET', list.path)).resourceTags.map(({ tag }: any) => tag);
+  expect(await tagsOf()).toEqual(['list', 'tasks']);
+  const [, changed] = await ask(ada, 'GET', `${list.path}/elements`);
+  expect(changed.elementData.predefinedCategories.map(({ resourceTags }: any) => resourceTags)).toEqual([
+    [],
+    [{ appType: 'fendra', tag: 'todo' }],
+  ]);
+  await change('DELETE', [{ resourceType: 'LIST', listId: list.id, tag: 'tasks' }]);
+  expect(await tagsOf()).toEqual(['list']);
+  expect(await codeOf(eve, 'POST', 'users/me/resource-tags', { resourceTags: [{ resourceType: 'LIST', listId: list.id, tag: 'x' }] })).toBe(
+    'C2',
+  );
+});
+
+it('removes a workspace with its lists, brings those back that went with it, and deletes for good', async () => {
+  const one = await makeList(ada);
+  const two = await makeList(ada, [], { workspaceId: one.workspaceId });
+  const seen = async () =>
+    (await ask(ada, 'GET', 'users/me/workspacesWithLists')).flatMap(({ lists }: any) => lists.map(({ id }: any) => id));
+  await ask(ada, 'DELETE', two.path);
+  await ask(ada, 'DELETE', `workspaces/${one.workspaceId}`);
+  expect(await seen()).not.toContain(one.id);
+  expect(await codeOf(ada, 'PUT', `deprecated-lists/${two.id}/restore`)).toBe('E3');
+  expect((await ask(ada, 'PUT', `workspaces/${one.workspaceId}/restore`)).lists.map(({ id }: any) => id)).toEqual([one.id]);
+  expect(await codeOf(ada, 'DELETE', `deprecated-lists/${one.id}`)).toBe('E3');
+  await ask(ada, 'DELETE', `deprecated-lists/${two.id}`);
+  expect(await codeOf(ada, 'GET', two.path)).toBe('C2');
+  expect(await codeOf(ada, 'POST', `${one.path}/entries`)).toBeUndefined();
+});
+
+it('moves lists within and between workspaces, and tells the sender too', async () => {
+  const [a, target] = [await makeList(ada), await makeList(ada)];
+  const b = await makeList(ada, [], { workspaceId: a.workspaceId });
+  const sorted = await ask(ada, 'PUT', `workspaces/${a.workspaceId}/lists/sort`, { toSortId: b.id, beforeAnchorId: -1 });
+  expect(sorted.map(({ id, sortOrder }: any) => [id, sortOrder])).toEqual([
+    [b.id, 1],
+    [a.id, 2],
+  ]);
+  const sender = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+  const headers = { 'tavrin-spark-id': sender.id };
+  await ask(ada, 'PUT', `${a.path}/move/${target.workspaceId}`, { beforeAnchorId: -1 }, headers);
+  const heard = [await sender.next(), await sender.next(), await sender.next(), await sender.next()];
+  const places = heard.flatMap(({ modelName, data }) => (modelName === 'lists' ? [[data.id, data.workspaceId, data.sortOrder]] : []));
+  expect(places).toEqual(
+    expect.arrayContaining([
+      [a.id, target.workspaceId, 1],
+      [target.id, target.workspaceId, 2],
+    ]),
+  );
+  sender.socket.close();
 });

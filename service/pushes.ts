@@ -65,7 +65,8 @@ export const syncEntries = (listId: number, { toSender = false } = {}) =>
   queuePush({ to: { listId, topic: 'listentries' }, message: sync('entries', { listIdentifier: listId }), toSender });
 
 /** Elements, saved filters or recurrence rules of the list changed. */
-export const syncElements = (listId: number) => queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }) });
+export const syncElements = (listId: number, { toSender = false } = {}) =>
+  queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }), toSender });
 
 export const syncListActivities = (listId: number) =>
   queuePush({ to: { listId, topic: 'activities' }, message: sync('activities', { action: 'create', listIdentifier: listId }) });
