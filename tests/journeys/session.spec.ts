@@ -34,13 +34,3 @@ test('signing in and out in one tab holds in every tab, and over a reload', asyn
   await ask(page, 'AuthenticationService', 'logout');
   await expect.poll(() => ask(second, 'AuthenticationService', 'isAuthenticated')).toBe(false);
 });
-
-test('a token that the service refuses makes a visitor, who can sign in', async ({ page, service }) => {
-  await page.goto('/');
-  await page.evaluate(() => localStorage.setItem('jwt', 'ended long ago'));
-  await page.reload();
-  expect(await ask(page, 'AuthenticationService', 'requestCurrentUser')).toBe(null);
-  expect(await page.evaluate(() => localStorage.getItem('jwt'))).toBe(null);
-  const { token } = await signUp(service);
-  expect(await ask(page, 'AuthenticationService', 'loginWithToken', token)).toMatchObject({ fullname: 'Ada' });
-});

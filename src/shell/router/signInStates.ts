@@ -104,10 +104,11 @@ function loginState(): StateDeclaration {
       ),
     },
     onEnter: inject(
-      ['$injector', '$transition$', '$translate', 'AuthenticationService', 'TavrinTitleService'],
-      ($injector, $transition$, $translate, AuthenticationService, TavrinTitleService) => {
+      ['$injector', '$transition$', '$translate', 'AuthenticationService', 'TavrinTitleService', 'attemptLogin' as 'authenticatedUser'],
+      ($injector, $transition$, $translate, AuthenticationService, TavrinTitleService, user) => {
         const passedUrlParams = $transition$.params();
-        if (AuthenticationService.isAuthenticated()) {
+        // not by the token: the one for a list with a password belongs to nobody, and screens for users would send it back here
+        if (user) {
           AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
           return;
         }
