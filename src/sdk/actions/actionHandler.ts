@@ -44,8 +44,8 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
       const { inMemoryDb, identifiers, resource } = validateParameters(params, {
         inMemoryDb: { type: 'object' },
         identifiers: { type: 'object' },
-        // many actions have none
-        payload: { type: ['object', 'null'], default: null },
+        // many actions have none, and that of one is a time
+        payload: { type: ['object', 'string', 'null'], default: null },
         resource: { type: ['object', 'null'] },
       });
       return inMemoryDb.update(kind, identifiers, resource);
@@ -128,8 +128,14 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
     isWorkspaceViewCached: isHeld('WORKSPACE_VIEW'),
     isUserViewCached: isHeld('USER_VIEW'),
 
-    /** Sends one file. `uuid` is the client's own name for it, under which an earlier attempt is recognised. */
-    async uploadFile(url: string, { file, uuid }: { file: File; uuid?: string }): Promise<any> {
+    /**
+     * Sends one file. `uuid` is the client's own name for it, under which an earlier attempt is recognised. The answer is
+     * then the record of the file; `readStored` reads something else where an upload answers something else.
+     */
+    async uploadFile(
+      url: string,
+      { file, uuid, readStored }: { file: File; uuid?: string; readStored?: () => Promise<unknown> },
+    ): Promise<any> {
       const body = new FormData();
       if (uuid) body.append('uuid', uuid);
       body.append('file', file, file.name);
@@ -137,6 +143,7 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
         return await tavrinFetch(url, { method: 'post', body });
       } catch (error: any) {
         if (!uuid || error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
+        if (readStored) return readStored();
         return tavrinFetch.get(tavrinFetch.buildUrl('/files/:fileAllId/model', { fileAllId: uuid }));
       }
     },

@@ -179,13 +179,13 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   };
 }
 
+const nameOf = (record: any) => record?.uuid ?? record?.id ?? record?.elementId;
+/** Of a record, or of all in a list or map. */
 const namesOf = (value: any): string =>
-  value === null || value === undefined
-    ? String(value)
-    : [value.id === undefined && value.uuid === undefined ? Object.values(value) : value]
-        .flat()
-        .map((record: any) => record.uuid ?? record.id ?? record.elementId)
-        .join(' ');
+  nameOf(value) ??
+  Object.values(value ?? {})
+    .map(nameOf)
+    .join(' ');
 
 /** An event in one line: 'VIEWS {"listId":1} changed: a b'. */
 const lineOf = ({ resource, identifiers, changes, ...further }: ResourceChange): string => {

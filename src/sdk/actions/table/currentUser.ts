@@ -1,0 +1,156 @@
+import { pick } from 'lodash-es';
+import type { CurrentUser, DeviceBackground } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions } from '../../types';
+import { action, type FamilyTools } from '../actionHandler';
+import { presentValuesOf } from '../changes';
+
+const text = { type: 'string' } as const;
+const optionalFlag = { type: ['boolean', 'undefined'] } as const;
+
+const keysOfProfile = ['fullname', 'username', 'initials', 'description', 'imageLink', 'trello_token', 'timezone', 'isImagePreferred'];
+
+const hints = [
+  'textfieldInfoDismissed',
+  'listElementSettingsInfoDismissed',
+  'workspaceOnboardingVideoDismissed',
+  'themeOnboardingDismissed',
+  'addElementExampleInDetailsViewDismissed',
+  'taskAddonInfoDismissed',
+  'userAssignmentsInfoDismissed',
+  'userTagsInfoDismissed',
+];
+const hintsShownAgain = Object.fromEntries(hints.map((hint) => [hint, false]));
+
+/** The signed-in user's profile, settings, addresses and ways to sign in. Every answer is the whole user. */
+export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCurrentUserCached }: FamilyTools): ActionDefinitions => {
+  const { CURRENT_USER } = resourceHandlers;
+  const { buildUrl } = tavrinFetch;
+
+  const ofUser = { resource: 'CURRENT_USER', publishType: 'CHANGED' } as const;
+  const failing = (translateId: string) => ({ getErrorMessage: () => ({ translateId }) });
+
+  /** Shown at once whenever the user is known. */
+  const changing = (change: (user: CurrentUser, payload: any) => object) =>
+    ({
+      ...ofUser,
+      isOptimisticUpdatePossible: isCurrentUserCached,
+      optimistic(data, _identifiers, payload) {
+        const user = CURRENT_USER.get(data, {});
+        return CURRENT_USER.set(data, {}, { ...user, ...change(user, payload) });
+      },
+    }) satisfies Partial<ActionDefinition>;
+
+  return {
+    INSTALL_APP: action({
+      ...ofUser,
+      payloadValidation: { appType: text },
+      save: (_data, _identifiers, payload) => tavrinFetch.post('users/me/app-instances', payload),
+    }),
+
+    UNINSTALL_APP: action({
+      ...ofUser,
+      payloadValidation: { password: text, appType: text },
+      save: (_data, _identifiers, payload) => tavrinFetch.delete('users/me/app-instances', payload),
+    }),
+
+    UPDATE_CURRENT_USER: action({
+      ...changing((_user, payload) => payload),
+      async save(_data, _identifiers, payload) {
+        const answer = await tavrinFetchPreventSockets.put('users/me/changeProfile', pick(payload, keysOfProfile));
+        return answer?.user;
+      },
+      ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),
+    }),
+
+    UPDATE_CURRENT_USER_BACKGROUND: action({
+      ...changing(({ settings }, { deviceType, ...background }) => {
+        const key = `${deviceType}Background`;
+        return { settings: { ...settings, [key]: { ...(settings?.[key] as DeviceBackground | undefined), ...background } } };
+      }),
+      payloadValidation: {
+        deviceType: { type: 'string', default: 'desktop' },
+        backgroundId: { type: ['number', 'null'] },
+        dark: optionalFlag,
+        transparent: optionalFlag,
+      },
+      save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/background', payload),
+      ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),
+    }),
+
+    DELETE_CURRENT_USER: action({
+      ...ofUser,
+      payloadValidation: { password: text, reason: { type: ['string', 'null', 'undefined'] } },
+      async save(_data, _identifiers, payload) {
+        await tavrinFetchPreventSockets.delete('users/me', payload);
+        return null;
+      },
+      ...failing('PROFILE.SETTINGS.LEAVE.ERROR'),
+    }),
+
+    RESET_ONBOARDING: action({
+      ...changing(({ settings }) => ({ settings: { ...settings, ...hintsShownAgain } })),
+      save: () => tavrinFetchPreventSockets.put('/users/me/reset-onboarding'),
+      ...failing('PROFILE.SETTINGS.ONBOARDING.ERROR'),
+    }),
+
+    UPDATE_USER_SETTINGS: action({
+      ...changing(({ settings }, payload) => ({ settings: { ...settings, ...payload } })),
+      save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/settings', payload),
+      getUndoAction(data, identifiers, payload) {
+        const user: CurrentUser | null = CURRENT_USER.get(data, {});
+        return user && { action: 'UPDATE_USER_SETTINGS', identifiers, payload: presentValuesOf(user.settings, payload) };
+      },
+      ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),
+    }),
+
+    ACCEPT_TERMS: action({
+      // the payload is the time itself
+      ...changing((_user, terms_accepted_at) => ({ terms_accepted_at })),
+      save: (_data, _identifiers, terms_accepted_at) => tavrinFetchPreventSockets.put('users/me/accept-terms', { terms_accepted_at }),
+      ...failing('STORE.ERROR_MESSAGES.ACCEPT_TERMS_FAILED'),
+    }),
+
+    ACCEPT_PRIVACY_POLICY: action({
+      ...changing((_user, payload) => payload),
+      payloadValidation: { privacy_policy_accepted_at: { type: 'date' } },
+      save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/accept-privacy-policy', payload),
+      ...failing('STORE.ERROR_MESSAGES.ACCEPT_PRIVACY_POLICY_FAILED'),
+    }),
+
+    CREATE_EMAIL: action({
+      ...changing(({ emails }, { email }) => ({ emails: [...emails, { email, isVerified: false, isPrimary: false }] })),
+      payloadValidation: { email: text, password: text },
+      save: (_data, _identifiers, payload) => tavrinFetch.post('users/me/emails', payload),
+      getErrorMessage: (_data, _identifiers, { email }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_EMAIL_FAILED',
+        translateValues: { email },
+      }),
+    }),
+
+    DEPRECATE_EMAIL: action({
+      ...changing(({ emails }, { emailId }) => ({ emails: emails.filter(({ id }) => id !== emailId) })),
+      save: (_data, _identifiers, { emailId }) => tavrinFetch.delete(buildUrl('emails/:emailAllId', { emailAllId: emailId })),
+      ...failing('PROFILE.SETTINGS.EMAIL.DELETE_ERROR'),
+    }),
+
+    DEPRECATE_PROVIDER: action({
+      ...ofUser,
+      payloadValidation: { providerUUID: text },
+      save: (_data, _identifiers, { providerUUID }) => tavrinFetch.delete(buildUrl('users/me/providers/:providerUUID', { providerUUID })),
+      ...failing('PROFILE.SETTINGS.PROVIDERS.DELETE_ERROR'),
+    }),
+
+    CHANGE_API_KEY: action({
+      ...ofUser,
+      save: () => tavrinFetchPreventSockets.put('users/me/apikey'),
+      ...failing('PROFILE.SETTINGS.API_KEY.ERROR'),
+    }),
+
+    DISABLE_2FA: action({
+      ...ofUser,
+      payloadValidation: { token: text, password: text },
+      save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.delete('users/me/twofactor/setup', payload),
+      ...failing('2FA.ERROR_DISABLE'),
+    }),
+  };
+};
