@@ -230,6 +230,11 @@ export interface InMemoryDb {
   isIndexedDBSupported(): boolean | undefined;
   /** Null removes. */
   update(resource: string, identifiers: Identifiers, value: any, options?: UpdateOptions): Promise<StateTree>;
+  /**
+   * Writes what `change` makes of what is held, in one step: for values that several writers change at the same time.
+   * Undefined leaves everything as it is, null removes.
+   */
+  modify(resource: string, identifiers: Identifiers, change: (held: any) => any, options?: UpdateOptions): Promise<StateTree>;
   updateMultiple(
     updates: { resource: string; identifiers: Identifiers; value: any; options?: UpdateOptions }[],
     options?: { triggerChange?: boolean },
@@ -611,6 +616,9 @@ export interface ListSynchronization {
   nextWatermark?: Watermark | null;
   nextDeletedEntriesWatermark?: Watermark;
   nextActivitiesWatermark?: Watermark;
+  /** More follows after the watermark, whatever the stamps say: things that changed together have the same stamp. */
+  hasMoreEntries?: boolean;
+  hasMoreActivities?: boolean;
   nextElementWatermark?: Stamp;
   nextCategorySortOrderWatermark?: Stamp;
   nextViewWatermark?: Stamp;
@@ -630,6 +638,8 @@ export interface WorkspaceSynchronization {
   wasCreatedAutomatically?: boolean;
   error?: SerializedError | ApiError | null;
   nextActivitiesWatermark?: Watermark;
+  /** As for lists. */
+  hasMoreActivities?: boolean;
   nextWorkspaceAccessesWatermark?: Stamp;
   nextViewWatermark?: Stamp;
 }

@@ -2,6 +2,7 @@ import { differenceBy, isEqual, keyBy, partition, pick, reject } from 'lodash-es
 import { activityTypes, minimalNewNotificationColumns } from '../../shared/constants/activities';
 import type { Activity, ActivityFilter, List, WorkspaceWithLists } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { mergePeople } from '../loaders/mergePeople';
 import type { Identifiers, InMemoryDb, MergeHandlers, PublishType, ResourceHandlers, StateTree } from '../types';
 
 const number = { type: 'number' } as const;
@@ -91,8 +92,8 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     identifiers,
     publishType,
     access,
-    users = [],
-    groups = [],
+    users,
+    groups,
   }: Parameters<MergeHandlers['onAccessChanged']>[0]) {
     const { listId, workspaceId } = identifiers;
     await inMemoryDb.initialLoad;
@@ -102,8 +103,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
 
     const others = reject(held(resource, identifiers), { uuid: access.uuid });
     await Promise.all([
-      inMemoryDb.update('USERS', {}, [...users, ...differenceBy(held('USERS', {}), users, 'id')]),
-      inMemoryDb.update('GROUPS', {}, [...groups, ...differenceBy(held('GROUPS', {}), groups, 'id')]),
+      mergePeople(inMemoryDb, { users, groups }),
       inMemoryDb.update(resource, identifiers, publishType === 'REMOVED' ? others : [access, ...others]),
     ]);
     const accesses = shown(resource, identifiers);

@@ -1,6 +1,6 @@
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
-import pending from '../pending';
+import { makeSynchronization } from '../loaders/synchronization/service';
 import type { BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
 import { makeAbortRequestService } from './abortRequests';
 import { makeCommands } from './commands';
@@ -123,7 +123,7 @@ export function bootstrapSdk(scope: SdkScope) {
   state.onQueueChange((queue) => emitEvent({ name: 'queueChanged', queue }));
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
-  const synchronization = pending.makeSynchronization.make(common);
+  const synchronization = makeSynchronization(common);
   synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
   synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));
   synchronization.onWorkspaceSynchronizationChanged((change) => emitEvent({ ...change, name: 'workspaceSynchronizationChanged' }));

@@ -221,15 +221,13 @@ export function makeInMemoryDb({
     if (isQuotaExceededError(error)) emitEvent({ name: 'workerError', error: { type: 'QUOTA_EXCEEDED' } });
   }
 
-  const update: InMemoryDb['update'] = (kind, identifiers, value, givenOptions) => {
+  const modify: InMemoryDb['modify'] = (kind, identifiers, change, givenOptions) => {
     const options = validateParameters(givenOptions, { forcePersist: flag(false), triggerChange: flag(true) });
 
     const run = async () => {
       await whenReady();
-      if (value === undefined) {
-        console.error('inMemoryDb.update: value cannot be undefined. Use null to remove a resource instead.');
-        throw TavrinErrorCodes.BAD_REQUEST;
-      }
+      const value = change(resourceHandlers[kind].get(getData(), identifiers));
+      if (value === undefined) return getData();
       if (options.forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
       const isPersisted = shouldBePersisted(kind, identifiers, options.forcePersist);
@@ -253,6 +251,18 @@ export function makeInMemoryDb({
     };
     return run();
   };
+
+  const update: InMemoryDb['update'] = (kind, identifiers, value, options) =>
+    modify(
+      kind,
+      identifiers,
+      () => {
+        if (value !== undefined) return value;
+        console.error('inMemoryDb.update: value cannot be undefined. Use null to remove a resource instead.');
+        throw TavrinErrorCodes.BAD_REQUEST;
+      },
+      options,
+    );
 
   async function updateMultiple(...[updates, givenOptions]: Parameters<InMemoryDb['updateMultiple']>) {
     const options = validateParameters(givenOptions, { triggerChange: flag(true) });
@@ -410,6 +420,7 @@ export function makeInMemoryDb({
     getData,
     isIndexedDBSupported: () => store.isSupported,
     update,
+    modify,
     updateMultiple,
     updateMultipleOf,
     clear,

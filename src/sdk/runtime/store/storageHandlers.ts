@@ -160,7 +160,11 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
     ACCESSES_PER_LIST: keyValue(makeKeyFunction('list', 'listId', 'accesses')),
     ACCESSES_PER_WORKSPACE: keyValue(makeKeyFunction('workspace', 'workspaceId', 'accesses')),
     ACCESSES_PER_ORGANIZATION: keyValue(makeKeyFunction('organization', 'organizationId', 'accesses')),
-    CATEGORY_SORT_ORDERS_PER_LIST: keyValue(categorySortOrdersKey),
+    CATEGORY_SORT_ORDERS_PER_LIST: {
+      ...keyValue(categorySortOrdersKey),
+      // a list without any is still known to have none
+      load: async (identifiers) => (await keyValueStore.getItem(categorySortOrdersKey(identifiers))) ?? [],
+    },
     LAST_USED_VIEW_UUID_PER_LIST: keyValue(makeKeyFunction('list', 'listId', 'last-used-view-uuid')),
     LAST_USED_VIEW_UUID_PER_WORKSPACE: keyValue(makeKeyFunction('workspace', 'workspaceId', 'last-used-view-uuid')),
   };

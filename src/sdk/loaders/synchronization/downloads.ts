@@ -1,0 +1,121 @@
+import { activityTypes } from '../../../shared/constants/activities';
+import type { ActivityFilter, Stamp, Watermark } from '../../../shared/records';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import { integer } from '../../runtime/state/offlineAvailability';
+import type { ListSynchronization, TavrinFetch, WorkspaceSynchronization } from '../../types';
+import type { Download } from './records';
+
+/** What the copies of lists and workspaces have in common. */
+
+/** The service sends no more items at once. */
+const PAGE_SIZE = 5000;
+
+const stamp = { type: 'string', customCheck: (text: string) => !Number.isNaN(Date.parse(text)) } as const;
+
+export const checkedStamp = (updated_at: unknown): Stamp => validateParameters({ updated_at }, { updated_at: stamp }).updated_at;
+
+export const checkedWatermark = (watermark: unknown): Watermark => validateParameters(watermark, { id: integer, updated_at: stamp });
+
+/** Null: there is nothing to fetch. Absent: nobody knows, so it is fetched. */
+export function shouldSyncResource({ timestamp, watermark }: { timestamp?: Stamp | null; watermark?: Stamp | null }): boolean {
+  if (timestamp === null) return false;
+  if (!timestamp || !watermark) return true;
+  return Date.parse(timestamp) > Date.parse(watermark);
+}
+
+/** Which stamp says whether there are activities to fetch: comments alone are a part of them. */
+export const activitiesStamp = (
+  { activitiesFilter }: { activitiesFilter?: ActivityFilter },
+  { activities, comments }: { activities?: Stamp | null; comments?: Stamp | null },
+) => (activitiesFilter === activityTypes.FILTER.COMMENTS ? comments : activities);
+
+/** What was removed before that is no concern of the copy. */
+export function getExcludeBefore(created_at: Stamp | undefined, watermark: Watermark | null | undefined): Stamp | undefined {
+  const stamps = [created_at, watermark?.updated_at].flatMap((text) => (text ? Date.parse(text) : []));
+  return stamps.length ? new Date(Math.min(...stamps)).toISOString() : undefined;
+}
+
+/** The fields that say how far a copy has come, each with the one that says that the last page was not the end. */
+const hasMore = { nextWatermark: 'hasMoreEntries', nextActivitiesWatermark: 'hasMoreActivities' } as const;
+
+interface Pages<Record, Item> {
+  download: Download<Record>;
+  tavrinFetch: TavrinFetch;
+  path: string;
+  mark: keyof Record & keyof typeof hasMore;
+  /** Sent with every request. */
+  options?: object;
+  /** What an answer calls its items. */
+  items: string;
+  store(items: Item[]): Promise<unknown>;
+  /** An answer without items can still move the watermark: past changes that do not concern the copy. */
+  canSkip?: boolean;
+}
+
+/** Page after page, each stored before the record says so: after a cut connection or a restart it goes on where it was. */
+export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(pages: Pages<Record, Item>) {
+  const { download, tavrinFetch, path, mark, options, items: key, store, canSkip } = pages;
+  for (;;) {
+    if (!download.isWanted()) return;
+    const { created_at, [mark]: held } = download.record;
+    const watermark = held as Watermark | null | undefined;
+    const answer = await tavrinFetch.post(path, {
+      ...options,
+      watermark,
+      limit: PAGE_SIZE,
+      excludeDeprecatedBefore: getExcludeBefore(created_at, watermark),
+    });
+    const items: Item[] = answer[key];
+    if (!download.isWanted()) return;
+    if (!items.length && !(canSkip && answer.nextWatermark)) {
+      if (download.record[hasMore[mark] as keyof Record]) await download.update({ [hasMore[mark]]: false } as Partial<Record>);
+      return;
+    }
+
+    await store(items);
+    const isLast = items.length < PAGE_SIZE;
+    await download.update({ [mark]: checkedWatermark(answer.nextWatermark), [hasMore[mark]]: !isLast } as Partial<Record>);
+    if (isLast) return;
+  }
+}
+
+interface Work<Synchronization> {
+  id: number;
+  records: { get(id: number): Synchronization | undefined; open(id: number): Download<Synchronization> | undefined };
+  status: { onDone(id: number): void; onFailed(id: number): void; queueAgain(id: number): void };
+  /** Begins the line that reports a failure. */
+  failure: string;
+  /** Calls `open` for a copy that it brings up to date; without that the item stays in the queue, for the next run. */
+  run(open: () => Download<Synchronization> | undefined): Promise<unknown>;
+}
+
+/**
+ * Works on one copy and tells how it ended. Whatever fails is marked as failed, which takes it out of the queue: what stays
+ * there is asked for again at once, without end.
+ */
+export async function workOnCopy<Synchronization extends ListSynchronization | WorkspaceSynchronization>({
+  id,
+  records,
+  status,
+  failure,
+  run,
+}: Work<Synchronization>) {
+  let download: Download<Synchronization> | undefined;
+  // made anew meanwhile: whoever did that could not queue it, since it was being worked on
+  const isOutdated = () => download && !download.isWanted() && records.get(id);
+  try {
+    await run(() => {
+      download = records.open(id);
+      return download;
+    });
+    if (download) status.onDone(id);
+  } catch (error) {
+    console.error(failure, error);
+    status.onFailed(id);
+    // when even this cannot be stored, the log and the status tell
+    if (!isOutdated()) await (records.open(id)?.update({ error } as Partial<Synchronization>) ?? Promise.resolve()).catch(() => {});
+    throw error;
+  } finally {
+    if (isOutdated()) status.queueAgain(id);
+  }
+}

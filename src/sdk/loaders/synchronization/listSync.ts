@@ -1,0 +1,291 @@
+import { isEqual } from 'lodash-es';
+import { activityTypes } from '../../../shared/constants/activities';
+import type { Access, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
+import type { ResourceKind } from '../../../shared/sdkConstants';
+import type { ListSynchronization, SynchronizationTools } from '../../types';
+import { mergePeople } from '../mergePeople';
+import {
+  activitiesStamp,
+  checkedStamp,
+  checkedWatermark,
+  downloadPages,
+  getExcludeBefore,
+  shouldSyncResource,
+  workOnCopy,
+} from './downloads';
+import { freshRecord, type ListDownload, type ListRecords, now } from './records';
+import type { SyncStatusHandler } from './status';
+
+/** Lists with more entries are kept offline only when a user asks for it. */
+const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
+
+/** What is downloaded for a list beside its elements. */
+const COPIED: ResourceKind[] = [
+  'LIST_ENTRIES',
+  'CATEGORY_SORT_ORDERS_PER_LIST',
+  'ACTIVITIES',
+  'VIEWS',
+  'LIST_FILTERS',
+  'ACCESSES_PER_LIST',
+  'RECURRENCE_RULES',
+];
+/** A list can do without any of these: then it is known to have none. */
+const POSSIBLY_EMPTY: ResourceKind[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
+
+const forced = { forcePersist: true };
+const { FILTER } = activityTypes;
+
+interface Dependencies extends SynchronizationTools {
+  records: ListRecords;
+  status: SyncStatusHandler;
+}
+
+/** Brings the offline copy of one list up to date. */
+export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
+  const pathOf = (template: string, listId: number) => tavrinFetch.buildUrl(template, { listAllId: listId, listId });
+  const held = (kind: ResourceKind, identifiers: object) => resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
+  const isAvailable = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
+
+  /* -------------------------------------------------------- the downloads */
+
+  const synchronizeEntries = (download: ListDownload) =>
+    downloadPages<ListSynchronization, ListEntry>({
+      download,
+      tavrinFetch,
+      path: pathOf('lists/:listAllId/entries/sync', download.id),
+      mark: 'nextWatermark',
+      items: 'listEntries',
+      canSkip: true,
+      store: (listEntries) =>
+        optimisticState.onListEntriesArrived({
+          listId: download.id,
+          listEntries,
+          forcePersist: true,
+          publishChanges: isAvailable(download.id),
+        }),
+    });
+
+  const synchronizeActivities = (download: ListDownload) =>
+    downloadPages<ListSynchronization, any>({
+      download,
+      tavrinFetch,
+      path: pathOf('lists/:listAllId/activities/sync', download.id),
+      mark: 'nextActivitiesWatermark',
+      options: { filter: download.record.activitiesFilter },
+      items: 'activities',
+      store: (listActivities) =>
+        optimisticState.onListActivitiesArrived({
+          listId: download.id,
+          listActivities,
+          forcePersist: true,
+          publishChanges: isAvailable(download.id),
+        }),
+    });
+
+  async function synchronizeDeletedEntries(download: ListDownload) {
+    const listId = download.id;
+    const { created_at, nextDeletedEntriesWatermark: watermark } = download.record;
+    const { listEntries, nextWatermark }: { listEntries: Pick<ListEntry, 'uuid'>[]; nextWatermark?: unknown } = await tavrinFetch.post(
+      pathOf('lists/:listAllId/deleted-entries/sync', listId),
+      { excludeDeletedBefore: getExcludeBefore(created_at, watermark), watermark },
+    );
+    if (!download.isWanted()) return;
+
+    if (listEntries?.length) {
+      const known = listEntries.flatMap(({ uuid }) => held('LIST_ENTRY', { listId, uuid }) ?? []);
+      await inMemoryDb.updateMultiple(
+        listEntries.map(({ uuid }) => ({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, value: null, options: forced })),
+      );
+      const { publish } = resourceHandlers.LIST_ENTRIES;
+      if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
+      publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries });
+    }
+    if (nextWatermark) await download.update({ nextDeletedEntriesWatermark: checkedWatermark(nextWatermark) });
+  }
+
+  /** Reads a kind of thing as a whole; the record then holds the stamp for which it was read. */
+  const whole =
+    (mark: keyof ListSynchronization, read: (listId: number) => Promise<any>, store: (listId: number, answer: any) => Promise<unknown>) =>
+    async (download: ListDownload, updatedAt: Stamp | null | undefined) => {
+      const answer = await read(download.id);
+      if (!download.isWanted()) return;
+      // what could not be stored must be asked for again
+      await store(download.id, answer);
+      await download.update({ [mark]: checkedStamp(updatedAt) });
+    };
+
+  const get = (template: string) => (listId: number) => tavrinFetch.get(pathOf(template, listId));
+  const replace = (kind: ResourceKind) => (listId: number, answer: unknown) => inMemoryDb.update(kind, { listId }, answer, forced);
+
+  const synchronizeElements = whole('nextElementWatermark', get('lists/:listAllId/elements'), (listId, listElements) =>
+    optimisticState.onListElementsArrived({ listId, listElements, forcePersist: true, publishChanges: true }),
+  );
+  const synchronizeCategorySortOrders = whole(
+    'nextCategorySortOrderWatermark',
+    (listId) => tavrinFetch.post(pathOf('lists/:listAllId/category-sort-orders', listId), {}),
+    (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
+  );
+  const synchronizeListViews = whole('nextViewWatermark', get('users/me/lists/:listAllId/views'), replace('VIEWS'));
+  const synchronizeFilters = whole('nextFilterWatermark', get('users/me/lists/:listAllId/filters'), replace('LIST_FILTERS'));
+  const synchronizeRecurrenceRules = whole(
+    'nextRecurrenceRuleWatermark',
+    get('/lists/:listId/recurrence/rules'),
+    replace('RECURRENCE_RULES'),
+  );
+  const synchronizeListAccesses = whole(
+    'nextListAccessesWatermark',
+    get('lists/:listAllId/accesses'),
+    (listId, { users, groups, accesses }: { users: User[]; groups: OrganizationGroup[]; accesses: Access[] }) =>
+      Promise.all([mergePeople(inMemoryDb, { users, groups }), replace('ACCESSES_PER_LIST')(listId, accesses)]),
+  );
+
+  /* --------------------------------------------------------- the whole list */
+
+  /** The downloads of everything that the service has changed since. */
+  function startDueDownloads(download: ListDownload, timestamps: Partial<ListTimestamps>): Promise<unknown>[] {
+    const { record } = download;
+    const { deletedListEntries } = timestamps;
+    const isDue = (timestamp: Stamp | null | undefined, watermark: Stamp | undefined) => shouldSyncResource({ timestamp, watermark });
+    // what was deleted before there was a copy never came into it
+    const isDeletionOfCopy = !deletedListEntries || !record.created_at || Date.parse(deletedListEntries) >= Date.parse(record.created_at);
+
+    const table: [isDue: boolean, start: () => Promise<unknown>][] = [
+      [record.hasMoreEntries || isDue(timestamps.listEntries, record.nextWatermark?.updated_at), () => synchronizeEntries(download)],
+      [isDue(timestamps.listElements, record.nextElementWatermark), () => synchronizeElements(download, timestamps.listElements)],
+      [
+        isDue(timestamps.categorySortOrders, record.nextCategorySortOrderWatermark),
+        () => synchronizeCategorySortOrders(download, timestamps.categorySortOrders),
+      ],
+      [isDue(timestamps.views, record.nextViewWatermark), () => synchronizeListViews(download, timestamps.views)],
+      [isDue(timestamps.filters, record.nextFilterWatermark), () => synchronizeFilters(download, timestamps.filters)],
+      [
+        isDue(timestamps.recurrenceRules, record.nextRecurrenceRuleWatermark),
+        () => synchronizeRecurrenceRules(download, timestamps.recurrenceRules),
+      ],
+      [
+        isDeletionOfCopy && isDue(deletedListEntries, record.nextDeletedEntriesWatermark?.updated_at),
+        () => synchronizeDeletedEntries(download),
+      ],
+      [
+        record.hasMoreActivities || isDue(activitiesStamp(record, timestamps), record.nextActivitiesWatermark?.updated_at),
+        () => synchronizeActivities(download),
+      ],
+      [isDue(timestamps.listAccesses, record.nextListAccessesWatermark), () => synchronizeListAccesses(download, timestamps.listAccesses)],
+    ];
+    return table.filter(([due]) => due).map(([, start]) => start());
+  }
+
+  /** So that the first to read the copy finds an empty collection where there is nothing, and not a missing one. */
+  async function addEmptyCollections(listId: number) {
+    // in memory only: the store may hold what was downloaded before a restart
+    if (isAvailable(listId)) return;
+    const missing = POSSIBLY_EMPTY.filter((kind) => !held(kind, { listId }));
+    await Promise.all(missing.map((kind) => inMemoryDb.update(kind, { listId }, [])));
+  }
+
+  async function synchronizeList(download: ListDownload, timestamps: Partial<ListTimestamps>) {
+    const downloads = startDueDownloads(download, timestamps);
+    if (downloads.length) status.onListSyncStarted(download.id);
+    await Promise.all(downloads);
+    if (!download.isWanted()) return;
+    await addEmptyCollections(download.id);
+    await download.update({ wasSynchronizedAtLeastOnce: true, last_completed_at: now(), error: null });
+  }
+
+  /* ------------------------------------------------------ without the copy */
+
+  /**
+   * Removes what was downloaded. First the record says that nothing is there: whatever is interrupted after that begins
+   * anew, and no emptied list is taken for a complete one.
+   */
+  async function clearSynchronizedListData(listId: number) {
+    // a reading of the store that is under way would bring it back
+    await inMemoryDb.ensureListStateIsLoaded({ listId });
+    const record = records.get(listId);
+    if (record) {
+      const { syncId, activitiesFilter = FILTER.COMMENTS, wasCreatedAutomatically = false } = record;
+      await records.replace(listId, () => ({
+        ...freshRecord(),
+        listId,
+        activitiesFilter,
+        wasCreatedAutomatically,
+        ...(syncId !== undefined && { syncId }),
+      }));
+    }
+    await Promise.all(COPIED.map((kind) => inMemoryDb.update(kind, { listId }, null, forced)));
+  }
+
+  async function deleteListSynchronization({ listId }: { listId: number }) {
+    await clearSynchronizedListData(listId);
+    await records.replace(listId, () => null);
+  }
+
+  async function deactivateListSynchronization({ listId }: { listId: number }) {
+    await clearSynchronizedListData(listId);
+    await records.replace(listId, () => ({ listId, deactivated_at: now() }));
+  }
+
+  /** The service does not know the list any more, or does not show it to this user. */
+  async function removeList(listId: number) {
+    const list = held('LIST', { id: listId });
+    await Promise.all([
+      inMemoryDb.update('LIST', { id: listId }, null, forced),
+      inMemoryDb.update('LIST_ELEMENTS', { listId }, null, forced),
+      deleteListSynchronization({ listId }),
+    ]);
+    if (list) resourceHandlers.LIST.publish({ identifiers: { id: listId }, publishType: 'REMOVED', resource: list });
+  }
+
+  /* ------------------------------------------------------ one list of a run */
+
+  async function runListSync({ listId, timestamps }: { listId: number; timestamps?: Partial<ListTimestamps> }) {
+    const record = records.get(listId);
+    if (!record) {
+      console.error('runListSync: Expected synchronization to exist for list', listId);
+      status.removeListIdsFromQueue([listId]);
+      return;
+    }
+    await workOnCopy<ListSynchronization>({
+      id: listId,
+      records,
+      failure: 'Synchronization failed: ',
+      status: {
+        onDone: status.onListSyncDone,
+        onFailed: status.onListSyncFailed,
+        queueAgain: () => status.queueIds({ listIds: [listId], prioritize: true }),
+      },
+      async run(open) {
+        if (!timestamps) return removeList(listId);
+        const isUnasked = record.wasCreatedAutomatically && !record.wasSynchronizedAtLeastOnce;
+        if (isUnasked && (timestamps.listEntryCount ?? 0) > MOST_ENTRIES_OF_AUTOMATIC_COPY)
+          return deactivateListSynchronization({ listId });
+
+        const { syncId } = timestamps;
+        const isNewGeneration = Boolean(syncId && record.syncId && !isEqual(syncId, record.syncId));
+        if (isNewGeneration) await clearSynchronizedListData(listId);
+        const download = open();
+        if (!download) return;
+        if (syncId && !isEqual(syncId, record.syncId)) await download.update({ syncId });
+        await synchronizeList(download, timestamps);
+        if (isNewGeneration) {
+          const user = resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {});
+          resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null, user });
+        }
+      },
+    });
+  }
+
+  /** For what is brought up to date without the rest of the list. */
+  const alone = (synchronize: (download: ListDownload) => Promise<void>) => async (listId: number) => {
+    const download = records.open(listId);
+    if (download) await synchronize(download);
+  };
+
+  return {
+    runListSync,
+    deleteListSynchronization,
+    deactivateListSynchronization,
+    synchronizeEntries: alone(synchronizeEntries),
+    synchronizeActivities: alone(synchronizeActivities),
+  };
+}

@@ -1,0 +1,90 @@
+import type { Stamp } from '../../../shared/records';
+import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
+import { serializeError } from '../../runtime/ports';
+import type { InMemoryDb, ListSynchronization, WorkspaceSynchronization } from '../../types';
+
+export const now = (): Stamp => new Date().toISOString();
+
+/** Nothing is downloaded yet. */
+export const freshRecord = () => ({ created_at: now(), last_completed_at: null, wasSynchronizedAtLeastOnce: false });
+
+interface Kinds {
+  listId: ListSynchronization;
+  workspaceId: WorkspaceSynchronization;
+}
+type Owner = keyof Kinds;
+type Change<Of extends Owner> = { [Id in Of]: number } & { synchronization: Kinds[Of] | undefined };
+
+const resources = { listId: 'LIST_SYNCHRONIZATION', workspaceId: 'WORKSPACE_SYNCHRONIZATION' } as const;
+
+/** One copy in the making. Once its record is removed or made anew, nothing more of it must be stored. */
+export interface Download<Record> {
+  id: number;
+  /** As it stands now. Read it only while the download is wanted. */
+  readonly record: Record;
+  isWanted(): boolean;
+  /** Does nothing once the download is no longer wanted. */
+  update(fields: Partial<Record>): Promise<void>;
+}
+export type ListDownload = Download<ListSynchronization>;
+export type WorkspaceDownload = Download<WorkspaceSynchronization>;
+
+/** The stored records which say that a list or workspace is kept offline, and how far its download has come. */
+function makeRecords<Of extends Owner>(owner: Of, inMemoryDb: InMemoryDb, getActive: (id: number) => Kinds[Of] | undefined) {
+  type Synchronization = Kinds[Of];
+  const { onChange, triggerChange } = ChangeCallbackMixin<Change<Of>>();
+  /** How often the record was removed or made anew: tells the downloads for it from those for its predecessors. */
+  const lives = new Map<number, number>();
+
+  async function modify(id: number, change: (held: Synchronization | undefined) => Synchronization | null | undefined) {
+    let isChanged = false;
+    await inMemoryDb.modify(
+      resources[owner],
+      { [owner]: id },
+      (held) => {
+        const next = change(held);
+        isChanged = next !== undefined;
+        return next?.error instanceof Error ? { ...next, error: serializeError(next.error) } : next;
+      },
+      { forcePersist: true },
+    );
+    if (isChanged) triggerChange({ [owner]: id, synchronization: getActive(id) } as Change<Of>);
+  }
+
+  return {
+    onChange,
+    get: getActive,
+
+    /** Another record, or none: downloads under way are no longer wanted. */
+    replace(id: number, change: (held: Synchronization | undefined) => Synchronization | null) {
+      lives.set(id, (lives.get(id) ?? 0) + 1);
+      return modify(id, change);
+    },
+
+    /** Nothing when the record is gone. */
+    open(id: number): Download<Synchronization> | undefined {
+      if (!getActive(id)) return undefined;
+      const life = lives.get(id);
+      // after signing out there is no record either
+      const isWanted = () => lives.get(id) === life && getActive(id) !== undefined;
+      return {
+        id,
+        get record() {
+          return getActive(id) as Synchronization;
+        },
+        isWanted,
+        async update(fields) {
+          await modify(id, (held) => (isWanted() ? ({ ...held, ...fields } as Synchronization) : undefined));
+        },
+      };
+    },
+  };
+}
+
+export const makeListRecords = (inMemoryDb: InMemoryDb) =>
+  makeRecords('listId', inMemoryDb, (listId) => inMemoryDb.getListSynchronization({ listId }));
+export const makeWorkspaceRecords = (inMemoryDb: InMemoryDb) =>
+  makeRecords('workspaceId', inMemoryDb, (workspaceId) => inMemoryDb.getWorkspaceSynchronization({ workspaceId }));
+
+export type ListRecords = ReturnType<typeof makeListRecords>;
+export type WorkspaceRecords = ReturnType<typeof makeWorkspaceRecords>;

@@ -1,0 +1,95 @@
+import { isPlainObject, orderBy } from 'lodash-es';
+import type { ListTimestamps, WorkspaceTimestamps } from '../../../shared/records';
+import type { SynchronizationTools, SyncItem } from '../../types';
+import type { SyncStatusHandler } from './status';
+
+const MOST_AT_ONCE = 10;
+
+interface Dependencies extends Pick<SynchronizationTools, 'tavrinFetch' | 'connectionChecker'> {
+  status: SyncStatusHandler;
+  runListSync(params: { listId: number; timestamps?: Partial<ListTimestamps> }): Promise<void>;
+  runWorkspaceSync(params: { workspaceId: number; timestamps?: Partial<WorkspaceTimestamps> }): Promise<void>;
+}
+
+/** Works off what is queued, in the order of the list, so many at a time. */
+async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item: Item) => Promise<unknown>) {
+  const waiting = items.values();
+  const worker = async () => {
+    for (const item of waiting) await work(item);
+  };
+  await Promise.all(Array.from({ length: atOnce }, worker));
+}
+
+/**
+ * Starts a run whenever something is queued and none is under way. Make it before anybody else follows the status: it is
+ * called with every change, also with those that a run makes itself.
+ */
+export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync }: Dependencies) {
+  let currentSynchronizationRun: Promise<null> | null = null;
+
+  /** When what was last changed, by id. What is not among them does not exist for this user. */
+  async function ask(path: string, key: 'listIds' | 'workspaceIds', ids: number[]): Promise<Record<number, any>> {
+    if (!ids.length) return {};
+    const answer = await tavrinFetch.post(path, { [key]: ids });
+    // the page of a network that wants a sign-in must not be read as "everything is gone"
+    if (!isPlainObject(answer)) throw new Error(`Unexpected answer to ${path}.`);
+    return answer;
+  }
+
+  async function run(batch: SyncItem[]): Promise<null> {
+    let isAnswered = true;
+    try {
+      const [lists, workspaces] = await Promise.all([
+        ask(
+          'multiple-lists/updated-at',
+          'listIds',
+          batch.flatMap((item) => ('listId' in item ? item.listId : [])),
+        ),
+        ask(
+          'multiple-workspaces/updated-at',
+          'workspaceIds',
+          batch.flatMap((item) => ('workspaceId' in item ? item.workspaceId : [])),
+        ),
+      ]);
+      const timestampsOf = (item: SyncItem) => ('listId' in item ? lists[item.listId] : workspaces[item.workspaceId]);
+      const lastActivity = (item: SyncItem) => Date.parse(timestampsOf(item)?.activities) || Number.NEGATIVE_INFINITY;
+
+      await workOff(orderBy(batch, lastActivity, 'desc'), MOST_AT_ONCE, async (item) => {
+        const timestamps = timestampsOf(item);
+        const work = 'listId' in item ? runListSync({ ...item, timestamps }) : runWorkspaceSync({ ...item, timestamps });
+        // logged, stored and marked where it happened: the others go on
+        await work.catch(() => {});
+      });
+    } catch (error) {
+      console.error('Could not ask what has to be synchronized:', error);
+      isAnswered = false;
+    }
+
+    currentSynchronizationRun = null;
+    if (isAnswered && status.getStatus().todo.length) start();
+    else status.onSyncEnded();
+    return null;
+  }
+
+  function tryToFlushTheQueue(): Promise<null> {
+    if (currentSynchronizationRun) return currentSynchronizationRun;
+    if (!connectionChecker.isOnline()) return Promise.reject(new Error('Cannot sync lists when offline.'));
+    const { todo } = status.getStatus();
+    if (todo.length) currentSynchronizationRun = run(todo);
+    return currentSynchronizationRun ?? Promise.resolve(null);
+  }
+
+  function start() {
+    // offline: the queue waits for a change that finds a connection
+    tryToFlushTheQueue().catch(() => {});
+  }
+  status.onChange(start);
+
+  return {
+    tryToFlushTheQueue,
+    /** Ends with the run that is under way now. */
+    whenRunHasEnded: async () => {
+      await currentSynchronizationRun;
+    },
+  };
+}

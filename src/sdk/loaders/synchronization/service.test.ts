@@ -1,0 +1,270 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ask, makeList, startWith, type TestList, uuid } from '../../../../service/testing';
+import type { TestService, TestUser } from '../../../../tests/fixtures/service';
+import { makeStore, startSdk, type TestSdk } from '../../testing';
+import { mergePeople } from '../mergePeople';
+
+let service: TestService;
+let user: TestUser;
+let store: IDBFactory;
+let running: TestSdk[];
+/** The connection: what is sent, and what becomes of it. */
+let sent: { path: string; body: any }[];
+let disturb: (path: string, body: any) => Response | undefined;
+
+beforeAll(async () => {
+  [service, user] = await startWith('Ada');
+}, 60_000);
+afterAll(() => service.close());
+beforeEach(() => {
+  for (const method of ['log', 'info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  store = makeStore();
+  running = [];
+  sent = [];
+  disturb = () => undefined;
+});
+afterEach(() => {
+  for (const sdk of running) sdk.close();
+  vi.restoreAllMocks();
+});
+
+const json = (body: unknown) => Response.json(body);
+const cut = () => {
+  throw new TypeError('Failed to fetch');
+};
+
+async function start() {
+  const sdk = startSdk({
+    store,
+    url: service.url,
+    async fetch(address, options) {
+      const path = String(address).replace(`${service.url}/api/v1/`, '');
+      const body = options?.body ? JSON.parse(options.body as string) : undefined;
+      sent.push({ path, body });
+      return disturb(path, body) ?? globalThis.fetch(address, options);
+    },
+  });
+  running.push(sdk);
+  if (running.length === 1) await sdk.command('loginViaToken', { token: user.token });
+  await sdk.command('syncWorkspacesWithLists');
+  return sdk;
+}
+
+/** The end of the pass under way. */
+async function whenIdle(sdk: TestSdk) {
+  await vi.waitFor(async () => expect(await sdk.command('getSyncStatus')).toMatchObject({ inProgress: false, todo: [], current: [] }), {
+    timeout: 60_000,
+    interval: 5,
+  });
+}
+
+async function entriesOf(sdk: TestSdk, { id: listId }: TestList): Promise<Record<string, any>> {
+  const { inMemoryDb, resourceHandlers } = sdk.components;
+  await inMemoryDb.ensureListStateIsLoaded({ listId });
+  return resourceHandlers.LIST_ENTRIES.get(inMemoryDb.getData(), { listId });
+}
+
+const recordOf = (sdk: TestSdk, { id: listId }: TestList) => sdk.command('getListSynchronization', { listId });
+const sentTo = (end: string) => sent.filter(({ path }) => path.endsWith(end));
+
+test('a long list comes in pages, and after a cut connection and a restart it goes on where it was', async () => {
+  const list = await makeList(user);
+  const titles = Array.from({ length: 20_000 }, (_, index) => ({ uuid: uuid(), [list.title]: `Entry ${index}` }));
+  await ask(user, 'POST', `${list.path}/entries-bulk`, titles);
+
+  const sdk = await start();
+  disturb = (path) => (path.endsWith('entries/sync') && sentTo('/entries/sync').length === 3 ? cut() : undefined);
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect(await recordOf(sdk, list)).toMatchObject({ wasSynchronizedAtLeastOnce: false, error: { message: 'Failed to fetch' } });
+  sdk.close();
+
+  const next = await start();
+  await next.command('startBackgroundSynchronization');
+  await whenIdle(next);
+  const pages = sentTo('/entries/sync').map(({ body }) => body.watermark);
+  expect(pages[0]).toBeUndefined();
+  expect(pages[3]).toEqual(pages[2]);
+  expect(pages).toHaveLength(6);
+  expect(await recordOf(next, list)).toMatchObject({ wasSynchronizedAtLeastOnce: true, error: null });
+  expect(Object.keys(await entriesOf(next, list))).toHaveLength(20_000);
+}, 90_000);
+
+test('an empty list is available offline as an empty list; later changes and deletions arrive, and are told to the pages', async () => {
+  const list = await makeList(user);
+  const sdk = await start();
+  const { inMemoryDb, resourceHandlers } = sdk.components;
+  const collections = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
+  const read = (from: TestSdk) =>
+    collections.map((kind) => from.components.resourceHandlers[kind].get(from.components.inMemoryDb.getData(), { listId: list.id }));
+
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect(inMemoryDb.isListAvailableOffline({ listId: list.id })).toBe(true);
+  expect(read(sdk)).toEqual([{}, {}, {}, {}, []]);
+  await entriesOf(sdk, list);
+  expect(read(sdk)).toEqual([{}, {}, {}, {}, []]);
+
+  const [kept, removed, deleted] = [await list.add('Kept'), await list.add('Removed'), await list.add('Deleted')];
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect(Object.keys(await entriesOf(sdk, list))).toHaveLength(3);
+
+  for (const { uuid: gone } of [removed, deleted]) await ask(user, 'DELETE', `${list.path}/entries/${gone}`, {});
+  await ask(user, 'DELETE', `${list.path}/deprecated-entries/${deleted.uuid}`);
+  sdk.events.length = 0;
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const entries = await entriesOf(sdk, list);
+  expect(Object.keys(entries).sort()).toEqual([kept.uuid, removed.uuid].sort());
+  expect(entries[removed.uuid].deprecated_at).toBeTruthy();
+  const changes = sdk.events.filter(({ resource }) => resource === 'LIST_ENTRIES').map((event) => event.changes);
+  expect(changes.find((change) => change.deleted)?.deleted).toMatchObject([{ uuid: deleted.uuid }]);
+
+  // nothing has changed since: the next pass costs one request
+  sent.length = 0;
+  await sdk.command('triggerBackgroundSynchronization');
+  await whenIdle(sdk);
+  expect(sent.map(({ path }) => path).filter((path) => path.includes('list'))).toEqual(['multiple-lists/updated-at']);
+  expect(resourceHandlers.LIST.get(inMemoryDb.getData(), { id: list.id })).toBeTruthy();
+});
+
+test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
+  const [broken, sound] = [await makeList(user), await makeList(user)];
+  const sdk = await start();
+  // one list is gone, but cannot be taken away
+  disturb = (path) => (path.endsWith('multiple-lists/updated-at') ? json({ [sound.id]: { listElements: null } }) : undefined);
+  vi.spyOn(sdk.components.resourceHandlers.LIST_ELEMENTS, 'set').mockImplementation((data, { listId }) => {
+    if (listId === broken.id) throw new Error('Full');
+    return data;
+  });
+  await Promise.all([broken, sound].map(({ id: listId }) => sdk.command('createListSynchronization', { listId })));
+  await whenIdle(sdk);
+  expect(sentTo('multiple-lists/updated-at').length).toBeLessThan(4);
+  const failures = sdk.events.filter(({ name }) => name === 'syncStatusChanged').flatMap(({ syncStatus }) => syncStatus.failed);
+  expect(failures).toContainEqual({ key: `list-${broken.id}`, listId: broken.id });
+});
+
+test('a list that the service no longer shows is taken away with its copy', async () => {
+  const list = await makeList(user);
+  await list.add('Secret');
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  sent.length = 0;
+  disturb = (path) => (path === 'multiple-lists/updated-at' ? json({}) : undefined);
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+
+  expect(await recordOf(sdk, list)).toBeUndefined();
+  expect(await entriesOf(sdk, list)).toBeUndefined();
+  expect(sdk.events).toContainEqual(
+    expect.objectContaining({ resource: 'LIST', changes: expect.objectContaining({ removed: expect.anything() }) }),
+  );
+  expect(sentTo('updated-at')).toHaveLength(2);
+
+  // a network that answers everything with its own page takes nothing away
+  const other = await makeList(user);
+  disturb = () => undefined;
+  await sdk.command('createListSynchronization', { listId: other.id });
+  await whenIdle(sdk);
+  disturb = () => new Response('<h1>Welcome to our café</h1>', { headers: { 'content-type': 'text/html' } });
+  await sdk.command('triggerListSynchronization', { listId: other.id });
+  await whenIdle(sdk);
+  expect(await recordOf(sdk, other)).toMatchObject({ wasSynchronizedAtLeastOnce: true });
+});
+
+test('a list that begins a new generation is downloaded anew, and the pages read it again', async () => {
+  const list = await makeList(user);
+  await list.add('Old');
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  await sdk.components.inMemoryDb.update('LIST_ENTRY', { listId: list.id, uuid: 'ghost' }, { listId: list.id, uuid: 'ghost' });
+  await sdk.components.inMemoryDb.modify('LIST_SYNCHRONIZATION', { listId: list.id }, (record) => ({ ...record, syncId: 'old' }));
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect(Object.values(await entriesOf(sdk, list)).map(({ displayString }) => displayString)).toEqual(['Old']);
+  expect((await recordOf(sdk, list)).syncId).not.toBe('old');
+  expect(sdk.events).toContainEqual(
+    expect.objectContaining({ resource: 'LIST_ENTRIES', changes: expect.objectContaining({ reloadNeeded: true }) }),
+  );
+});
+
+test('what is still on its way when a copy is given up or made anew does not get into the next one', async () => {
+  const list = await makeList(user);
+  await list.add('First');
+  const sdk = await start();
+  let release = () => {};
+  const isHeld = new Promise<void>((resolve) => {
+    disturb = (path) => {
+      if (!path.endsWith('entries/sync') || sentTo('/entries/sync').length > 1) return undefined;
+      resolve();
+      return new Promise<void>((go) => {
+        release = go;
+      }).then(() =>
+        json({ listEntries: [{ uuid: 'late', listId: list.id }], nextWatermark: { id: 999, updated_at: '2999-01-01T00:00:00.000Z' } }),
+      ) as never;
+    };
+  });
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await isHeld;
+  await sdk.command('deleteListSynchronization', { listId: list.id });
+  await sdk.command('createListSynchronization', { listId: list.id, activitiesFilter: 0 });
+  release();
+  await whenIdle(sdk);
+  expect(await recordOf(sdk, list)).toMatchObject({ activitiesFilter: 0, wasSynchronizedAtLeastOnce: true });
+  expect(Object.values(await entriesOf(sdk, list)).map(({ displayString }) => displayString)).toEqual(['First']);
+});
+
+test('the copies follow the wanted lists and workspaces, also after a failure; what a user has switched off stays off', async () => {
+  const [wanted, unwanted, switchedOff] = [await makeList(user), await makeList(user), await makeList(user)];
+  const sdk = await start();
+  const { inMemoryDb } = sdk.components;
+  const ensure = (params: object) => sdk.command('ensureSynchronizations', params);
+  const activeLists = () => Object.keys(inMemoryDb.getActiveListSynchronizations()).map(Number);
+  await sdk.command('deactivateListSynchronization', { listId: switchedOff.id });
+  await expect(ensure({ listIds: ['no number'] })).rejects.toBeTruthy();
+
+  const both = { listIds: [unwanted.id, switchedOff.id], workspaceIds: [unwanted.workspaceId] };
+  await ensure(both);
+  await whenIdle(sdk);
+  expect(activeLists()).toEqual([unwanted.id]);
+  expect(inMemoryDb.isWorkspaceAvailableOffline({ workspaceId: unwanted.workspaceId })).toBe(true);
+
+  sent.length = 0;
+  await ensure(both);
+  expect(sent).toEqual([]);
+  await ensure({ listIds: [wanted.id] });
+  await whenIdle(sdk);
+  expect(activeLists()).toEqual([wanted.id]);
+  expect(await recordOf(sdk, wanted)).toMatchObject({ wasCreatedAutomatically: true, wasSynchronizedAtLeastOnce: true });
+  expect(await sdk.command('getActiveWorkspaceSynchronizations')).toEqual({});
+});
+
+test('a workspace that is to hold other activities than before asks for all of them; its other data stays', async () => {
+  const { workspaceId } = await makeList(user);
+  const sdk = await start();
+  const { inMemoryDb } = sdk.components;
+  const create = async (activitiesFilter: number) => {
+    await sdk.command('createWorkspaceSynchronization', { workspaceId, activitiesFilter });
+    await whenIdle(sdk);
+    return sdk.command('getWorkspaceSynchronization', { workspaceId });
+  };
+  const { created_at, nextViewWatermark } = await create(1);
+  expect(nextViewWatermark).toBeTruthy();
+  const nextActivitiesWatermark = { id: 5, updated_at: '2024-05-02T00:00:00.000Z' };
+  await inMemoryDb.modify('WORKSPACE_SYNCHRONIZATION', { workspaceId }, (record) => ({ ...record, nextActivitiesWatermark }));
+  expect(await create(1)).toMatchObject({ nextActivitiesWatermark, nextViewWatermark });
+  const record = await create(0);
+  expect(record).toMatchObject({ nextViewWatermark, created_at, wasSynchronizedAtLeastOnce: true });
+  expect(record.nextActivitiesWatermark).toBeUndefined();
+});
+
+test('people who arrive with several lists at the same time are all known afterwards', async () => {
+  const sdk = await start();
+  const { inMemoryDb } = sdk.components;
+  const people = [101, 102, 103].map((id) => ({ id, name: `Person ${id}` }));
+  await Promise.all(people.map((person) => mergePeople(inMemoryDb, { users: [person as any] })));
+  expect(inMemoryDb.getData().users).toEqual(expect.arrayContaining(people));
+});

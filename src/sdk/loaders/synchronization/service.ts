@@ -1,0 +1,226 @@
+import { activityTypes } from '../../../shared/constants/activities';
+import type { Activity } from '../../../shared/records';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import type { Synchronization, SynchronizationTools, SyncOptions } from '../../types';
+import { makeListSync } from './listSync';
+import { freshRecord, makeListRecords, makeWorkspaceRecords } from './records';
+import { makeRunner } from './runner';
+import { makeSyncStatusHandler } from './status';
+import { makeThrottle } from './throttle';
+import { makeWorkspaceSync } from './workspaceSync';
+
+const { FILTER } = activityTypes;
+const BETWEEN_BACKGROUND_PASSES = 300_000;
+
+const ignore = () => {};
+
+/** Keeps lists and workspaces of the user downloaded, so that they can be read and changed without a connection. */
+export function makeSynchronization(tools: SynchronizationTools): Synchronization {
+  const { globals, inMemoryDb, optimisticState, resourceHandlers, connectionChecker, tavrinFetch } = tools;
+  const status = makeSyncStatusHandler();
+  const lists = makeListRecords(inMemoryDb);
+  const workspaces = makeWorkspaceRecords(inMemoryDb);
+  const listSync = makeListSync({ ...tools, status, records: lists });
+  const workspaceSync = makeWorkspaceSync({ ...tools, status, records: workspaces });
+  // first to follow the status
+  const runner = makeRunner({ ...tools, status, runListSync: listSync.runListSync, runWorkspaceSync: workspaceSync.runWorkspaceSync });
+  const { runThrottledByKey } = makeThrottle();
+
+  /* ---------------------------------------------------------- the records */
+
+  const optionsOf = ({ activitiesFilter, wasCreatedAutomatically }: SyncOptions) => ({
+    activitiesFilter: activitiesFilter ?? FILTER.COMMENTS,
+    wasCreatedAutomatically: wasCreatedAutomatically ?? false,
+  });
+  /**
+   * The data of an earlier record is still there, and so are the things in it that were removed since: the download has to
+   * hear of them, so it asks for removals since the earlier date.
+   */
+  const startOf = (held: { created_at?: string } | undefined) => (held?.created_at ? { created_at: held.created_at } : {});
+
+  const makeListRecord = ({ listId, ...options }: SyncOptions & { listId: number }) =>
+    lists.replace(listId, (held) => ({ ...freshRecord(), ...startOf(held), ...optionsOf(options), listId }));
+
+  const makeWorkspaceRecord = ({ workspaceId, ...givenOptions }: SyncOptions & { workspaceId: number }) =>
+    workspaces.replace(workspaceId, (held) => {
+      const options = optionsOf(givenOptions);
+      const { nextActivitiesWatermark, hasMoreActivities = false, ...others } = held ?? {};
+      // with another choice of activities the older ones are missing
+      const isSameChoice = held?.activitiesFilter === options.activitiesFilter;
+      return {
+        ...others,
+        ...(isSameChoice && nextActivitiesWatermark && { nextActivitiesWatermark, hasMoreActivities }),
+        ...freshRecord(),
+        ...startOf(held),
+        ...options,
+        workspaceId,
+      };
+    });
+
+  /** A page that shows messengers wants to see the latest comment of each at once, long before the copies are complete. */
+  async function loadLatestActivities(listIds: number[], workspaceIds: number[]) {
+    const { byList, byWorkspace }: Record<'byList' | 'byWorkspace', Record<string, Activity | null> | undefined> = await tavrinFetch.post(
+      'latest-activities',
+      { listIds, workspaceIds, filter: FILTER.COMMENTS },
+    );
+    const arrival = { forcePersist: true, publishChanges: true };
+    await Promise.all([
+      ...Object.entries(byList ?? {}).map(
+        ([listId, activity]) =>
+          activity && optimisticState.onListActivitiesArrived({ ...arrival, listId: Number(listId), listActivities: [activity] }),
+      ),
+      ...Object.entries(byWorkspace ?? {}).map(
+        ([workspaceId, activity]) =>
+          activity &&
+          optimisticState.onWorkspaceActivitiesArrived({ ...arrival, workspaceId: Number(workspaceId), workspaceActivities: [activity] }),
+      ),
+    ]);
+  }
+
+  const idsOf = (records: object) => Object.keys(records).map(Number);
+  const difference = (ids: number[], others: number[]) => {
+    const known = new Set(others);
+    return [...new Set(ids)].filter((id) => !known.has(id));
+  };
+
+  async function matchRecords({
+    listIds = [],
+    workspaceIds = [],
+    syncOptionsByListId = {},
+    syncOptionsByWorkspaceId = {},
+  }: Partial<Parameters<Synchronization['ensureSynchronizations']>[0]>) {
+    const active = idsOf(inMemoryDb.getActiveListSynchronizations());
+    // what a user does not want offline stays so
+    const deactivated = idsOf(inMemoryDb.getDeactivatedListSynchronizations());
+    const heldWorkspaces = idsOf(inMemoryDb.getActiveWorkspaceSynchronizations());
+    const madeLists = difference(listIds, [...active, ...deactivated]);
+    const madeWorkspaces = difference(workspaceIds, heldWorkspaces);
+    const automatic = { wasCreatedAutomatically: true };
+
+    await Promise.all([
+      ...madeLists.map((listId) => makeListRecord({ ...syncOptionsByListId[listId], ...automatic, listId })),
+      ...difference(active, listIds).map((listId) => listSync.deleteListSynchronization({ listId })),
+      ...madeWorkspaces.map((workspaceId) => makeWorkspaceRecord({ ...syncOptionsByWorkspaceId[workspaceId], ...automatic, workspaceId })),
+      ...difference(heldWorkspaces, workspaceIds).map((workspaceId) => workspaceSync.deleteWorkspaceSynchronization({ workspaceId })),
+    ]);
+    if (!madeLists.length && !madeWorkspaces.length) return;
+
+    // the copies bring the comments too, only later
+    if (globals.appType === 'murmo') await loadLatestActivities(madeLists, madeWorkspaces).catch(ignore);
+    await whenNextRunAsksAnew();
+    status.queueIds({ listIds: madeLists, workspaceIds: madeWorkspaces });
+  }
+
+  let lastMatching: Promise<unknown> = Promise.resolve();
+
+  async function ensureSynchronizations(wanted: Parameters<Synchronization['ensureSynchronizations']>[0]) {
+    await inMemoryDb.initialLoad;
+    if (inMemoryDb.isIndexedDBSupported() === false) {
+      throw new Error('SynchronizationService.ensureSynchronizations: IndexedDB not supported.');
+    }
+    // one after the other, also behind a failed one
+    const matching = lastMatching.then(() => matchRecords(wanted));
+    lastMatching = matching.catch(ignore);
+    await matching;
+  }
+
+  /* ------------------------------------------------------------ who queues */
+
+  function triggerListSynchronization(params: { listId: number }) {
+    const { listId } = validateParameters(params, { listId: { type: 'number' } });
+    status.queueIds({ listIds: [listId], prioritize: true });
+  }
+
+  function triggerWorkspaceSynchronization(params: { workspaceId: number }) {
+    const { workspaceId } = validateParameters(params, { workspaceId: { type: 'number' } });
+    status.queueIds({ workspaceIds: [workspaceId], prioritize: true });
+  }
+
+  /** What is queued during a run may be worked off with times of change that were asked for before. */
+  async function whenNextRunAsksAnew() {
+    await Promise.all([inMemoryDb.initialLoad, runner.whenRunHasEnded()]);
+  }
+
+  /** A download beside the queue, unless the list waits there and gets everything anyway. */
+  const eventually =
+    (what: string, synchronize: (listId: number) => Promise<void>) =>
+    ({ listId }: { listId: number }) => {
+      if (status.isListQueued(listId)) return;
+      // a failure is made good by the next run: the watermark has not moved
+      const work = () => status.isListQueued(listId) || synchronize(listId).catch(ignore);
+      runThrottledByKey(work, { key: `list-${listId}-${what}` });
+    };
+
+  async function synchronizeAllDownloadedListsAndWorkspaces() {
+    if (!connectionChecker.isOnline()) throw new Error('Cannot sync when offline.');
+    await inMemoryDb.initialLoad;
+    if (!resourceHandlers.ACCESS_TOKEN.get(optimisticState.getData(), {})) {
+      throw new Error('Cannot sync without an authentication token.');
+    }
+    await whenNextRunAsksAnew();
+    status.queueIds({
+      listIds: idsOf(inMemoryDb.getActiveListSynchronizations()),
+      workspaceIds: idsOf(inMemoryDb.getActiveWorkspaceSynchronizations()),
+    });
+  }
+
+  let wasOnline = connectionChecker.isOnline();
+  let hasStartedInBackground = false;
+
+  function followConnection() {
+    const synchronize = () => synchronizeAllDownloadedListsAndWorkspaces().catch(ignore);
+    setInterval(synchronize, BETWEEN_BACKGROUND_PASSES);
+    // the first pass may have been refused for want of a connection
+    wasOnline &&= connectionChecker.isOnline();
+    connectionChecker.onConnectionChanged(({ onLine }) => {
+      const hasReturned = onLine && !wasOnline;
+      wasOnline = onLine;
+      if (hasReturned) synchronize();
+    });
+  }
+
+  return {
+    getSyncStatus: status.getStatus,
+    onListSynchronizationChanged: lists.onChange,
+    onWorkspaceSynchronizationChanged: workspaces.onChange,
+    onSyncStatusChanged: status.onChange,
+
+    async createListSynchronization(params) {
+      await makeListRecord(params);
+      triggerListSynchronization({ listId: params.listId });
+    },
+    deleteListSynchronization: listSync.deleteListSynchronization,
+    deactivateListSynchronization: listSync.deactivateListSynchronization,
+    triggerListSynchronization,
+    eventuallyTriggerListSynchronization({ listId }) {
+      if (status.isListQueued(listId)) return;
+      runThrottledByKey(() => triggerListSynchronization({ listId }), { key: `list-${listId}` });
+    },
+    eventuallySynchronizeListEntries: eventually('entries', listSync.synchronizeEntries),
+    eventuallySynchronizeListActivities: eventually('activities', listSync.synchronizeActivities),
+
+    triggerWorkspaceSynchronization,
+    eventuallyTriggerWorkspaceSynchronization({ workspaceId }) {
+      if (status.isWorkspaceQueued(workspaceId)) return;
+      runThrottledByKey(() => triggerWorkspaceSynchronization({ workspaceId }), { key: `workspace-${workspaceId}` });
+    },
+    deleteWorkspaceSynchronization: workspaceSync.deleteWorkspaceSynchronization,
+    async createWorkspaceSynchronization(params) {
+      await makeWorkspaceRecord(params);
+      triggerWorkspaceSynchronization({ workspaceId: params.workspaceId });
+    },
+
+    ensureSynchronizations,
+    async startBackgroundSynchronization() {
+      if (hasStartedInBackground) return null;
+      hasStartedInBackground = true;
+      try {
+        await synchronizeAllDownloadedListsAndWorkspaces();
+      } finally {
+        followConnection();
+      }
+      return null;
+    },
+    triggerBackgroundSynchronization: synchronizeAllDownloadedListsAndWorkspaces,
+  };
+}

@@ -1,0 +1,117 @@
+import type { Access, OrganizationGroup, User, WorkspaceTimestamps } from '../../../shared/records';
+import type { SynchronizationTools, WorkspaceSynchronization } from '../../types';
+import { mergePeople } from '../mergePeople';
+import { activitiesStamp, checkedStamp, downloadPages, shouldSyncResource, workOnCopy } from './downloads';
+import { now, type WorkspaceDownload, type WorkspaceRecords } from './records';
+import type { SyncStatusHandler } from './status';
+
+const forced = { forcePersist: true };
+
+interface Dependencies extends SynchronizationTools {
+  records: WorkspaceRecords;
+  status: SyncStatusHandler;
+}
+
+/** Brings the offline copy of one workspace up to date: its lists have copies of their own. */
+export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
+  const read = (template: string, workspaceId: number) => tavrinFetch.get(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId }));
+
+  const synchronizeWorkspaceActivities = (download: WorkspaceDownload) =>
+    downloadPages<WorkspaceSynchronization, any>({
+      download,
+      tavrinFetch,
+      path: tavrinFetch.buildUrl('workspaces/:workspaceAllId/activities/sync', { workspaceAllId: download.id }),
+      mark: 'nextActivitiesWatermark',
+      options: { filter: download.record.activitiesFilter },
+      items: 'activities',
+      store: (workspaceActivities) =>
+        optimisticState.onWorkspaceActivitiesArrived({
+          workspaceId: download.id,
+          workspaceActivities,
+          forcePersist: true,
+          publishChanges: inMemoryDb.isWorkspaceAvailableOffline({ workspaceId: download.id }),
+        }),
+    });
+
+  async function synchronizeWorkspaceAccesses(download: WorkspaceDownload, updatedAt: unknown) {
+    const workspaceId = download.id;
+    const answer: { users: User[]; groups: OrganizationGroup[]; accesses: Access[] } = await read(
+      'workspaces/:workspaceAllId/accesses',
+      workspaceId,
+    );
+    if (!download.isWanted()) return;
+    await Promise.all([
+      mergePeople(inMemoryDb, answer),
+      inMemoryDb.update('ACCESSES_PER_WORKSPACE', { workspaceId }, answer.accesses, forced),
+    ]);
+    await download.update({ nextWorkspaceAccessesWatermark: checkedStamp(updatedAt) });
+  }
+
+  async function synchronizeWorkspaceViews(download: WorkspaceDownload, updatedAt: unknown) {
+    const workspaceId = download.id;
+    const views = await read('workspaces/:workspaceAllId/views', workspaceId);
+    if (!download.isWanted()) return;
+    await inMemoryDb.update('WORKSPACE_VIEWS', { workspaceId }, views, forced);
+    await download.update({ nextViewWatermark: checkedStamp(updatedAt) });
+  }
+
+  async function synchronizeWorkspace(download: WorkspaceDownload, timestamps: Partial<WorkspaceTimestamps>) {
+    const { id: workspaceId, record } = download;
+    const { accesses, views } = timestamps;
+    const downloads: Promise<void>[] = [];
+    const latestActivity = { timestamp: activitiesStamp(record, timestamps), watermark: record.nextActivitiesWatermark?.updated_at };
+    if (record.hasMoreActivities || shouldSyncResource(latestActivity)) {
+      downloads.push(synchronizeWorkspaceActivities(download));
+    }
+    if (shouldSyncResource({ timestamp: accesses, watermark: record.nextWorkspaceAccessesWatermark })) {
+      downloads.push(synchronizeWorkspaceAccesses(download, accesses));
+    }
+    if (shouldSyncResource({ timestamp: views, watermark: record.nextViewWatermark })) {
+      downloads.push(synchronizeWorkspaceViews(download, views));
+    }
+    if (downloads.length) status.onWorkspaceSyncStarted(workspaceId);
+    await Promise.all(downloads);
+
+    if (!download.isWanted()) return;
+    if (!record.wasSynchronizedAtLeastOnce) {
+      // a workspace in which nobody has written yet has an empty feed, and not a missing one
+      await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+      await inMemoryDb.modify('ACTIVITIES_PER_WORKSPACE', { workspaceId }, (held) => (held ? undefined : []));
+    }
+    await download.update({ wasSynchronizedAtLeastOnce: true, last_completed_at: now(), error: null });
+  }
+
+  async function deleteWorkspaceSynchronization({ workspaceId }: { workspaceId: number }) {
+    await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+    // the record goes first: data without a record is downloaded anew, but a record without its data would hide the loss
+    await records.replace(workspaceId, () => null);
+    await Promise.all([
+      inMemoryDb.update('ACCESSES_PER_WORKSPACE', { workspaceId }, null, forced),
+      inMemoryDb.update('ACTIVITIES_PER_WORKSPACE', { workspaceId }, null, forced),
+    ]);
+  }
+
+  async function runWorkspaceSync({ workspaceId, timestamps }: { workspaceId: number; timestamps?: Partial<WorkspaceTimestamps> }) {
+    if (!records.get(workspaceId)) {
+      status.removeWorkspaceIdsFromQueue([workspaceId]);
+      return;
+    }
+    await workOnCopy<WorkspaceSynchronization>({
+      id: workspaceId,
+      records,
+      failure: 'Workspace synchronization failed: ',
+      status: {
+        onDone: status.onWorkspaceSyncDone,
+        onFailed: status.onWorkspaceSyncFailed,
+        queueAgain: () => status.queueIds({ workspaceIds: [workspaceId], prioritize: true }),
+      },
+      async run(open) {
+        if (!timestamps) return deleteWorkspaceSynchronization({ workspaceId });
+        const download = open();
+        if (download) await synchronizeWorkspace(download, timestamps);
+      },
+    });
+  }
+
+  return { runWorkspaceSync, deleteWorkspaceSynchronization };
+}
