@@ -18,7 +18,10 @@ export interface AuthenticationService {
   getInitials(user?: User | null): string;
 
   isGuest(): boolean;
-  /** An access token exists; the user may still be loading. */
+  /**
+   * An access token exists; the user may still be loading. The token for a list with a password belongs to nobody: what is only
+   * for users asks `isRegistered`.
+   */
   readonly isAuthenticated$: ReadOnlyObservableValue<boolean>;
   isAuthenticated(): boolean;
   /** The answer once the stored token has been read. */

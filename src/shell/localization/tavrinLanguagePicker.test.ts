@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding';
+import template from '../../../templates/localization/tavrin-language-picker.html?raw';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import { languages } from '../../shared/constants/languages';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { Language } from '../contracts';
+import './tavrinLanguagePicker';
+
+function open({ isGuest = false, fails = false } = {}) {
+  const changes = ChangeCallbackMixin<Language>();
+  const outcome = async () => (fails ? Promise.reject({ data: { error: { description: 'No.' } } }) : null);
+  const selectLanguage = vi.fn(outcome);
+  const updateUserSettings = vi.fn(outcome);
+  const toasts: any[] = [];
+  const injector = testInjector({
+    modules: ['tavrin.localization', 'tavgular', 'kelbro.utils'],
+    provide: {
+      AuthenticationService: { isGuest: () => isGuest, updateUserSettings },
+      tavrinLazyLoad: { makeDialog: (_module: string, name: string) => (params: object) => ({ name, ...params }) },
+      TavrinLanguageService: {
+        availableLanguages: [languages.en, languages.de],
+        getSelectedLanguage: () => languages.en,
+        onChange: changes.onChange,
+        selectLanguage,
+      },
+      ToastService: { SUCCESS: 'success', ERROR: 'error', create: (options: object) => toasts.push(options) },
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), { '/templates/localization/tavrin-language-picker.html': template });
+  const drawn = draw(injector, '<tavrin-language-picker></tavrin-language-picker>');
+  const scope = drawn.element.find('button').scope() as any;
+  return { ...drawn, scope, changes, selectLanguage, updateUserSettings, toasts };
+}
+
+test('the picker shows the language in force and offers the others', () => {
+  const { element, scope, changes, digest, release } = open();
+  expect(element.text().trim()).toBe('English');
+  expect(scope.LanguageDialog()).toMatchObject({
+    name: 'TavrinUiSelectDialog',
+    options: [languages.en, languages.de],
+    initialOption: languages.en,
+  });
+  changes.triggerChange(languages.de);
+  digest();
+  expect(element.text().trim()).toBe('Deutsch');
+  release();
+  expect(changes.getSubscriptionCount()).toBe(0);
+});
+
+test.each([
+  ['a visitor', { isGuest: true }, [['de']], [], []],
+  ['a visitor, in vain', { isGuest: true, fails: true }, [['de']], [], ['error: No.']],
+  ['a user', {}, [], [[{ language: 'de' }]], ['success: PROFILE.SETTINGS.LANGUAGE.SUCCESS']],
+  ['a user, in vain', { fails: true }, [], [[{ language: 'de' }]], ['error: No.']],
+])('%s chooses a language', async (_, surroundings, selected, stored, expected) => {
+  const { scope, selectLanguage, updateUserSettings, toasts, release } = open(surroundings);
+  scope.selectLanguage(languages.de);
+  await vi.waitFor(() => expect(toasts.map(({ type, message }) => `${type}: ${message}`)).toEqual(expected));
+  expect([selectLanguage.mock.calls, updateUserSettings.mock.calls]).toEqual([selected, stored]);
+  release();
+});
