@@ -88,12 +88,15 @@ function fill(text: string, { identifiers, payload }: Member) {
   });
 }
 
+/** Null is said as such in an address: it means another thing than nothing. */
+const textOf = (value: unknown) => (value === null ? 'null' : value);
+
 /** Leaves out what the payload does not have. */
 const queryOf = (text: string, { payload }: Member) =>
   Object.fromEntries(
     split(text.replaceAll('&', ','))
       .map((pair) => pair.split('='))
-      .map(([key, value]) => [key, value.startsWith('$') ? (at(payload, value.slice(1)) ?? undefined) : value]),
+      .map(([key, value]) => [key, value.startsWith('$') ? textOf(at(payload, value.slice(1))) : value]),
   );
 
 /** The one body that also depends on what is stored: the files that the entry has already stay. */
