@@ -1,0 +1,29 @@
+import { keyBy, orderBy } from 'lodash-es';
+import { activityTypes } from '../../shared/constants/activities';
+import type { Activity, ActivityPage, Uuid } from '../../shared/records';
+
+const { FILTER, TYPE } = activityTypes;
+
+/** Comments, everything else, or both; with the text in any letter case. */
+export function makeActivityTest({ filter, query = '' }: { filter: number; query?: string }) {
+  const text = query.toLowerCase();
+  return ({ type, message }: Activity): boolean =>
+    (filter === FILTER.NONE || (filter === FILTER.COMMENTS) === (type === TYPE.COMMENT)) && (message ?? '').toLowerCase().includes(text);
+}
+
+/** Newest first. What was copied from elsewhere stands where it was written. */
+export const sortActivities = (activities: Activity[]): Activity[] =>
+  orderBy(activities, [(activity) => Date.parse(activity.origin_created_at ?? activity.created_at), 'id'], ['desc', 'desc']);
+
+/** One page of sorted activities. With `includeParentActivities` also the comments that those of the page answer. */
+export function toActivityPage(
+  activities: Activity[],
+  { skip, limit, includeParentActivities = false }: { skip: number; limit: number; includeParentActivities?: boolean },
+): ActivityPage & { parentActivitiesByUuid?: Record<Uuid, Activity | undefined> } {
+  const page = activities.slice(skip, skip + limit);
+  const answer = { activities: page, thereAreMoreResults: activities.length > skip + limit, total: activities.length };
+  if (!includeParentActivities) return answer;
+  const byUuid = keyBy(activities, 'uuid');
+  const parentUuids = page.flatMap(({ parentUUID }) => parentUUID ?? []);
+  return { ...answer, parentActivitiesByUuid: Object.fromEntries(parentUuids.map((uuid) => [uuid, byUuid[uuid]])) };
+}

@@ -1,0 +1,58 @@
+import { sortBy } from 'lodash-es';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ElementCategory, ListElement } from '../../shared/records';
+import type { Loaders, LoaderTools } from '../types';
+import { makeLoaderRules } from './loaderRules';
+
+/** The fields of lists, and the types of fields with the ids of their names. */
+export default (tools: LoaderTools): Loaders => {
+  const { loaders, optimisticState, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  return {
+    ELEMENTCATEGORIES: {
+      load: () =>
+        rules.cacheOnly(() =>
+          rules.read('ELEMENTCATEGORIES').map((elementcategory: ElementCategory) => ({
+            ...elementcategory,
+            translateId: `ELEMENTCATEGORIES.${elementcategory.name.toUpperCase()}`,
+            explanationTranslateId: `ELEMENTCATEGORIES_EXPLANATIONS.${elementcategory.name.toUpperCase()}`,
+          })),
+        ),
+    },
+
+    LIST_ELEMENTS: {
+      load: ({ listId }) =>
+        rules.offlineFirst(
+          { listId, atOnce: true },
+          {
+            async offline() {
+              const elements: Record<string, ListElement> = await rules.readFromList('LIST_ELEMENTS', { listId });
+              return sortBy(
+                Object.values(elements).filter(({ deprecated_at }) => !deprecated_at),
+                'sortOrder',
+              );
+            },
+            async server() {
+              const listElements: ListElement[] = await tavrinFetch.get(
+                tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }),
+              );
+              // the store reports its own failures; the answer is good without it
+              optimisticState.onListElementsArrived({ listId, listElements, publishChanges: false }).catch(() => {});
+              return listElements;
+            },
+          },
+        ),
+      loadDeprecated: ({ listId }) => tavrinFetch.get(tavrinFetch.buildUrl('/lists/:listAllId/deprecated-elements', { listAllId: listId })),
+    },
+
+    LIST_ELEMENT: {
+      async load({ listId, uuid }) {
+        const elements: ListElement[] = await loaders.LIST_ELEMENTS.load({ listId });
+        const element = elements.find((candidate) => candidate.uuid === uuid);
+        if (!element) throw TavrinErrorCodes.NOT_FOUND;
+        return element;
+      },
+    },
+  };
+};

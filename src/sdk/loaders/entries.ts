@@ -1,0 +1,267 @@
+import { chunk, keyBy } from 'lodash-es';
+import { countEntries, filterAndPage, searchEntries } from '../../shared/compute/filterAndPage';
+import { buildKanbanTotals, buildKanbanViewData } from '../../shared/compute/kanbanViewData';
+import { filterEntries, isLive } from '../../shared/compute/listData';
+import { buildListViewData } from '../../shared/compute/listViewData';
+import { buildTableAggregations } from '../../shared/compute/tableAggregations';
+import type { BoardData, BoardTotals, ListEntry, ListViewData, TableAggregations, Totals, Uuid } from '../../shared/records';
+import { tryToMatchEntryForFilter } from '../../shared/utils/filterEntries';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { Loaders, LoaderTools } from '../types';
+import { makeListDataReader } from './listDataReader';
+import { makeLoaderRules } from './loaderRules';
+import { makeEntriesUtils } from './query/entriesUtils';
+
+const flag = { type: 'boolean', default: false } as const;
+const integer = (byDefault: number) => ({ type: 'number', customCheck: Number.isInteger, default: byDefault }) as const;
+const requiredInteger = { type: 'number', customCheck: Number.isInteger } as const;
+const recordOrNull = { type: ['object', 'null'], default: null } as const;
+/** One order term or several. */
+const order = { type: ['array', 'object', 'null'], default: null } as const;
+
+const scope = {
+  filter: recordOrNull,
+  allowDeprecated: flag,
+  onlyDeprecated: flag,
+  excludeListEntryUUIDs: { type: ['array', 'null', 'undefined'] },
+  loadFromCache: flag,
+} as const;
+const board = {
+  filter: recordOrNull,
+  elementIdX: requiredInteger,
+  elementIdY: { type: ['number', 'null'], default: null },
+  aggregateParams: recordOrNull,
+  orderBy: order,
+} as const;
+
+const parameters = {
+  load: { ...scope, limit: { type: 'number', default: 100 }, skip: { type: 'number', default: 0 }, orderBy: order },
+  count: { filter: recordOrNull, allowDeprecated: flag },
+  loadViaUUID: { uuids: { type: 'array' }, allowDeprecated: flag },
+  loadEntryUsingAllId: { listEntryAllId: { type: ['string', 'number'] } },
+  search: { elementId: { type: 'number' }, query: { type: 'string' }, limit: { type: 'number', default: 5 } },
+  applyFilter: { listEntries: { type: 'array' }, filter: recordOrNull },
+  tryToMatchFilter: { listEntry: { type: 'object' }, filter: { type: 'object' }, userId: { type: ['number', 'undefined'] } },
+  loadForListView: {
+    filter: recordOrNull,
+    skip: integer(0),
+    limit: integer(100),
+    sort: { type: ['object', 'undefined'] },
+    taskData: { type: ['object', 'null', 'undefined'] },
+  },
+  loadForKanbanView: { ...board, skipPerCategory: integer(0), limitPerCategory: integer(100) },
+  loadAggregationsForKanbanView: board,
+  loadAggregationsForTableView: { ...scope, aggregate: { type: 'object', default: {} } },
+} as const;
+
+/** So many uuids fit into one address. */
+const UUIDS_PER_REQUEST = 1000;
+
+/** The entries of one list: pages of them, and all that its views show. */
+export default (tools: LoaderTools): Loaders => {
+  const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+  const { readContext, readListData } = makeListDataReader(tools);
+  const entriesUtils = makeEntriesUtils(tools);
+
+  const addressIn = (listId: number, path: string) => tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId });
+  const post = (listId: number, path: string, body: object): Promise<any> => tavrinFetch.post(addressIn(listId, path), body);
+
+  /** Keeps entries of an answer, which is good without it: nobody waits, and the store reports its own failures. */
+  function keep(listId: number, listEntries: ListEntry[]): ListEntry[] {
+    if (listEntries.length) optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false }).catch(() => {});
+    return listEntries;
+  }
+
+  const isAvailableOffline = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
+
+  /** What boards are computed from. All of it must be there: an empty board would tell that the list is empty. */
+  async function readBoardData(listId: number) {
+    await inMemoryDb.ensureListStateIsLoaded({ listId });
+    const list = rules.read('LIST', { id: listId });
+    for (const kind of ['LIST_ELEMENTS', 'LIST_ENTRIES']) rules.read(kind, { listId });
+    rules.read('ELEMENTCATEGORIES');
+    await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId: list.workspaceId });
+    return {
+      ...(await readListData(listId)),
+      list,
+      categorySortOrders: rules.peek('CATEGORY_SORT_ORDERS_PER_LIST', { listId }) ?? [],
+      listAccesses: rules.peek('ACCESSES_PER_LIST', { listId }) ?? [],
+      workspaceAccesses: rules.peek('ACCESSES_PER_WORKSPACE', { workspaceId: list.workspaceId }) ?? [],
+    };
+  }
+
+  function keepColumnOrder(listId: number, elementId: number | null, sortedCategoryIds: number[][]) {
+    if (!elementId) return;
+    const identifiers = { listId, elementId };
+    inMemoryDb.update('CATEGORY_SORT_ORDER', identifiers, { ...identifiers, sortedCategoryIds }).catch(() => {});
+  }
+
+  return {
+    LIST_ENTRIES: {
+      async load({ listId }, params) {
+        const { loadFromCache, ...question } = validateParameters(params, parameters.load);
+        const isHeld = () => !question.onlyDeprecated && isAvailableOffline(listId);
+        return rules.offlineWhenAvailable<ListEntry[]>(
+          { loadFromCache, isAvailableOffline: isHeld, atOnce: true },
+          {
+            offline: async () => filterAndPage({ ...(await readListData(listId)), ...question }),
+            server: async () => keep(listId, await post(listId, 'entries/filter', question)),
+          },
+        );
+      },
+
+      async count({ listId }, params) {
+        const question = validateParameters(params, parameters.count);
+        return rules.offlineWhenAvailable<Totals>(
+          { listId },
+          {
+            offline: async () => countEntries({ ...(await readListData(listId)), ...question }),
+            server: () => post(listId, 'entries/filter/total', question),
+          },
+        );
+      },
+
+      async loadViaUUID({ listId }, params) {
+        const { uuids, allowDeprecated } = validateParameters(params, parameters.loadViaUUID);
+        const askForAll = async () => {
+          const answers = chunk(uuids, UUIDS_PER_REQUEST).map(
+            (some): Promise<ListEntry[]> =>
+              tavrinFetch.get(addressIn(listId, 'entriesViaUUIDs'), { query: { uuids: some, allowDeprecated } }),
+          );
+          return keep(listId, (await Promise.all(answers)).flat());
+        };
+        return rules.offlineWhenAvailable<ListEntry[]>(
+          { listId },
+          {
+            async offline() {
+              await inMemoryDb.ensureListStateIsLoaded({ listId });
+              const found = uuids.flatMap((uuid: Uuid): ListEntry | [] => {
+                const entry: ListEntry | undefined = rules.peek('LIST_ENTRY', { listId, uuid });
+                return entry && (allowDeprecated || isLive(entry)) ? entry : [];
+              });
+              // removed entries are not always kept here
+              return allowDeprecated && found.length < uuids.length ? askForAll() : found;
+            },
+            server: askForAll,
+          },
+        );
+      },
+
+      async loadEntryUsingAllId({ listId }, params) {
+        const { listEntryAllId } = validateParameters(params, parameters.loadEntryUsingAllId);
+        await inMemoryDb.ensureListStateIsLoaded({ listId });
+        const entries: ListEntry[] = Object.values(rules.peek('LIST_ENTRIES', { listId }) ?? {});
+        // the number 17 is an id, the text "17" a short id
+        const entry = entries.find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(listEntryAllId));
+        return entry
+          ? loaders.LIST_ENTRY.load({ listId, uuid: entry.uuid })
+          : entriesUtils.loadEntryFromServerUsingAllId(listId, listEntryAllId);
+      },
+
+      async search({ listId }, params) {
+        const { elementId, query, limit } = validateParameters(params, parameters.search);
+        return rules.offlineWhenAvailable<ListEntry[]>(
+          { listId },
+          {
+            offline: async () => searchEntries({ ...(await readListData(listId)), query, limit }),
+            server: async () =>
+              keep(listId, await tavrinFetch.get(addressIn(listId, 'entries/search'), { query: { limit, query, elementId } })),
+          },
+        );
+      },
+
+      async luceneSearch({ listId }, { query, limit }) {
+        const { entries } = await entriesUtils.luceneSearch({ query, limit, restrictToListIds: [listId] });
+        return { entries };
+      },
+
+      async luceneSearchSubentries({ listId }, { query, limit, restrictToEntryUUIDs }) {
+        const restrictToListIds = [listId];
+        const answer = await entriesUtils.luceneSearchSubentries({ query, limit, restrictToEntryUUIDs, restrictToListIds });
+        return { entries: answer.entries, matchedEntries: answer.matchedEntries[listId] ?? {} };
+      },
+
+      /** For entries that the page holds already, such as new ones. */
+      async applyFilter({ listId }, params) {
+        const { listEntries, filter } = validateParameters(params, parameters.applyFilter);
+        if (isFilterEmpty(filter) || !listEntries.length) return listEntries;
+        if (rules.peek('ELEMENTCATEGORIES') && rules.peek('LIST_ELEMENTS', { listId })) {
+          return filterEntries(readContext(listId), listEntries, filter);
+        }
+        const byId = keyBy(listEntries as ListEntry[], 'id');
+        const listEntryIds = listEntries.flatMap(({ id }: Partial<ListEntry>) => id ?? []);
+        if (!listEntryIds.length) return [];
+        const matching: number[] = await post(listId, 'filter/listEntryIds', { listEntryIds, filter });
+        return matching.map((id) => byId[id]);
+      },
+
+      async tryToMatchFilter({ listId }, params) {
+        const { listEntry, filter, userId } = validateParameters(params, parameters.tryToMatchFilter);
+        return tryToMatchEntryForFilter({
+          entry: listEntry,
+          filter,
+          elementsById: keyBy(rules.peek('LIST_ELEMENTS', { listId }), 'id'),
+          elementcategoriesById: keyBy(rules.peek('ELEMENTCATEGORIES'), 'id'),
+          userId,
+        });
+      },
+
+      async loadForListView({ listId }, params) {
+        const { sort, taskData, ...question } = validateParameters(params, parameters.loadForListView);
+        return rules.offlineWhenAvailable<ListViewData>(
+          { listId },
+          {
+            offline: async () => buildListViewData({ ...(await readListData(listId)), ...question, taskData }),
+            async server() {
+              const answer: ListViewData = await post(listId, 'entries/filter/list', { ...question, sort, taskStyle: Boolean(taskData) });
+              keep(listId, answer.listEntries);
+              return answer;
+            },
+          },
+        );
+      },
+
+      async loadForKanbanView({ listId }, params) {
+        const question = validateParameters(params, parameters.loadForKanbanView);
+        const { elementIdX, elementIdY } = question;
+        return rules.offlineWhenAvailable<BoardData>(
+          { isAvailableOffline: () => elementIdY === null && isAvailableOffline(listId) },
+          {
+            offline: async () => buildKanbanViewData({ ...(await readBoardData(listId)), ...question }),
+            async server() {
+              const answer: BoardData = await post(listId, 'entries/filter/kanban', question);
+              keep(listId, answer.kanbanData);
+              keepColumnOrder(listId, elementIdX, answer.kanbanSortedCategoryIdsX);
+              keepColumnOrder(listId, elementIdY, answer.kanbanSortedCategoryIdsY);
+              return answer;
+            },
+          },
+        );
+      },
+
+      async loadAggregationsForKanbanView({ listId }, params) {
+        const { orderBy, ...question } = validateParameters(params, parameters.loadAggregationsForKanbanView);
+        return rules.offlineWhenAvailable<BoardTotals>(
+          { isAvailableOffline: () => question.elementIdY === null && isAvailableOffline(listId) },
+          {
+            offline: async () => buildKanbanTotals({ ...(await readBoardData(listId)), ...question, orderBy }),
+            server: () => post(listId, 'entries/filter/kanban-aggregations', question),
+          },
+        );
+      },
+
+      async loadAggregationsForTableView({ listId }, params) {
+        const { loadFromCache, ...question } = validateParameters(params, parameters.loadAggregationsForTableView);
+        return rules.offlineWhenAvailable<TableAggregations>(
+          { loadFromCache, isAvailableOffline: () => !question.onlyDeprecated && isAvailableOffline(listId) },
+          {
+            offline: async () => buildTableAggregations({ ...(await readListData(listId)), ...question }),
+            server: () => post(listId, 'entries/filter/table-aggregations', question),
+          },
+        );
+      },
+    },
+  };
+};

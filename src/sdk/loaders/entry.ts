@@ -1,0 +1,60 @@
+import type { Activity, ActivityFilter, ActivityPage } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
+import type { Loaders, LoaderTools } from '../types';
+import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
+import { makeLoaderRules } from './loaderRules';
+import { makeEntriesUtils } from './query/entriesUtils';
+
+const activityParameters = {
+  ...getValidationForActivityLoader(),
+  query: { type: ['string', 'undefined'] },
+  listElementIds: { type: ['array', 'undefined'] },
+} as const;
+
+/** One entry, and what has happened to it. */
+export default (tools: LoaderTools): Loaders => {
+  const { inMemoryDb, optimisticState, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+  const { loadEntryFromServerUsingAllId } = makeEntriesUtils(tools);
+
+  return {
+    LIST_ENTRY: {
+      load: ({ listId, uuid }, params) =>
+        rules.offlineFirst(
+          { listId, loadFromCache: params?.loadFromCache },
+          {
+            offline: () => rules.readFromList('LIST_ENTRY', { listId, uuid }),
+            server: () => loadEntryFromServerUsingAllId(listId, uuid),
+          },
+        ),
+
+      async loadActivities({ listId, uuid }, params) {
+        const { loadFromCache, query, listElementIds, ...page } = validateParameters(params, activityParameters);
+        const { filter, skip, limit } = page;
+        const isAvailableOffline = () =>
+          inMemoryDb.areListActivitiesAvailableOffline({ listId, activitiesFilter: filter as ActivityFilter });
+        return rules.offlineOrServerThenCache<ActivityPage>(
+          { loadFromCache, isAvailableOffline },
+          {
+            async offline() {
+              const activities: Activity[] = Object.values(await rules.readFromList('ACTIVITIES', { listId }));
+              const matches = makeActivityTest({ filter, query });
+              const ofEntry = activities.filter(
+                (activity) => activity.listId === listId && activity.listEntryUUID === uuid && matches(activity),
+              );
+              return toActivityPage(sortActivities(ofEntry), { skip, limit });
+            },
+            async server() {
+              const path = tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId/activities', { listAllId: listId, entryAllId: uuid });
+              const answer: ActivityPage = await tavrinFetch.get(path, { query: { filter, skip, limit, listElementIds } });
+              // the store reports its own failures; the answer is good without it
+              optimisticState.onListActivitiesArrived({ listId, listActivities: answer.activities, publishChanges: false }).catch(() => {});
+              return answer;
+            },
+          },
+        );
+      },
+    },
+  };
+};

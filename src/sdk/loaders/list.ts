@@ -1,0 +1,141 @@
+import { orderBy } from 'lodash-es';
+import { activityTypes } from '../../shared/constants/activities';
+import type { Activity, ActivityFilter, ActivityPage, List, Workspace, WorkspaceWithLists } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
+import type { Loaders, LoaderTools } from '../types';
+import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
+import { makeLoaderRules } from './loaderRules';
+
+const { CREATED_IN } = activityTypes;
+const places: readonly unknown[] = Object.values(CREATED_IN);
+
+const activityParameters = {
+  ...getValidationForActivityLoader(),
+  query: { type: ['string', 'undefined'] },
+  /** Empty: everywhere. */
+  created_in: {
+    type: ['array', 'null'],
+    default: null,
+    customCheck: (value: unknown[] | null) => !value || value.every((place) => places.includes(place)),
+  },
+  includeParentActivities: { type: 'boolean', default: false },
+} as const;
+
+const exportParameters = {
+  filter: { type: ['object', 'null', 'undefined'] },
+  includeDeprecatedEntries: { type: ['boolean', 'undefined'] },
+} as const;
+
+/** One list or workspace by itself, and what happens in it. */
+export default (tools: LoaderTools): Loaders => {
+  const { inMemoryDb, optimisticState, resourceHandlers, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  const addressIn = (listId: number, path: string, ids: object = {}) =>
+    tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { ...ids, listAllId: listId });
+  const addressInWorkspace = (workspaceId: number, path = '') =>
+    tavrinFetch.buildUrl(`workspaces/:workspaceAllId${path}`, { workspaceAllId: workspaceId });
+
+  /** As the service has confirmed it: without the changes that still wait to be sent. */
+  async function loadRecord<Record>(kind: 'LIST' | 'WORKSPACE', id: number, askServer: () => Promise<Record>): Promise<Record> {
+    try {
+      await inMemoryDb.initialLoad;
+      const held = resourceHandlers[kind].get(inMemoryDb.getData(), { id });
+      if (held) return held;
+    } catch {
+      // the service knows it too
+    }
+    return askServer();
+  }
+
+  const toQuery = ({ filter, skip, limit, created_in }: { filter: number; skip: number; limit: number; created_in: unknown }) => ({
+    query: { filter, skip, limit, created_in },
+  });
+
+  return {
+    LIST: {
+      load: ({ id }) => loadRecord<List>('LIST', id, () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: id }))),
+      loadStatistics: ({ id }) => tavrinFetch.get(addressIn(id, 'statistics')),
+      loadFormulaBuildingBlocks: ({ id }) => tavrinFetch.get(addressIn(id, 'formulaBuildingBlocks')),
+      loadCriticalPaths: ({ id }, { dependencyElementAllId, dateElementAllId }) =>
+        tavrinFetch.get(
+          addressIn(id, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths', {
+            dependencyElementAllId,
+            dateElementAllId,
+          }),
+        ),
+      async loadExportedListFiles({ id }, params) {
+        return tavrinFetch.post(addressIn(id, 'export-files'), validateParameters(params, exportParameters));
+      },
+
+      async loadActivities({ id: listId }, params) {
+        const question = validateParameters(params, activityParameters);
+        const { created_in, loadFromCache } = question;
+        const activitiesFilter = question.filter as ActivityFilter;
+        const isAsked = (place: unknown) => !created_in?.length || created_in.includes(place);
+        return rules.offlineOrServerThenCache<ActivityPage>(
+          { loadFromCache, isAvailableOffline: () => inMemoryDb.areListActivitiesAvailableOffline({ listId, activitiesFilter }) },
+          {
+            async offline() {
+              const wanted = [CREATED_IN.LIST, CREATED_IN.LIST_ENTRY].filter(isAsked);
+              if (!wanted.length) return toActivityPage([], question);
+              const activities: Activity[] = Object.values(await rules.readFromList('ACTIVITIES', { listId }));
+              const matches = makeActivityTest(question);
+              const found = activities.filter(
+                (activity) => activity.listId === listId && wanted.includes(activity.created_in as never) && matches(activity),
+              );
+              return toActivityPage(sortActivities(found), question);
+            },
+            async server() {
+              const answer: ActivityPage = await tavrinFetch.get(addressIn(listId, 'activities'), toQuery(question));
+              // the store reports its own failures; the answer is good without it
+              optimisticState.onListActivitiesArrived({ listId, listActivities: answer.activities, publishChanges: false }).catch(() => {});
+              return answer;
+            },
+          },
+        );
+      },
+    },
+
+    WORKSPACE: {
+      load: ({ id }) => loadRecord<Workspace>('WORKSPACE', id, () => tavrinFetch.get(addressInWorkspace(id))),
+
+      async loadActivities({ id: workspaceId }, params) {
+        const question = validateParameters(params, activityParameters);
+        const { created_in, loadFromCache } = question;
+        const activitiesFilter = question.filter as ActivityFilter;
+        const isAsked = (place: unknown) => !created_in?.length || created_in.includes(place);
+
+        async function readOwn(): Promise<Activity[]> {
+          if (!isAsked(CREATED_IN.WORKSPACE)) return [];
+          await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+          return Object.values(rules.peek('ACTIVITIES_PER_WORKSPACE', { workspaceId }) ?? {});
+        }
+        async function readOfLists(): Promise<Activity[]> {
+          const wanted = [CREATED_IN.LIST, CREATED_IN.LIST_ENTRY].filter(isAsked);
+          const workspace: WorkspaceWithLists | undefined = rules.peek('WORKSPACE', { id: workspaceId });
+          const listIds = wanted.length ? (workspace?.lists ?? []).map(({ id }) => id) : [];
+          await optimisticState.ensureStatesAreLoaded({ listIds });
+          const activities = listIds.flatMap((listId) => Object.values<Activity>(rules.peek('ACTIVITIES', { listId }) ?? {}));
+          return wanted.length === 2 ? activities : activities.filter((activity) => wanted.includes(activity.created_in as never));
+        }
+
+        return rules.offlineOrServerThenCache<ActivityPage>(
+          {
+            loadFromCache,
+            isAvailableOffline: () => inMemoryDb.areWorkspaceActivitiesAvailableOffline({ workspaceId, activitiesFilter }),
+          },
+          {
+            async offline() {
+              const found = [...(await readOwn()), ...(await readOfLists())].filter(makeActivityTest(question));
+              // by the time at which they came here, also copies
+              return toActivityPage(orderBy(found, 'created_at', 'desc'), question);
+            },
+            server: () => tavrinFetch.get(addressInWorkspace(workspaceId, '/activities'), toQuery(question)),
+          },
+        );
+      },
+    },
+  };
+};

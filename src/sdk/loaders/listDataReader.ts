@@ -1,0 +1,44 @@
+import type { ListData } from '../../shared/compute/listData';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { LoaderTools } from '../types';
+
+const needed = {
+  listElementsByUuid: { type: 'object' },
+  elementcategories: { type: 'array' },
+  currentUser: { type: ['object', 'null'] },
+} as const;
+
+/**
+ * What answers about the entries of a list are computed from, as the user sees it: with the changes that still wait to be
+ * sent. The service answers the same questions with the same functions, from its database.
+ */
+export function makeListDataReader({
+  inMemoryDb,
+  optimisticState,
+  resourceHandlers,
+}: Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers'>) {
+  /** Without the entries. Fails when the fields are not known: nothing can be filtered or ordered then. */
+  function readContext(listId: number): Omit<ListData, 'listEntries'> {
+    const data = optimisticState.getData();
+    const context = validateParameters(
+      {
+        listElementsByUuid: resourceHandlers.LIST_ELEMENTS.get(data, { listId }),
+        elementcategories: resourceHandlers.ELEMENTCATEGORIES.get(data, {}),
+        currentUser: resourceHandlers.CURRENT_USER.get(data, {}),
+      },
+      needed,
+    );
+    return { ...context, userTagAssignments: resourceHandlers.USER_TAG_ASSIGNMENTS.get(data, {}) };
+  }
+
+  return {
+    readContext,
+    async readListData(listId: number): Promise<ListData> {
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const entries = resourceHandlers.LIST_ENTRIES.get(optimisticState.getData(), { listId });
+      return { ...readContext(listId), listEntries: Object.values(entries ?? {}) };
+    },
+  };
+}
+
+export type ListDataReader = ReturnType<typeof makeListDataReader>;

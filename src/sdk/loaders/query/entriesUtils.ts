@@ -1,0 +1,135 @@
+import { keyBy, orderBy } from 'lodash-es';
+import { makeLuceneFilterForElements, makeLuceneMultiFilterForElements } from '../../../shared/compute/luceneElementFilters';
+import type { QueryTreeNode } from '../../../shared/compute/luceneUtils';
+import type { List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import type { LoaderTools, StateTree } from '../../types';
+
+type Tools = Pick<LoaderTools, 'globals' | 'tavrinFetch' | 'optimisticState' | 'resourceHandlers'>;
+
+interface Search {
+  query: QueryTreeNode;
+  /** Of entries, or of pages; absent: all. */
+  limit?: number;
+  /** Null: all lists of the edition. */
+  restrictToListIds?: readonly number[] | null;
+}
+
+/** An entry with its subentries: a page of notes and its blocks. */
+interface Page {
+  source: { list: List; elements: Record<Uuid, ListElement>; findMatching: (entries: ListEntry[]) => ListEntry[] };
+  rootEntry: ListEntry;
+  entries: ListEntry[];
+  /** The latest change of any of them. */
+  updatedAt: string;
+}
+
+export interface SubentrySearchAnswer {
+  /** The root entries of the pages. */
+  entries: ListEntry[];
+  lists: List[];
+  /** What matched, by list and root entry. */
+  matchedEntries: Record<number, Record<Uuid, ListEntry[]>>;
+  elements: Record<number, Record<Uuid, ListElement>>;
+}
+
+/** What several loaders do with entries: searches by a query tree in what is held here, and the read of one from the service. */
+export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimisticState, resourceHandlers }: Tools) {
+  function findSearchableLists(data: StateTree, restrictToListIds: Search['restrictToListIds']): List[] {
+    const workspaces: WorkspaceWithLists[] = resourceHandlers.WORKSPACES_WITH_LISTS.get(data, {}) ?? [];
+    const all = workspaces.flatMap(({ lists }) => lists ?? []);
+    const byId = keyBy(all, 'id');
+    const lists = restrictToListIds
+      ? restrictToListIds.flatMap((id) => byId[id] ?? [])
+      : all.filter(({ resourceTags }) => resourceTags?.some((tag) => tag.appType === appType));
+    return lists.filter(({ id }) => optimisticState.isListAvailableOffline({ listId: id }));
+  }
+
+  /** What a search reads of each list. Lists without live entries are passed over: no tree is read for them. */
+  function* searchLists({ query, restrictToListIds }: Search) {
+    const data = optimisticState.getData();
+    const elementcategoriesById = keyBy(resourceHandlers.ELEMENTCATEGORIES.get(data, {}), 'id');
+    for (const list of findSearchableLists(data, restrictToListIds)) {
+      const entriesByUuid: Record<Uuid, ListEntry> = resourceHandlers.LIST_ENTRIES.get(data, { listId: list.id }) ?? {};
+      const entries = Object.values(entriesByUuid).filter(({ deprecated_at }) => !deprecated_at);
+      const elementsByUUID: Record<Uuid, ListElement> = resourceHandlers.LIST_ELEMENTS.get(data, { listId: list.id }) ?? {};
+      if (entries.length) yield { list, entries, entriesByUuid, options: { query, elementsByUUID, elementcategoriesById, appType } };
+    }
+  }
+
+  return {
+    makeLuceneFilterForElements,
+    makeLuceneMultiFilterForElements,
+
+    async loadEntryFromServerUsingAllId(listId: number, listEntryAllId: string | number): Promise<ListEntry> {
+      const path = tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: listEntryAllId });
+      const entry: ListEntry = await tavrinFetch.get(path);
+      await optimisticState.onListEntriesArrived({ listId, listEntries: [entry], publishChanges: false });
+      const shown = resourceHandlers.LIST_ENTRY.get(optimisticState.getData(), { listId: entry.listId, uuid: entry.uuid });
+      return shown ?? entry;
+    },
+
+    /** The entries that match. */
+    async luceneSearch({ limit = Number.POSITIVE_INFINITY, ...search }: Search): Promise<{ entries: ListEntry[]; lists: List[] }> {
+      const found: ListEntry[] = [];
+      const lists: List[] = [];
+      await optimisticState.initialLoad;
+      for (const { list, entries, options } of searchLists(search)) {
+        if (found.length >= limit) break;
+        const matches = makeLuceneFilterForElements(options);
+        const before = found.length;
+        for (const entry of entries) {
+          if (found.length >= limit) break;
+          if (matches(entry)) found.push(entry);
+        }
+        if (found.length > before) lists.push(list);
+      }
+      return { entries: found, lists };
+    },
+
+    /** The pages that match as a whole, last changed first. */
+    async luceneSearchSubentries({
+      limit = Number.POSITIVE_INFINITY,
+      restrictToEntryUUIDs,
+      ...search
+    }: Search & { restrictToEntryUUIDs?: readonly Uuid[] | null }): Promise<SubentrySearchAnswer> {
+      const pages = new Map<Uuid, Page>();
+      await optimisticState.initialLoad;
+      for (const { list, entries, entriesByUuid, options } of searchLists(search)) {
+        const { elementsByUUID, elementcategoriesById } = options;
+        const source = { list, elements: elementsByUUID, findMatching: makeLuceneMultiFilterForElements(options) };
+        const subentries = Object.values(elementsByUUID).find(
+          ({ elementcategory }) => elementcategoriesById[elementcategory]?.name === 'Subentries',
+        );
+        const parentsKey = `${subentries?.uuid}_parents` as keyof ListEntry;
+        for (const entry of entries) {
+          const path = [...((entry[parentsKey] as Uuid[] | null | undefined) ?? []), entry.uuid];
+          if (restrictToEntryUUIDs && !path.some((uuid) => restrictToEntryUUIDs.includes(uuid))) continue;
+          // ancestors that are not held cannot be shown: the page begins below them
+          const rootEntry = entriesByUuid[path.find((uuid) => entriesByUuid[uuid]) as Uuid];
+          const page = pages.get(rootEntry.uuid) ?? { source, rootEntry, entries: [], updatedAt: rootEntry.updated_at ?? '' };
+          pages.set(rootEntry.uuid, page);
+          page.entries.push(entry);
+          if (entry.updated_at > page.updatedAt) page.updatedAt = entry.updated_at;
+        }
+      }
+
+      const answer: SubentrySearchAnswer = { entries: [], lists: [], matchedEntries: {}, elements: {} };
+      for (const { source, rootEntry, entries } of orderBy([...pages.values()], ['updatedAt', 'rootEntry.uuid'], ['desc', 'asc'])) {
+        if (answer.entries.length >= limit) break;
+        const matching = source.findMatching(entries);
+        if (!matching.length) continue;
+        const { list, elements } = source;
+        answer.entries.push(rootEntry);
+        if (!answer.matchedEntries[list.id]) {
+          answer.lists.push(list);
+          answer.matchedEntries[list.id] = {};
+          answer.elements[list.id] = elements;
+        }
+        answer.matchedEntries[list.id][rootEntry.uuid] = matching;
+      }
+      return answer;
+    },
+  };
+}
+
+export type EntriesUtils = ReturnType<typeof makeEntriesUtils>;

@@ -1,0 +1,107 @@
+import { sortBy } from 'lodash-es';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { View } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { Loaders, LoaderTools } from '../types';
+import { makeLoaderRules } from './loaderRules';
+
+const allId = { type: ['string', 'number', 'null', 'undefined'] } as const;
+const wish = {
+  /** "any": whichever was used last. */
+  viewType: allId,
+  similarViewAllId: allId,
+  /** Rather makes a view of the wanted type than open another one. */
+  autoCreatePreferredViewType: { type: ['boolean', 'undefined'] },
+} as const;
+
+/** The views of a list, and the one to open. The pick is remembered for the next time. */
+export default (tools: LoaderTools): Loaders => {
+  const { inMemoryDb, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  const addressOf = (listId: number, path = '') => tavrinFetch.buildUrl(`users/me/lists/:listAllId/views${path}`, { listAllId: listId });
+  const getLastUsed = (listId: number): string | undefined => rules.peek('LAST_USED_VIEW_UUID_PER_LIST', { listId });
+  /** Without the removed ones. */
+  const getHeld = (listId: number): View[] =>
+    Object.values<View>(rules.peek('VIEWS', { listId }) ?? {}).filter(({ deprecated_at }) => !deprecated_at);
+
+  type Wish = ReturnType<typeof validateParameters<typeof wish>>;
+
+  function pickOffline(listId: number, { viewType, similarViewAllId }: Wish): View {
+    const views = getHeld(listId);
+    const isWanted = (view: View) =>
+      similarViewAllId ? [view.id, view.shortId, view.uuid].includes(similarViewAllId as never) : view.type === viewType;
+    const lastUsed = getLastUsed(listId);
+    const view = views.find(isWanted) ?? views.find(({ uuid }) => uuid === lastUsed);
+    if (!view) throw TavrinErrorCodes.NOT_FOUND;
+    if (view.id && rules.peek('CURRENT_USER')) {
+      // for the other devices of the user; without a connection they do not hear of it
+      tavrinFetch.put(addressOf(listId, '/preferred'), { viewId: view.id }).catch(() => {});
+    }
+    return view;
+  }
+
+  async function pickOnServer(listId: number, { viewType, similarViewAllId, autoCreatePreferredViewType }: Wish): Promise<View> {
+    const isOpen = !viewType || viewType === 'any';
+    const query = {
+      viewType,
+      similarViewAllId: similarViewAllId || (isOpen ? getLastUsed(listId) : undefined),
+      autoCreatePreferredViewType,
+    };
+    try {
+      return await tavrinFetch.get(addressOf(listId, '/preferred'), { query });
+    } catch (error) {
+      const [first] = getHeld(listId);
+      if (!first) throw error;
+      return first;
+    }
+  }
+
+  async function pick(listId: number, wanted: Wish): Promise<View> {
+    if (!inMemoryDb.isListAvailableOffline({ listId })) {
+      return pickOnServer(listId, wanted).catch((error) => {
+        try {
+          return pickOffline(listId, wanted);
+        } catch {
+          throw error;
+        }
+      });
+    }
+    try {
+      const view = pickOffline(listId, wanted);
+      const { viewType, autoCreatePreferredViewType } = wanted;
+      if (viewType === 'any' || view.type === viewType || !autoCreatePreferredViewType) return view;
+    } catch {
+      // the service may know another one
+    }
+    return pickOnServer(listId, wanted);
+  }
+
+  return {
+    VIEWS: {
+      load: ({ listId }) =>
+        rules.offlineFirst<View[]>(
+          { listId },
+          {
+            async offline() {
+              await rules.readFromList('VIEWS', { listId });
+              return sortBy(getHeld(listId), 'sortOrder');
+            },
+            async server() {
+              const views: View[] = await tavrinFetch.get(addressOf(listId));
+              inMemoryDb.update('VIEWS', { listId }, views).catch(() => {});
+              return views;
+            },
+          },
+        ),
+
+      async loadPreferred({ listId }, params) {
+        const wanted = validateParameters(params, wish);
+        await inMemoryDb.ensureListStateIsLoaded({ listId });
+        const view = await pick(listId, wanted);
+        inMemoryDb.update('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid).catch(() => {});
+        return view;
+      },
+    },
+  };
+};
