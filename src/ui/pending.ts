@@ -61,7 +61,6 @@ export default {
   attachDragAndDropScrollingToDrake: { meanwhile: 'Nothing scrolls during a drag.' },
   TavrinUiDragAndDropInterface: { meanwhile: 'Nothing can be dragged.' },
   TavrinUiDragAndDropScrollInterface: { meanwhile: 'Nothing scrolls during a drag.' },
-  TavrinUiSwipeMenuApi: { meanwhile: 'There are no swipe menus.' },
 
   TavrinUiAutocomplete: { meanwhile: 'Nothing is suggested.' },
   TavrinZoomLogic: { meanwhile: 'Nothing can be zoomed.' },

@@ -79,3 +79,47 @@ export function makeAppearance(created: DialogConfig) {
   };
   return appearance;
 }
+
+/** What a screen reader calls a dialog without a title: like the button that opened it. */
+const nameOf = (toggle: Element | undefined) =>
+  toggle && (toggle.getAttribute('aria-label') || toggle.getAttribute('title') || toggle.textContent?.trim().slice(0, 100));
+
+interface ViewState {
+  currentDialog: Page;
+  masterDialog: Page;
+  previousDialog: Page;
+  submitInProgressDialogIds: Ids;
+  cancelInProgressDialogIds: Ids;
+  mode?: DialogMode;
+  dockMode: DockMode;
+  accessoryBarIsVisible: boolean;
+  scrollTopMaster: number;
+  scrollTopDetails: number;
+}
+
+/** All that the container's template asks. */
+export function describeView(appearance: ReturnType<typeof makeAppearance>, created: DialogConfig, state: ViewState) {
+  const { masterDialog, currentDialog, previousDialog, mode } = state;
+  const toggle = created.toggleElement as ArrayLike<Element> | Element | undefined;
+  return {
+    windowClassNames: appearance.getWindowClassNames(state),
+    boxClassNames: appearance.getContainerClassNames(state),
+    role: mode === 'alert' ? 'alertdialog' : mode === 'inline' ? 'region' : 'dialog',
+    isModal: mode !== 'inline' && mode !== 'dropdown',
+    label: (masterDialog ?? currentDialog)?.title || nameOf(toggle instanceof Element ? toggle : toggle?.[0]),
+    hasHeader: appearance.shouldHeaderBeVisible(state),
+    hasMaster: Boolean(masterDialog),
+    masterTitle: masterDialog?.title,
+    title: currentDialog?.title,
+    canGoBack: Boolean(previousDialog),
+    isGoingBack: appearance.shouldBackButtonSubmitSpinnerBeVisible(state),
+    canCancel: appearance.shouldCancelButtonBeVisible(state),
+    canCloseLeft: appearance.shouldCancelIconBeVisibleOnTheLeft(state),
+    canCloseRight: appearance.shouldCancelIconBeVisibleOnTheRight(state),
+    isForm: Boolean(created.isForm),
+    canSubmit: appearance.shouldSubmitButtonBeVisible(state),
+    isSubmitting: appearance.shouldSubmitSpinnerBeVisible(state),
+    dockIcon: appearance.getDockIconClassNames(state),
+    undockIcon: appearance.getUndockIconClassNames(state),
+  };
+}

@@ -1,26 +1,21 @@
-import { throttle } from 'lodash-es';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { CloseReason, DialogConfig, DialogContainerController, DialogMode, DialogPage, DockSettings } from '../contracts';
-import { makeAppearance } from './appearance';
+import { describeView, makeAppearance } from './appearance';
 import { followClosingTriggers } from './closingTriggers';
 import { makeHeightAnimation } from './detailsHeight';
 import { coverPageBehind, makeDialogFocus } from './focus';
 import { makePageStack } from './pageStack';
+import { followPlace, followToggleElement } from './place';
+import { followScrolling } from './scrolling';
 
 const windowClass = 'tavrin-ui-dialog-window';
 const slideClasses = { next: 'tavrin-ui-dialog--transition-to-next-page', previous: 'tavrin-ui-dialog--transition-to-previous-page' };
-const dropdownStyles = { left: '', right: '', top: '', bottom: '', maxHeight: '', maxWidth: '' };
-const scrollEvent = 'scroll.tavrinUiDialogFloatingHeadersOnScroll';
 
 /** A page that comes with its container does not slide in. */
 const withoutSlideMilliseconds = 500;
 const longestTransition = 500;
-
-/** What a screen reader calls a dialog without a title: like the button that opened it. */
-const nameOf = (toggle: Element | undefined) =>
-  toggle && (toggle.getAttribute('aria-label') || toggle.getAttribute('title') || toggle.textContent?.trim().slice(0, 100));
 
 /**
  * A container shows a dialog and all dialogs that open with the same key, as pages of one stack. Its element moves between
@@ -40,7 +35,6 @@ module('tavrin.ui').directive(
         '$element',
         '$injector',
         '$q',
-        '$rootScope',
         '$scope',
         'ObservableValue',
         'TavrinControlsShared',
@@ -57,7 +51,6 @@ module('tavrin.ui').directive(
         $element,
         $injector,
         $q,
-        $rootScope,
         $scope,
         ObservableValue,
         { reasonsToCloseDialog: reasonsToClose },
@@ -74,9 +67,7 @@ module('tavrin.ui').directive(
         const box = windowElement.children('.tavrin-ui-dialog');
         const detailsArea = box.find('.tavrin-ui-dialog__details');
         const toggleElement = created.toggleElement && (angular.element(created.toggleElement as Element) as JQLite);
-        const isInsideThePage = created.mode === 'inline' && Boolean(created.inlineContainer);
 
-        let beforeLeaving = () => {};
         let unregister = () => {};
 
         const slideTo = (page: keyof typeof slideClasses | null) => {
@@ -248,31 +239,7 @@ module('tavrin.ui').directive(
             scrollTopMaster: scrollTopMaster$,
             scrollTopDetails: scrollTopDetails$,
           },
-          ({ dockSettings: { dockMode }, ...state }) => {
-            const { masterDialog, currentDialog, previousDialog, mode } = state;
-            const hasHeader = appearance.shouldHeaderBeVisible(state);
-            return {
-              hasHeader,
-              windowClassNames: appearance.getWindowClassNames(state),
-              boxClassNames: appearance.getContainerClassNames(state),
-              role: mode === 'alert' ? 'alertdialog' : mode === 'inline' ? 'region' : 'dialog',
-              isModal: mode !== 'inline' && mode !== 'dropdown',
-              label: (masterDialog ?? currentDialog)?.title || nameOf(toggleElement?.[0]),
-              hasMaster: Boolean(masterDialog),
-              masterTitle: masterDialog?.title,
-              title: currentDialog?.title,
-              canGoBack: Boolean(previousDialog),
-              isGoingBack: appearance.shouldBackButtonSubmitSpinnerBeVisible(state),
-              canCancel: appearance.shouldCancelButtonBeVisible(state),
-              canCloseLeft: appearance.shouldCancelIconBeVisibleOnTheLeft({ ...state, dockMode }),
-              canCloseRight: appearance.shouldCancelIconBeVisibleOnTheRight({ ...state, dockMode }),
-              isForm: Boolean(created.isForm),
-              canSubmit: appearance.shouldSubmitButtonBeVisible(state),
-              isSubmitting: appearance.shouldSubmitSpinnerBeVisible(state),
-              dockIcon: appearance.getDockIconClassNames(state),
-              undockIcon: appearance.getUndockIconClassNames({ ...state, dockMode }),
-            };
-          },
+          ({ dockSettings: { dockMode }, ...state }) => describeView(appearance, created, { ...state, dockMode }),
         );
         Object.assign(this, { view$ });
 
@@ -286,136 +253,45 @@ module('tavrin.ui').directive(
           if (created.alwaysDocked && !docked$.getValue() && !tavrinIsOnMobilePhone) dock();
         }
         register(created);
-        $scope.$on('$destroy', () => unregister());
         setTimeout(() => windowElement.removeClass(`${windowClass}--enter-prepare`), 15);
 
-        followPlace();
-        followDropdown();
-        followFocus();
-        followHeight();
-        followScrolling(masterDialog$, scrollTopMaster$);
-        followScrolling(
-          follow(({ details }) => details.at(-1)),
-          scrollTopDetails$,
-        );
-        Object.assign(this, followClosingTriggers({ $injector, scope: $scope, element: $element, created, controller: this }));
+        followPlace({ $injector, scope: $scope, element: $element, created, dockSettings$, mode$ });
+        // what the first mode needs must stand before the box is drawn for the first time
+        windowElement.addClass(`${windowClass}--${mode$.getValue()}`);
+        if (toggleElement) followToggleElement({ $injector, scope: $scope, box, created, toggleElement, mode$ });
+        followScrolling({ scope: $scope, box, page$: masterDialog$, scrollTop$: scrollTopMaster$ });
+        followScrolling({ scope: $scope, box, page$: follow(({ details }) => details.at(-1)), scrollTop$: scrollTopDetails$ });
 
-        function followPlace() {
-          if (isInsideThePage) {
-            $element.appendTo(created.inlineContainer as Element);
-            mode$.setValue('inline');
-          } else {
-            let last: DockSettings | undefined;
-            const unsubscribe = dockSettings$.stream((settings) => {
-              const { dockMode, sortOrder } = settings;
-              const hasOtherMode = dockMode !== last?.dockMode;
-              const hasMoved = hasOtherMode || sortOrder !== last?.sortOrder;
-              last = settings;
-              if (dockMode === 'none') {
-                if (!hasOtherMode) return;
-                $element.appendTo(document.body);
-                mode$.setValue(created.mode);
-              } else if (hasMoved) {
-                const anchor = TavrinUiDialogService.getAnchorForDockedDialog(settings);
-                if (anchor.length > 0) anchor.after($element);
-                mode$.setValue('inline');
-                if (hasOtherMode) TavrinGlobalEventService.triggerResize();
-              }
-            });
-            $scope.$on('$destroy', unsubscribe);
-          }
-          // what the first mode needs must stand before the box is drawn for the first time
-          windowElement.addClass(`${windowClass}--${mode$.getValue()}`);
-          if (!created.keepCurrentFocus) focus.enter(mode$.getValue() !== 'inline');
-        }
-
-        function followDropdown() {
-          const reposition = () => {
-            if (mode$.getValue() !== 'dropdown' || !toggleElement) return;
-            $injector.get('tavrinUiDialogDropdownPositioning')({
-              toggleElement,
-              dropdownElement: box,
-              maxHeightInDropdownMode: created.maxHeightInDropdownMode!,
-              maxWidthInDropdownMode: created.maxWidthInDropdownMode!,
-              preferredDropdownPositionX: created.preferredDropdownPositionX,
-              preferredDropdownPositionY: created.preferredDropdownPositionY,
-              coverUpToggleElement: created.coverUpToggleElement!,
-              showDropdownArrow: created.showDropdownArrow!,
-            });
-          };
-          const onResize = throttle(reposition, 100);
-          const ends = [
-            mode$.stream((mode, lastMode) => {
-              if (mode === 'dropdown') requestAnimationFrame(reposition);
-              else if (lastMode === 'dropdown') $scope.$applyAsync(() => box.css(dropdownStyles));
-            }),
-            $rootScope.$on('tavrin-resize', onResize),
-            onResize.cancel,
-          ];
-          $scope.$on('$destroy', () => {
-            for (const end of ends) end();
-          });
-        }
-
-        function followFocus() {
-          let uncover = () => {};
-          const resume = () => {
-            if (!stack.isLeaving()) focus.resume();
-          };
-          const ends = [
-            mode$.stream((mode) => {
-              uncover();
-              const covers = mode === 'dropdown' ? tavrinIsOnMobilePhone : mode !== 'inline';
-              uncover = covers ? coverPageBehind($element[0]) : () => {};
-            }),
-            ObservableValue.onChange([submitInProgress$, cancelInProgress$], (...ids) => {
-              if (ids.flat().length > 0) focus.blurInside();
-              else resume();
-            }),
+        if (!created.keepCurrentFocus) focus.enter(mode$.getValue() !== 'inline');
+        let uncoverPage = () => {};
+        const resumeFocus = () => {
+          if (!stack.isLeaving()) focus.resume();
+        };
+        const animateHeight = makeHeightAnimation({ area: detailsArea[0], awaitTransition });
+        const ends = [
+          mode$.stream((mode) => {
+            uncoverPage();
+            const covers = mode === 'dropdown' ? tavrinIsOnMobilePhone : mode !== 'inline';
+            uncoverPage = covers ? coverPageBehind($element[0]) : () => {};
+          }),
+          ObservableValue.onChange([submitInProgress$, cancelInProgress$], (...ids) => {
+            if (ids.flat().length > 0) focus.blurInside();
+            else resumeFocus();
+          }),
+          layout$.onChange(({ master, details }, last) => {
             // after the page has been drawn: a field of it may have taken the focus
-            layout$.onChange(() => setTimeout(resume)),
-          ];
-          $scope.$on('$destroy', () => {
-            for (const end of ends) end();
-            uncover();
-          });
-          beforeLeaving = () => {
-            uncover();
-            focus.leave(toggleElement?.[0]);
-          };
-        }
-
-        function followHeight() {
-          const animate = makeHeightAnimation({ area: detailsArea[0], awaitTransition: (element) => awaitTransition(element) });
-          const unsubscribe = layout$.onChange(({ master, details }, last) => {
+            setTimeout(resumeFocus);
             const mode = mode$.getValue();
             if (details.length === 0 || master || mode === 'inline' || (mode === 'modal' && tavrinIsOnMobilePhone)) return;
-            animate({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
-          });
-          $scope.$on('$destroy', unsubscribe);
-        }
-
-        /** Once the page stands, the header above it shows whether it is scrolled. */
-        function followScrolling(page$: typeof masterDialog$, scrollTop$: typeof scrollTopMaster$) {
-          let pane = angular.element() as JQLite;
-          let timer = 0;
-          const unsubscribe = page$.stream((page, lastPage) => {
-            if (page === lastPage) return;
-            clearTimeout(timer);
-            timer = window.setTimeout(() => {
-              pane.off(scrollEvent);
-              pane = (page ? box.find(`[dialog-id="${page.id}"] [tavrin-ui-scrollpane]`).first() : angular.element()) as JQLite;
-              const update = () => scrollTop$.setValue(pane.scrollTop() ?? 0);
-              pane.on(scrollEvent, update);
-              update();
-            }, 500);
-          });
-          $scope.$on('$destroy', () => {
-            unsubscribe();
-            clearTimeout(timer);
-            pane.off(scrollEvent);
-          });
-        }
+            animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
+          }),
+        ];
+        $scope.$on('$destroy', () => {
+          for (const end of ends) end();
+          uncoverPage();
+          unregister();
+        });
+        Object.assign(this, followClosingTriggers({ $injector, scope: $scope, element: $element, created, controller: this }));
 
         function awaitTransition(element: HTMLElement) {
           const isStill = getComputedStyle(element)
@@ -434,7 +310,8 @@ module('tavrin.ui').directive(
           if (tavrinIsOnMobile && TavrinMobileService.isKeyboardOpen()) await new Promise((resolve) => setTimeout(resolve, 300));
           const isInline = mode$.getValue() === 'inline';
           slideTo(null);
-          beforeLeaving();
+          uncoverPage();
+          focus.leave(toggleElement?.[0]);
           windowElement.addClass(`${windowClass}--leave`);
           if (!isInline) await awaitTransition(box[0]);
 

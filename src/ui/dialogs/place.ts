@@ -1,0 +1,83 @@
+import { throttle } from 'lodash-es';
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { Injector } from '../../framework/injectables';
+import type { DialogConfig, DialogMode, DockSettings } from '../contracts';
+
+interface Container {
+  $injector: Injector;
+  scope: angular.IScope;
+  created: DialogConfig;
+  mode$: ObservableValue<DialogMode | undefined>;
+}
+
+const placeOfDropdown = { left: '', right: '', top: '', bottom: '', maxHeight: '', maxWidth: '' };
+
+/** The container's element stands in the page's body, in a dock area, or for good in an element of the page. */
+export function followPlace({
+  $injector,
+  scope,
+  element,
+  created,
+  dockSettings$,
+  mode$,
+}: Container & { element: JQLite; dockSettings$: ReadOnlyObservableValue<DockSettings> }) {
+  if (created.mode === 'inline' && created.inlineContainer) {
+    element.appendTo(created.inlineContainer as Element);
+    mode$.setValue('inline');
+    return;
+  }
+  let last: DockSettings | undefined;
+  const unsubscribe = dockSettings$.stream((settings) => {
+    const hasOtherMode = settings.dockMode !== last?.dockMode;
+    const hasMoved = hasOtherMode || settings.sortOrder !== last?.sortOrder;
+    last = settings;
+    if (settings.dockMode === 'none') {
+      if (!hasOtherMode) return;
+      element.appendTo(document.body);
+      mode$.setValue(created.mode);
+    } else if (hasMoved) {
+      const anchor = $injector.get('TavrinUiDialogService').getAnchorForDockedDialog(settings);
+      if (anchor.length > 0) anchor.after(element);
+      mode$.setValue('inline');
+      if (hasOtherMode) $injector.get('TavrinGlobalEventService').triggerResize();
+    }
+  });
+  scope.$on('$destroy', unsubscribe);
+}
+
+/** A dropdown stands beside its toggle element. */
+export function followToggleElement({
+  $injector,
+  scope,
+  box,
+  created,
+  toggleElement,
+  mode$,
+}: Container & { box: JQLite; toggleElement: JQLite }) {
+  const reposition = () => {
+    // a toggle in a menu may have gone with it: then the dropdown stays where it is
+    if (mode$.getValue() !== 'dropdown' || !toggleElement[0].isConnected) return;
+    $injector.get('tavrinUiDialogDropdownPositioning')({
+      toggleElement,
+      dropdownElement: box,
+      maxHeightInDropdownMode: created.maxHeightInDropdownMode!,
+      maxWidthInDropdownMode: created.maxWidthInDropdownMode!,
+      preferredDropdownPositionX: created.preferredDropdownPositionX,
+      preferredDropdownPositionY: created.preferredDropdownPositionY,
+      coverUpToggleElement: created.coverUpToggleElement!,
+      showDropdownArrow: created.showDropdownArrow!,
+    });
+  };
+  const onResize = throttle(reposition, 100);
+  const ends = [
+    mode$.stream((mode, lastMode) => {
+      if (mode === 'dropdown') requestAnimationFrame(reposition);
+      else if (lastMode === 'dropdown') scope.$applyAsync(() => box.css(placeOfDropdown));
+    }),
+    $injector.get('$rootScope').$on('tavrin-resize', onResize),
+    onResize.cancel,
+  ];
+  scope.$on('$destroy', () => {
+    for (const end of ends) end();
+  });
+}

@@ -1,0 +1,33 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { DialogConfig } from '../contracts';
+
+interface Needs {
+  scope: angular.IScope;
+  box: JQLite;
+  page$: ReadOnlyObservableValue<DialogConfig | undefined>;
+  scrollTop$: ObservableValue<number>;
+}
+
+const scrollEvent = 'scroll.tavrinUiDialogFloatingHeadersOnScroll';
+
+/** Follows how far a page is scrolled, from when its content stands: the header above it casts a shadow then. */
+export function followScrolling({ scope, box, page$, scrollTop$ }: Needs) {
+  let pane: JQLite | undefined;
+  let timer = 0;
+  const unsubscribe = page$.stream((page, lastPage) => {
+    if (page === lastPage) return;
+    clearTimeout(timer);
+    timer = window.setTimeout(() => {
+      pane?.off(scrollEvent);
+      pane = page && box.find(`[dialog-id="${page.id}"] [tavrin-ui-scrollpane]`).first();
+      const update = () => scrollTop$.setValue(pane?.scrollTop() ?? 0);
+      pane?.on(scrollEvent, update);
+      update();
+    }, 500);
+  });
+  scope.$on('$destroy', () => {
+    unsubscribe();
+    clearTimeout(timer);
+    pane?.off(scrollEvent);
+  });
+}

@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest';
+import { dialogKit } from '../testing/dialogs';
+import '../widgets';
+import '../shortcuts';
+import './index';
+
+afterEach(() => document.body.replaceChildren());
+
+async function start(isKeyboardOpen = false) {
+  const kit = dialogKit({ tavrinIsOnMobile: true, tavrinIsOnMobilePhone: true, tavrinIsOnTouchScreen: true });
+  kit.injector.get('TavrinMobileService').isKeyboardOpen = () => isKeyboardOpen;
+  const dialog = kit.open({
+    template: '<tavrin-ui-dialog-content style="max-height:100px"><p style="height:400px">text</p></tavrin-ui-dialog-content>',
+  });
+  await kit.settle();
+  const content = kit.boxes().find('.tavrin-ui-dialog__content')[0];
+  /** Vertical places of the finger; returns how far the box had moved when it was lifted. */
+  const swipe = async (...places: number[]) => {
+    const touch = (type: string, clientY: number) => {
+      const finger = new Touch({ identifier: 1, target: content, clientX: 100, clientY });
+      const touches = type === 'touchend' ? [] : [finger];
+      content.dispatchEvent(new TouchEvent(type, { bubbles: true, touches, changedTouches: [finger] }));
+    };
+    touch('touchstart', places[0]);
+    for (const place of places.slice(1)) touch('touchmove', place);
+    const moved = kit.boxes()[0].style.transform;
+    touch('touchend', places.at(-1)!);
+    await kit.settle();
+    return moved;
+  };
+  return { ...kit, dialog, content, swipe };
+}
+
+test('a swipe of more than 100 pixels downwards takes the dialog away, a shorter one springs back', async () => {
+  const { swipe, dialog, boxes } = await start();
+  expect(await swipe(200, 205)).toBe('');
+  expect(await swipe(200, 250, 300)).toBe('translateY(100px)');
+  expect([dialog.outcome, boxes()[0].style.transform]).toEqual([{}, '']);
+  expect(await swipe(200, 210, 192)).toBe('translateY(-6px)');
+  // first upwards: no dismissal any more
+  expect(await swipe(200, 149, 400)).toBe('');
+  expect(dialog.outcome).toEqual({});
+  await swipe(200, 250, 301);
+  expect(dialog.outcome).toEqual({ reason: 'swipe to dismiss' });
+});
+
+test('scrolling back up and the open keyboard have precedence', async () => {
+  const first = await start();
+  first.content.scrollTop = 50;
+  expect(await first.swipe(200, 400)).toBe('');
+  expect(first.dialog.outcome).toEqual({});
+  const second = await start(true);
+  expect(await second.swipe(200, 400)).toBe('');
+  expect(second.dialog.outcome).toEqual({});
+});
