@@ -58,10 +58,14 @@ test('no word of 50,000 characters makes a search slow', () => {
         normalize: () => normalizeUrl(text),
       };
       for (const [name, search] of Object.entries(searches)) {
-        const start = performance.now();
-        search();
-        // far from what is measured, and from the many seconds of a search that is not linear
-        if (performance.now() - start > 1000) slow.push(`${name}: ${text.slice(0, 20)} ${Math.round(performance.now() - start)}`);
+        // a search that is not linear takes seconds every time, another one only while the machine is busy
+        let fastest = Number.POSITIVE_INFINITY;
+        for (let attempt = 0; attempt < 4 && fastest > 700; attempt++) {
+          const start = performance.now();
+          search();
+          fastest = Math.min(fastest, performance.now() - start);
+        }
+        if (fastest > 700) slow.push(`${name}: ${text.slice(0, 20)} ${Math.round(fastest)}`);
       }
     }
   }

@@ -11,9 +11,7 @@ const topLevelCharacter = '[a-z\\u00a1-\\uffff]';
 
 /** Labels may hold hyphens and all but the last two underscores, within; the last has no digits. */
 const hostname =
-  `(?:${hostCharacter}+(?:[-_]+${hostCharacter}+)*\\.){0,126}` +
-  `${hostCharacter}+(?:-+${hostCharacter}+)*` +
-  `\\.${topLevelCharacter}{2,}`;
+  `(?:${hostCharacter}+(?:[-_]+${hostCharacter}+)*\\.){0,30}` + `${hostCharacter}+(?:-+${hostCharacter}+)*` + `\\.${topLevelCharacter}{2,}`;
 
 const byte = '(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]\\d|\\d)';
 const ipAddress = `${byte}(?:\\.${byte}){3}`;
