@@ -22,6 +22,8 @@ export interface Injector extends Omit<angular.auto.IInjectorService, 'get'> {
 export interface Injectables {
   $animate: angular.animate.IAnimateService;
   $attrs: angular.IAttributes;
+  /** Shows an address without opening its state. */
+  $browser: { url(address: string): unknown };
   $cacheFactory: angular.ICacheFactoryService;
   $compile: angular.ICompileService;
   $controller: angular.IControllerService;

@@ -60,13 +60,10 @@ export function runBlock<Name extends keyof typeof runBlocks>(moduleName: Name, 
   register('run', moduleName, name as string, block);
 }
 
-/** Hands all registered blocks to their modules, in the order of the tables. Called once, after all areas are loaded. */
-export function applyBlocks() {
-  for (const [kind, table] of [
-    ['config', configBlocks],
-    ['run', runBlocks],
-  ] as const) {
-    for (const [moduleName, names] of Object.entries(table)) {
+/** Hands the registered blocks to their modules, in the order of the tables. Called once, after all areas are loaded. */
+export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'run']) {
+  for (const kind of kinds) {
+    for (const [moduleName, names] of Object.entries(kind === 'config' ? configBlocks : runBlocks)) {
       for (const name of names) {
         const block = registered[kind].get(`${moduleName}/${name}`);
         if (block) (module(moduleName as ModuleName) as any)[kind](block);

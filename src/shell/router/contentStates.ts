@@ -138,7 +138,7 @@ export function declareContentStates($stateProvider: StateProvider, { isOnMobile
       url: '/i/:listShortId/:entryAllId?v&a&hide&dockLeft&dockRight&iframesource',
       redirectTo: 'list.entry',
     })
-    .state('formView-redirect', { url: '/f/:listShortId?v&iframesource', redirectTo: 'formView' })
+    .state('formView-redirect', { url: '/f/:listShortId?v&iframesource&entryDefaults&entry', redirectTo: 'formView' })
 
     .state('formView', formViewState)
 

@@ -7,47 +7,46 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 const redirectToMarketing = 'redirect-to-marketing';
 
 /** A state that fails says why. The page stays on its screen, and the address bar shows what the user asked for. */
-runBlock(
-  'kelbro',
-  'stateErrors',
-  inject(
-    ['$rootScope', '$state', '$timeout', '$window', 'ErrorDialogService'],
-    ($rootScope, $state, $timeout, $window, ErrorDialogService) => {
-      $rootScope.$on(
-        '$stateChangeError',
-        (event, to: { name: string }, toParams: Record<string, any>, _from, _fromParams, rejection: any) => {
-          const detail = rejection?.detail;
-          const error = detail?.data?.error ?? detail;
-          if (!error || error.code === redirectToMarketing) return;
+export const followStateErrors = inject(
+  ['$browser', '$rootScope', '$state', '$timeout', 'ErrorDialogService'],
+  ($browser, $rootScope, $state, $timeout, ErrorDialogService) => {
+    $rootScope.$on(
+      '$stateChangeError',
+      (event, to: { name: string }, toParams: Record<string, any>, _from, _fromParams, rejection: any) => {
+        const detail = rejection?.detail;
+        const error = detail?.data?.error ?? detail;
+        if (!error || error.code === redirectToMarketing) return;
 
-          if (error.code === TavrinErrorCodes.UNAUTHENTICATED.code) {
-            event.preventDefault();
-            $state.go('login');
-            return;
-          }
+        if (error.code === TavrinErrorCodes.UNAUTHENTICATED.code) {
+          event.preventDefault();
+          $state.go('login');
+          return;
+        }
 
-          console.error('StateChangeError', error);
-          ErrorDialogService.openErrorDialog({ error });
+        console.error('StateChangeError', error);
+        ErrorDialogService.openErrorDialog({ error });
 
-          // a token in the address is a key
-          const failedUrl = $state.href(to.name, omit(toParams, 'token'), { absolute: true });
-          const currentUrl = $state.current.name && $state.href($state.current.name, $state.params, { absolute: true });
-          if (!failedUrl || !currentUrl || failedUrl === currentUrl) return;
-          // the router is about to put back the address of the screen
-          const stopListening = $rootScope.$on('$locationChangeStart', (change) => {
-            change.preventDefault();
+        // a token in the address is a key
+        const failedUrl = $state.href(to.name, omit(toParams, 'token'), { absolute: true });
+        const currentUrl = $state.current.name && $state.href($state.current.name, $state.params, { absolute: true });
+        if (!failedUrl || !currentUrl || failedUrl === currentUrl) return;
+        // the router is about to put back the address of the screen
+        const stopListening = $rootScope.$on('$locationChangeStart', (change) => {
+          change.preventDefault();
+          stopListening();
+        });
+        $timeout(
+          () => {
             stopListening();
-          });
-          $timeout(
-            () => {
-              stopListening();
-              if ($window.location.href !== failedUrl) $window.history.pushState(null, '', failedUrl);
-            },
-            0,
-            false,
-          );
-        },
-      );
-    },
-  ),
+            // by way of the framework: a change that it does not know would open the state again
+            $browser.url(failedUrl);
+          },
+          0,
+          false,
+        );
+      },
+    );
+  },
 );
+
+runBlock('kelbro', 'stateErrors', followStateErrors);

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { inject } from './injectables';
+import type { ModuleName } from './modules';
+import { applyBlocks, configBlock, runBlock } from './runBlocks';
+import { testInjector } from './testing';
+
+/** Without the promise utilities, which the framework itself registers. */
+const configured = [
+  'tavrin.router/states',
+  'tavrin.router/teamsStates',
+  'tavrin.apps/appConfig',
+  'tavrin.apps/editionStates',
+  'tavrin.localization/translations',
+  'kelbro/root',
+];
+const started = [
+  'tavrin.sdk/sdkClient',
+  'tavrin.sdk/undoContext',
+  'tavrin.sdk/socketRooms',
+  'tavrin.sdk/versionUpdates',
+  'tavrin.sdk/releaseNotes',
+  'tavrin.sdk/workerErrors',
+  'tavrin.sdk/failedActions',
+  'tavrin.apps/appConfigOnScope',
+  'tavrin.apps/offlineFirst',
+  'tavrin.mobile/iosTextInputs',
+  'tavrin.mobile/appShortcuts',
+  'tavrin.mobile/sharedContent',
+  'tavrin.mobile/phonePlugins',
+  'tavrin.mobile/accessTokenCookie',
+  'tavrin.desktop/applicationMenu',
+  'tavrin.desktop/dockMenu',
+  'tavrin.desktop/badgeIcon',
+  'tavrin.desktop/contextMenu',
+  'kelbro.utils/scriptingObject',
+  'kelbro.utils/scrollFocusedIntoView',
+  'tavrin.shortcut/globalShortcuts',
+  'kelbro.authentication/errorReporting',
+  'kelbro.authentication/userFeedback',
+  'tavrin.notifications/notificationToasts',
+  'tavrin.notifications/desktopNotifications',
+  'tavrin.ui/tappedClass',
+  'tavrin.ui/dockedDialogsDragging',
+  'tavrin.localization/language',
+  'kelbro/loadingScreen',
+  'kelbro/pageTransitions',
+  'kelbro/initServices',
+  'kelbro/bodyClasses',
+  'kelbro/stateErrors',
+  'kelbro/scopeFlags',
+  'kelbro/crossFrameMessages',
+  'kelbro/templateCache',
+];
+
+test('the client starts in a fixed order, whatever the order in which its files are found', () => {
+  const order: string[] = [];
+  const register = (kind: typeof runBlock, places: readonly string[]) => {
+    for (const place of places.toReversed()) {
+      const [moduleName, name] = place.split('/') as [ModuleName, string];
+      (kind as any)(
+        moduleName,
+        name,
+        inject([], () => order.push(place)),
+      );
+    }
+  };
+  register(configBlock as any, configured);
+  register(runBlock, started);
+  applyBlocks();
+  testInjector();
+
+  expect(order).toEqual([...configured, ...started]);
+});

@@ -1,0 +1,257 @@
+import { expect, test, vi } from 'vitest';
+import { getOwnPath, withQueryItem } from './ownAddress';
+import { getDockSettingsFromAddress } from './publicPage';
+import { isBrowserSupported } from './resolves';
+import { guardSignInOnPublicHost } from './signInStates';
+import { ada, openAddress } from './testing/openAddress';
+
+const pending = () => new Promise<any>(() => {});
+
+test('only the own host follows from an address', () => {
+  const page = 'https://fendra.tavrin.example/pw/1';
+  const cases = [
+    ['/c/abc?v=1#top', '/c/abc?v=1#top'],
+    ['https://fendra.tavrin.example/w/wsp', '/w/wsp'],
+    ['https://fendra.tavrin.example//evil.example', '/evil.example'],
+    ['https://evil.example/c/abc', null],
+    ['//evil.example', null],
+    ['/\\evil.example', null],
+    ['\\\\evil.example', null],
+    ['\t//evil.example', null],
+    ['http://fendra.tavrin.example/', null],
+    ['javascript:alert(1)', null],
+    ['data:text/html,x', null],
+    ['', null],
+    [undefined, null],
+  ];
+  expect(cases.map(([address]) => [address, getOwnPath(address, page)])).toEqual(cases);
+});
+
+test('hostile addresses stay on the host', async () => {
+  const cases = [
+    ['/pw/open?redirect=/c/abc/', '/c/abc/'],
+    ['/pw/open?redirect=//evil.example', '/pw/open?redirect=%2F%2Fevil.example'],
+    ['/i/abc/..%2F..%2Fapi/', '/i/abc/..%2F..%2Fapi/'],
+  ];
+  const opened = [];
+  for (const [address] of cases) {
+    const page = await openAddress(address, { user: ada });
+    opened.push([address, page.getAddress()]);
+    expect(page.visited).toEqual([]);
+  }
+  expect(opened).toEqual(cases);
+});
+
+test('a sign-in link: the token leaves the address, signs in, and a refused one shows the sign-in dialog', async () => {
+  const signedIn: string[] = [];
+  let user: object | null = null;
+  const authentication = (loginWithToken: (token: string) => Promise<unknown>) => ({
+    AuthenticationService: {
+      isGuest: () => !user,
+      isRegistered: () => Boolean(user),
+      isAuthenticated: () => Boolean(user),
+      checkAuthenticated: async () => Boolean(user),
+      requestCurrentUser: async () => user,
+      isCurrentAppInstalled: () => true,
+      onAfterLogin: vi.fn(),
+      onChange: () => () => {},
+      loginWithToken,
+    },
+  });
+
+  const good = authentication(async (token) => {
+    signedIn.push(token);
+    user = ada;
+  });
+  const page = await openAddress('/login?token=secret&nextState=oauthClients', { provide: good });
+  expect(signedIn).toEqual(['secret']);
+  expect(page.getAddress()).toBe('/login?nextState=oauthClients');
+  expect(good.AuthenticationService.onAfterLogin).toHaveBeenCalledWith({ nextState: 'oauthClients' });
+
+  user = null;
+  const refused = await openAddress('/login?token=old', { provide: authentication(() => Promise.reject({ code: 'A1', statusCode: 401 })) });
+  expect([refused.state, refused.getAddress(), refused.dialogs.length, refused.errors]).toEqual(['login', '/login', 1, []]);
+
+  // no connection is no refusal
+  const offline = await openAddress('/login?token=good', {
+    provide: authentication(() => Promise.reject({ code: 'S6', statusCode: 503 })),
+  });
+  expect(offline.errors).toMatchObject([{ code: 'S6' }]);
+  expect(JSON.stringify(offline.injector.get('TavrinHistoryService').getLastStateParams())).not.toContain('good');
+});
+
+test('what fails says so, keeps the asked address and is remembered for after signing in', async () => {
+  const page = await openAddress('/', { user: ada });
+  page.injector.get('$state').go('list', { listShortId: 'gone' });
+  await page.rest();
+  expect(page.errors).toMatchObject([{ code: 'C2' }]);
+  expect([page.state, page.getAddress()]).toEqual(['index', '/c/gone/']);
+  // the next step works as ever
+  page.injector.get('$state').go('workspace', { workspaceShortId: 'wsp' });
+  await page.rest();
+  expect(page.getAddress()).toBe('/w/wsp');
+  expect(page.injector.get('TavrinHistoryService').getLastState()).toMatchObject({ name: 'index' });
+
+  const visitor = await openAddress('/c/abc');
+  visitor.injector.get('$state').go('userView', { viewAllId: 'vw' });
+  await visitor.rest();
+  expect([visitor.state, visitor.errors]).toEqual(['login', []]);
+  const history = visitor.injector.get('TavrinHistoryService');
+  expect([history.getLastState(), history.getLastStateParams()]).toMatchObject([{ name: 'userView' }, { viewAllId: 'vw' }]);
+  // by way of another screen of signing in
+  visitor.injector.get('$state').go('register');
+  await visitor.rest();
+  expect(history.getLastState()).toMatchObject({ name: 'userView' });
+});
+
+test('the history leads home from screens of signing in', async () => {
+  const page = await openAddress('/login');
+  const history = page.injector.get('TavrinHistoryService');
+  const go = vi.spyOn(page.injector.get('$state'), 'go').mockImplementation(pending as any);
+  history.goBackToLastState();
+  expect(go).toHaveBeenLastCalledWith('index', {}, {});
+  history.setLastState('list', { listShortId: 'abc', token: 'secret' });
+  history.goBackToLastState();
+  expect(go).toHaveBeenLastCalledWith('list', { listShortId: 'abc' }, {});
+  history.goBackToLastState({ forceReload: true });
+  expect(page.visited).toEqual(['/c/abc/']);
+  history.setLastState('verifyEmail');
+  history.goBackToLastState();
+  expect(go).toHaveBeenLastCalledWith('index', {}, {});
+});
+
+test('states wait for the edition to be installed; signing out does not', async () => {
+  const logout = vi.fn(pending);
+  const notInstalled = { SharedAppLogic: { installApp: pending, getCurrentAppName: () => 'Tavrin' } };
+  const AuthenticationService = {
+    isGuest: () => false,
+    isRegistered: () => true,
+    isCurrentAppInstalled: () => false,
+    checkAuthenticated: async () => true,
+    requestCurrentUser: async () => ada,
+    onChange: () => () => {},
+    logout,
+  };
+  const page = await openAddress('/', { user: ada, provide: { ...notInstalled, AuthenticationService } });
+  expect(page.state).toBe('');
+  page.injector.get('$state').go('logout');
+  await page.rest();
+  expect(logout).toHaveBeenCalledTimes(1);
+});
+
+test('an entry over a page of many lists: closing it leads to the page, leaving closes it', async () => {
+  let options: any;
+  const cancel = vi.fn((reason: string) => options.onClosingAnimationComplete(reason));
+  const dialog = {
+    open(opened: object) {
+      options = opened;
+      return pending();
+    },
+    cancel,
+  };
+  const replaceSelectionGlobally = vi.fn();
+  const provide = {
+    tavrinLazyLoad: { load: async () => ({}), makeDialog: () => async () => dialog },
+    CollectionServiceSelectedEntries: { replaceSelectionGlobally },
+    TavrinRecentListEntriesService: { setMostRecentListEntry() {} },
+  };
+  const page = await openAddress('/w/wsp/i/abc/42', { user: ada, provide });
+  expect(replaceSelectionGlobally).toHaveBeenLastCalledWith([{ listId: 1, selectedUuids: ['e'], deprecatedEntries: false }]);
+
+  options.onClosingAnimationComplete('escape key pressed');
+  await page.rest();
+  expect([page.state, page.params.workspaceShortId]).toEqual(['workspace', 'wsp']);
+
+  page.injector.get('$state').go('workspace.entry', { listShortId: 'abc', entryAllId: '43' });
+  await page.rest();
+  page.injector.get('$state').go('index');
+  await page.rest();
+  expect(cancel).toHaveBeenLastCalledWith('globalView:onExit');
+  expect(page.state).toBe('index');
+  expect(replaceSelectionGlobally).toHaveBeenLastCalledWith();
+});
+
+test('another program gets its answer at the address that it has given', async () => {
+  const ask = async (request: object, authorizeOAuthRequest = async () => ({ redirectUri: 'robot://granted' })) => {
+    const page = await openAddress('/', { user: ada });
+    Object.assign(page.injector.get('TavrinStore'), {
+      getOAuthAuthorizationRequestData: async () => ({ client: {}, redirectUri: 'https://robot.example/back?a=1#b', ...request }),
+      authorizeOAuthRequest,
+    });
+    page.injector.get('$state').go('oauthAuthorization', { requestKey: 'key' });
+    await page.rest();
+    return page.visited;
+  };
+  expect(await ask({})).toEqual([]);
+  expect(await ask({ prompt: 'none' })).toEqual(['https://robot.example/back?a=1&error=access_denied#b']);
+  expect(await ask({ prompt: 'none', hasExistingToken: true })).toEqual(['robot://granted']);
+  expect(await ask({ client: { isFirstParty: true } })).toEqual(['robot://granted']);
+  expect(await ask({ client: { isFirstParty: true } }, () => Promise.reject(new Error('no')))).toEqual([
+    'https://robot.example/back?a=1&error=server_error#b',
+  ]);
+  expect(await ask({ prompt: 'none', redirectUri: 'java\tscript:alert(1)' })).toEqual([]);
+  expect(withQueryItem('https://robot.example/back', 'error=x')).toBe('https://robot.example/back?error=x');
+});
+
+test('a submitted form tells the page around it, and can be filled in again', async () => {
+  const told = vi.spyOn(window.parent, 'postMessage').mockImplementation(() => {});
+  const forms: any[] = [];
+  const successPages: any[] = [];
+  let submit: (entry: object) => void = () => {};
+  const provide = {
+    tavrinIsInsideAnIframe: true,
+    FormService: { getPagesForView: () => ['page'], buildSuccessPage: () => ({}) },
+    FormDialog(parameters: object) {
+      forms.push(parameters);
+      return { open: () => new Promise((resolve) => (submit = resolve)) };
+    },
+    FormSuccessPageDialog(parameters: object) {
+      successPages.push(parameters);
+      return { open: pending, cancel: vi.fn() };
+    },
+  };
+  const page = await openAddress('/f/abc?v=form&entryDefaults={"a":1}&entry={broken', { provide });
+  expect(forms).toMatchObject([{ entryDefaults: { a: 1 }, entryOverwrites: {}, cancelable: false, pages: ['page'] }]);
+  expect(document.body.className).toContain('tavrin-show-form-in-fullscreen');
+
+  submit({ id: 1 });
+  await page.rest();
+  successPages[0].restartForm();
+  await page.rest();
+  submit({ id: 2 });
+  await page.rest();
+  expect(told.mock.calls.map(([message]) => message)).toMatchObject([
+    { type: 'tavrin-form-submit', entry: { id: 1 }, list: { id: 1 } },
+    { type: 'tavrin-form-submit', entry: { id: 2 } },
+  ]);
+  told.mockRestore();
+
+  page.injector.get('$state').go('formView', { listShortId: 'abc', v: 'other' });
+  await page.rest();
+  expect(page.errors).toMatchObject([{ message: 'Expected form view with shortId other but got form.' }]);
+  page.injector.get('$state').go('list', { listShortId: 'abc' });
+  await page.rest();
+  expect(document.body.className).not.toContain('tavrin-show-form-in-fullscreen');
+});
+
+test('the address of a public list docks and closes', () => {
+  const keys = ['filters', 'listViews', 'wikiNavigation'];
+  expect(getDockSettingsFromAddress({ dockLeft: 'listViews,,filters', dockRight: 'filters', keys })).toEqual({
+    filters: { sortOrder: 1, isOpen: true, dockMode: 'innerLeft' },
+    listViews: { sortOrder: 0, isOpen: true, dockMode: 'innerLeft' },
+    wikiNavigation: { sortOrder: 0, isOpen: false, dockMode: 'none' },
+  });
+});
+
+test('nobody signs in on the public host, and old browsers are told', () => {
+  const declaration = { url: '/login', resolve: { own: () => 1 } };
+  expect(guardSignInOnPublicHost(declaration, 'fendra.tavrin.example')).toBe(declaration);
+  expect(guardSignInOnPublicHost(declaration, 'public.tavrin.example')).toEqual({ url: '/login', views: {}, onEnter: expect.anything() });
+
+  const userAgent = (version: string) => `Mozilla/5.0 (compatible; MSIE ${version}; Windows NT 6.1; Trident/5.0)`;
+  const page = { indexedDB: {} };
+  expect(isBrowserSupported({ userAgent: navigator.userAgent, page })).toBe(true);
+  expect(isBrowserSupported({ userAgent: navigator.userAgent, page: {} })).toBe(false);
+  expect(isBrowserSupported({ userAgent: userAgent('9.0'), page })).toBe(false);
+  expect(isBrowserSupported({ userAgent: userAgent('10.0'), page })).toBe(true);
+});

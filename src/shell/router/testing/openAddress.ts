@@ -1,0 +1,192 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { applyBlocks } from '../../../framework/runBlocks';
+import { type Pending, registerPending } from '../../../framework/standIns';
+import { testInjector } from '../../../framework/testing';
+import { TavrinControlsShared } from '../../../shared/constants';
+import { followStateErrors } from '../stateErrors';
+
+// every area: states ask for what all of them offer
+import.meta.glob('/src/*/index.ts', { eager: true });
+const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
+for (const rows of Object.values(pending)) registerPending(rows as Pending);
+applyBlocks(['config']);
+(module('kelbro') as unknown as angular.IModule).config(
+  inject(['$locationProvider'], ($locationProvider) => {
+    $locationProvider.html5Mode({ enabled: true, requireBase: false });
+  }),
+);
+
+const host = 'https://fendra.tavrin.example';
+
+/** A window whose address bar is the test's own. */
+function makeWindow(address: string) {
+  const visited: string[] = [];
+  let current = new URL(address, host);
+  let state: unknown = null;
+  const go = (url: string) => {
+    current = new URL(url, current);
+  };
+  const history = {
+    get state() {
+      return state;
+    },
+    pushState(next: unknown, _title: string, url: string) {
+      state = next;
+      go(url);
+    },
+    replaceState(next: unknown, _title: string, url: string) {
+      state = next;
+      go(url);
+    },
+  };
+  const location = new Proxy({} as Location, {
+    get: (_, key) => (key === 'reload' ? () => visited.push('reload') : key === 'replace' ? go : Reflect.get(current, key)),
+    set(_, key, value) {
+      // leaving the page: the test stays
+      if (key === 'href') visited.push(value);
+      return true;
+    },
+  });
+  const page = new Proxy(window, {
+    get(target, key) {
+      if (key === 'location') return location;
+      if (key === 'history') return history;
+      const value = Reflect.get(target, key);
+      return typeof value === 'function' && !Object.hasOwn(value, 'prototype') ? value.bind(target) : value;
+    },
+    has: (target, key) => key in target,
+  });
+  return { page, visited, getAddress: () => current.pathname + current.search };
+}
+
+const neverClosed = { open: () => new Promise(() => {}), cancel() {}, submit() {} };
+
+export const ada = { id: 7, fullname: 'Ada', isSuperAdmin: false, appInstances: [{ appType: 'fendra' }], emails: [], settings: {} };
+const list = { id: 1, shortId: 'abc', name: 'Winter lectures', workspaceId: 2 };
+const workspace = { id: 2, shortId: 'wsp', name: 'School', organizationId: 3, lists: [list] };
+const notFound = { code: 'C2' };
+
+interface Options {
+  user?: object | null;
+  provide?: Record<string, any>;
+  online?: boolean;
+}
+
+/** Opens the client at an address and waits until it has come to rest. */
+export async function openAddress(address: string, { user = null, provide = {}, online = true }: Options = {}) {
+  const { page, visited, getAddress } = makeWindow(address);
+  const dialogs: { name: string; parameters: any }[] = [];
+  const errors: unknown[] = [];
+  const answer = <Value>(value: Value) => Promise.resolve(value);
+  const view = (record: object) => ({ id: 5, uuid: 'u-5', shortId: 'vw', name: 'My view', settings: {}, ...record });
+
+  const injector = testInjector({
+    provide: {
+      $window: page,
+      AuthenticationService: {
+        currentUser: user,
+        isGuest: () => !user,
+        isRegistered: () => Boolean(user),
+        isAuthenticated: () => Boolean(user),
+        checkAuthenticated: () => answer(Boolean(user)),
+        requestCurrentUser: () => answer(user),
+        isCurrentAppInstalled: () => true,
+        getUserSettings: () => ({}),
+        getCurrentUserId: () => 7,
+        openProfileDialog: (parameters: unknown) => dialogs.push({ name: 'profile', parameters }),
+        onAfterLogin: ({ nextState }: any) => injector.get('$state').go(nextState || 'index'),
+        logout: () => answer(null),
+        verifyEmail: () => new Promise(() => {}),
+        onChange: () => () => {},
+      },
+      TavrinStore: {
+        isOnline: () => online,
+        checkConnection: () => answer(null),
+        isListAvailableOffline: () => answer(false),
+        elementcategories: () => ({ load: () => answer([]) }),
+        elements: () => ({ load: () => answer([]) }),
+        entries: () => ({
+          loadEntryUsingAllId: ({ listEntryAllId }: any) => answer({ id: 9, uuid: 'e', shortId: listEntryAllId, listId: 1 }),
+        }),
+        listViews: () => ({ loadPreferred: ({ viewType }: any) => answer(view({ type: viewType, shortId: 'form' })) }),
+        userViews: () => ({
+          loadPreferred: ({ viewType }: any) => answer(view({ type: viewType })),
+          loadUsingAllId: () => answer(view({ type: TavrinControlsShared.userViewModi.USER_TODAY })),
+        }),
+        checkAccess: ({ accessAllId }: any) => (accessAllId === 'open' ? answer(null) : Promise.reject(notFound)),
+        getOAuthAuthorizationRequestData: () => answer({ client: { name: 'Robot' }, redirectUri: 'https://robot.example/back?a=1#b' }),
+        getOrganizationAcquisition: () => answer({ organization: { id: 3, name: 'School' } }),
+        requestSocketRoom() {},
+        releaseSocketRoom() {},
+      },
+      TavrinLanguageService: { isReady: () => answer(true) },
+      TavrinRest: { get: () => answer({ templates: [{ id: 4 }], categoryDetails: [{ id: 8 }, { id: 9 }] }) },
+      WorkspacesAndListsLiveCache: {
+        getList: ({ shortId }: any) => (shortId === list.shortId ? answer(list) : Promise.reject(notFound)),
+        getWorkspace: () => answer(workspace),
+        getWorkspacesWithLists: () => answer([workspace]),
+        onChange: () => () => {},
+      },
+      SelectedOrganizationService: { setSelectedOrganizationIdIfNeeded() {} },
+      TavrinOrganizationService: { openPrimaryOrganizationSettingsDialog: () => dialogs.push({ name: 'organization', parameters: null }) },
+      TavrinUiDialogService: {
+        dockModes: {},
+        setDockSettings() {},
+        createDialog(options: object) {
+          dialogs.push({ name: 'dialog', parameters: options });
+          return neverClosed;
+        },
+      },
+      TavrinConfirmService: {
+        confirmAsBoolean: () => new Promise(() => {}),
+        confirm: () => new Promise(() => {}),
+        alert: () => new Promise(() => {}),
+      },
+      tavrinLazyLoad: {
+        load: () => answer({}),
+        makeDialog: (_module: string, name: string) => (parameters: unknown) => {
+          dialogs.push({ name, parameters });
+          return answer(neverClosed);
+        },
+      },
+      ViewModel: class {
+        constructor(record: object) {
+          Object.assign(this, record, { onChange: () => () => {} });
+        }
+      },
+      TavrinUserTrackingService: { startStatCounter() {} },
+      ErrorDialogService: { openErrorDialog: ({ error }: any) => errors.push(error) },
+      ...provide,
+    },
+  });
+
+  const { globals } = injector.get('$uiRouter');
+  injector.get('TavrinHistoryService').init();
+  injector.invoke(followStateErrors as any);
+  const rest = async () => {
+    let quiet = 0;
+    // a state may lead on to the next from its entry
+    for (let turn = 0; turn < 100 && quiet < 3; turn++) {
+      injector.get('$rootScope').$digest();
+      await new Promise((resolve) => setTimeout(resolve, 1));
+      quiet = globals.transition ? 0 : quiet + 1;
+    }
+  };
+  await rest();
+
+  return {
+    injector,
+    rest,
+    dialogs,
+    errors,
+    visited,
+    getAddress,
+    get state() {
+      return injector.get('$state').current.name;
+    },
+    get params(): Record<string, any> {
+      return injector.get('$state').params;
+    },
+  };
+}
