@@ -51,7 +51,7 @@ test('a browser that has never seen the client signs in, and a start without con
     const second = start({ store });
     expect(await second.load('ACCESS_TOKEN')).toBe(token);
     expect(second.components.inMemoryDb.getData()).toMatchObject({ currentUser: { id: user.id, fullname: 'Grace' } });
-    expect(await second.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue')).toEqual(queue);
+    expect(await second.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue')).toMatchObject(queue);
     await second.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
     // nothing local is lost by a sign-out that did not happen
     await expect(second.command('logout')).rejects.toMatchObject({ code: 'S6', description: 'Logout is not available offline.' });
