@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, isPlainObject, isUndefined, omitBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
 import { type ParameterDescriptions, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
@@ -14,10 +14,13 @@ export const action = <const Ids extends ParameterDescriptions, const Payload ex
   },
 ) => definition as ActionDefinition;
 
-/** Stamps are ISO texts everywhere: what a page gives as a date is a text from the dispatch on. */
-export const withTextsForDates = <Payload>(payload: Payload): Payload =>
+/**
+ * The payload as the queue has it, from the dispatch on. Stamps are ISO texts everywhere, also where a page gives a date. A
+ * key without a value says nothing: it is not sent, so it must not blank what is shown either.
+ */
+export const toQueuedPayload = <Payload>(payload: Payload): Payload =>
   replaceValuesThatMatchRecursively({
-    input: payload,
+    input: isPlainObject(payload) ? (omitBy(payload as object, isUndefined) as Payload) : payload,
     condition: (value) => value instanceof Date,
     replace: (date: Date) => date.toJSON(),
   });

@@ -9,7 +9,7 @@ import { changeTree } from '../runtime/state/workingCopy';
 import { makeTavrinFetch } from '../runtime/tavrinFetch';
 import { makeUrlUtils } from '../runtime/urlUtils';
 import type { BuildConstants, Identifiers, InMemoryDb, ResourceChange, ResourceUpdate, StateTree, UndoAction } from '../types';
-import { withTextsForDates } from './actionHandler';
+import { toQueuedPayload } from './actionHandler';
 import { makeActionHandlers } from './makeActionHandlers';
 import { completeIdentifiers } from './optimisticState/mergeIdentifiers';
 import { consolidateResourceUpdates, publishResourceUpdates } from './optimisticState/resourceUpdates';
@@ -96,7 +96,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   } as Partial<InMemoryDb> as InMemoryDb;
 
   const ids = validateParameters(identifiers, handler.identifierValidation as any);
-  const content = withTextsForDates(handler.payloadValidation ? validateParameters(payload, handler.payloadValidation as any) : payload);
+  const content = toQueuedPayload(handler.payloadValidation ? validateParameters(payload, handler.payloadValidation as any) : payload);
   let undo: UndoAction | null = null;
   let undoFailure: unknown;
   try {

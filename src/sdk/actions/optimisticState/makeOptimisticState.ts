@@ -3,7 +3,7 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { ActionObject, Identifiers, NewAction, OptimisticState, OptimisticStateTools } from '../../types';
-import { withTextsForDates } from '../actionHandler';
+import { toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
 import { makeFlush } from './flush';
@@ -157,7 +157,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       ...given,
       uuid: given.uuid ?? createUuid(),
       identifiers,
-      payload: withTextsForDates(payload),
+      payload: toQueuedPayload(payload),
       timestamp: new Date(),
       retryCount: 0,
       attemptCount: 0,

@@ -142,6 +142,11 @@ it.each([
   expect(before.activitiesPerList[1].x.workspaceId).toBe(1);
 });
 
+it('keeps what a change does not speak of', async () => {
+  const { shown } = await tryAction('UPDATE_LIST', { identifiers: one, before, payload: { name: undefined, itemName: 'Plant' } });
+  expect(shown.workspacesWithLists?.[0].lists[0]).toMatchObject({ name: 'List 1', itemName: 'Plant' });
+});
+
 it('sends what it cannot show', async () => {
   const unknown = await tryAction('UPDATE_LIST_BACKGROUND', { identifiers: one, before, payload: { backgroundId: 6 } });
   expect([unknown.isPossible, unknown.requests.length]).toEqual([false, 1]);
