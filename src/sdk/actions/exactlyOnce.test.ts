@@ -2,8 +2,6 @@ import { v4 as createUuid } from 'uuid';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import { makeStore, startSdk, type TestSdk } from '../testing';
-import type { ActionDefinition } from '../types';
-import { normalizeActionHandler } from './actionHandler';
 
 let service: TestService;
 let user: TestUser;
@@ -49,38 +47,7 @@ async function ask(method: string, path: string, body?: unknown) {
 function start() {
   const sdk = startSdk({ store, url: service.url, globals: { pretendToBeOffline: !isConnected } });
   running.push(sdk);
-  addEntryActions(sdk);
   return sdk;
-}
-
-/** Small ones, for as long as the table lacks them. */
-function addEntryActions({ components: { actionHandlers, resourceHandlers, tavrinFetch } }: TestSdk) {
-  const { LIST_ENTRY } = resourceHandlers;
-  const urlOf = ({ listId, uuid }: any, rest = `/${uuid}`) => `lists/${listId}/entries${rest}`;
-  const common: Pick<ActionDefinition, 'resource' | 'optimistic'> = {
-    resource: 'LIST_ENTRY',
-    optimistic: (data, identifiers, payload) =>
-      LIST_ENTRY.set(data, identifiers, { ...LIST_ENTRY.get(data, identifiers), ...payload, ...identifiers }),
-  };
-  const definitions: Record<string, ActionDefinition> = {
-    CREATE_LIST_ENTRY: {
-      ...common,
-      publishType: 'ADDED',
-      createsIdentifiedResource: true,
-      save: (_data, identifiers, payload) =>
-        tavrinFetch
-          .post(urlOf(identifiers, ''), { ...payload, uuid: identifiers.uuid })
-          .catch((error) => (error.code === 'C14' ? tavrinFetch.get(urlOf(identifiers)) : Promise.reject(error))),
-    },
-    UPDATE_LIST_ENTRY: {
-      ...common,
-      publishType: 'CHANGED',
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers), payload),
-    },
-  };
-  for (const [name, definition] of Object.entries(definitions)) {
-    actionHandlers[name] ??= normalizeActionHandler(definition, LIST_ENTRY);
-  }
 }
 
 const whenSent = (sdk: TestSdk) => vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true), { timeout: 10_000 });

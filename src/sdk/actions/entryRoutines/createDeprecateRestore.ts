@@ -11,7 +11,7 @@ import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './sub
 export function makeCreateDeprecateRestore({
   resourceHandlers: { CURRENT_USER },
   findEntry,
-  getEndsOfList,
+  getPlaces,
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
   withElementDefaults,
@@ -25,8 +25,13 @@ export function makeCreateDeprecateRestore({
   function getPlace(data: StateTree, listId: number, wanted: unknown): unknown {
     if (![undefined, null, 'highest', 'lowest'].includes(wanted as string)) return wanted;
     const end = wanted ?? CURRENT_USER.get(data, {})?.settings?.defaultSortOrderForNewEntries;
-    const { lowest, highest } = getEndsOfList(data, listId);
-    if (!Number.isFinite(lowest)) return listEntryReorderConfig.defaultStart;
+    let [lowest, highest] = [Infinity, -Infinity];
+    for (const { sortOrder } of getPlaces(data, listId).values()) {
+      if (!sortOrder || sortOrder === Infinity) continue;
+      lowest = Math.min(lowest, sortOrder);
+      highest = Math.max(highest, sortOrder);
+    }
+    if (lowest === Infinity) return listEntryReorderConfig.defaultStart;
     return end === 'highest' ? highest + listEntryReorderConfig.step : lowest - listEntryReorderConfig.step;
   }
 

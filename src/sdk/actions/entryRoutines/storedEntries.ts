@@ -4,24 +4,21 @@ import type { ActionHandler, Identifiers, InMemoryDb, MarkResourceAsUpdated, Pub
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
 
-/** The ends of a list in its manual order. */
-interface Ends {
-  /** Without places that are 0 or no number. */
-  lowest: number;
-  highest: number;
-  /** With them, as 0; minus infinity in an empty list. */
-  highestOfAll: number;
+/** Where an entry stands in the manual order. */
+export interface Place {
+  uuid: Uuid;
+  /** Infinity where there is none: such entries come last. */
+  sortOrder: number;
+  isRemoved: boolean;
 }
-const noEnds: Ends = { lowest: Infinity, highest: -Infinity, highestOfAll: -Infinity };
 
-const withPlace = (ends: Ends, { sortOrder }: Entry): Ends => {
-  const place = Number.parseFloat(sortOrder) || 0;
-  const highestOfAll = Math.max(ends.highestOfAll, place);
-  return place ? { lowest: Math.min(ends.lowest, place), highest: Math.max(ends.highest, place), highestOfAll } : { ...ends, highestOfAll };
+const toPlace = ({ uuid, sortOrder, deprecated_at }: Entry): Place => {
+  const number = typeof sortOrder === 'number' ? sortOrder : Number.parseFloat(sortOrder);
+  return { uuid, sortOrder: Number.isNaN(number) ? Infinity : number, isRemoved: Boolean(deprecated_at) };
 };
 
-/** By tree and list: within one step, a hundred new entries read the list once. */
-const endsOfLists = new WeakMap<StateTree, Map<number, Ends>>();
+/** By tree and list: a hundred changes of one step read the list once. */
+const placesOfLists = new WeakMap<StateTree, Map<number, Map<Uuid, Place>>>();
 
 /** Every optimistic change of an entry goes through here. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
@@ -33,18 +30,15 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
 
   /** Null removes. */
   function storeEntry(data: StateTree, { listId, uuid }: Identifiers, entry: Entry | null): StateTree {
-    const ends = endsOfLists.get(data)?.get(listId);
-    if (ends) {
-      const held = findEntry(data, listId, uuid);
-      if (!held && entry) endsOfLists.get(data)?.set(listId, withPlace(ends, entry));
-      else if (held?.sortOrder !== entry?.sortOrder) endsOfLists.get(data)?.delete(listId);
-    }
+    const places = placesOfLists.get(data)?.get(listId);
+    if (entry) places?.set(uuid, toPlace(entry));
+    else places?.delete(uuid);
     return LIST_ENTRY.set(data, { listId, uuid }, entry);
   }
 
   /** All entries of a list anew. */
   function replaceEntries(data: StateTree, listId: number, entries: readonly Entry[]): StateTree {
-    endsOfLists.get(data)?.delete(listId);
+    placesOfLists.get(data)?.delete(listId);
     return LIST_ENTRIES.set(data, { listId }, entries);
   }
 
@@ -116,11 +110,12 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     publishEntriesAsShown,
     publishEveryEntryInResponseAndReturnMainEntry,
 
-    getEndsOfList(data: StateTree, listId: number): Ends {
-      const known = endsOfLists.get(data) ?? new Map<number, Ends>();
-      const ends = known.get(listId) ?? Object.values(entriesOf(data, listId)).reduce<Ends>(withPlace, noEnds);
-      endsOfLists.set(data, known.set(listId, ends));
-      return ends;
+    /** Of all entries of the list, in the order in which the tree holds them. */
+    getPlaces(data: StateTree, listId: number): ReadonlyMap<Uuid, Place> {
+      const known = placesOfLists.get(data) ?? new Map<number, Map<Uuid, Place>>();
+      const places = known.get(listId) ?? new Map(Object.values(entriesOf(data, listId)).map((entry) => [entry.uuid, toPlace(entry)]));
+      placesOfLists.set(data, known.set(listId, places));
+      return places;
     },
   };
 }

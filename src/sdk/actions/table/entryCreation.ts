@@ -226,8 +226,8 @@ export default (tools: FamilyTools): ActionDefinitions => {
       payloadValidation: { entries: { type: 'array' } },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, { listId }, { entries }, markResourceAsUpdated) {
-        const { highestOfAll } = routines.getEndsOfList(data, listId);
-        const first = Number.isFinite(highestOfAll) ? highestOfAll + 1 : defaultStart;
+        const places = [...routines.getPlaces(data, listId).values()].map(({ sortOrder }) => (sortOrder === Infinity ? 0 : sortOrder));
+        const first = places.length ? places.reduce((highest, place) => Math.max(highest, place), -Infinity) + 1 : defaultStart;
         const created = entries.map((entry, index) => ({
           ...makeNewEntry(data, { listId, uuid: entry.uuid }, entry),
           sortOrder: first + index * step,

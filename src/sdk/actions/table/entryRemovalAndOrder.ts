@@ -1,11 +1,12 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type { EntryChange, ListElement, OrderTerm } from '../../../shared/records';
+import type { EntryChange, ListElement, OrderTerm, Uuid } from '../../../shared/records';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/workerUtils/sorting';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import type { Place } from '../entryRoutines/storedEntries';
 
 const { defaultStart, step } = listEntryReorderConfig;
 
@@ -18,26 +19,18 @@ export const stampParameter = {
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { type: 'array', default: [] } as const;
 
-/** Entries without a place come last. */
-const placeOf = ({ sortOrder }: Entry) => {
-  const place = Number.parseFloat(sortOrder);
-  return Number.isNaN(place) ? Infinity : place;
-};
-
 /** The manual place behind the anchor, or at an end of the whole list. */
-export function findSortOrder(
-  entries: readonly Entry[],
-  { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: string; beforeAnchorUuid: string | null; shouldBeLastInGroup: boolean },
+function findSortOrder(
+  places: ReadonlyMap<Uuid, Place>,
+  { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: Uuid; beforeAnchorUuid: Uuid | null; shouldBeLastInGroup: boolean },
 ): number {
-  const anchor = beforeAnchorUuid ? entries.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
-  const start = beforeAnchorUuid ? (anchor ? placeOf(anchor) : Number.NaN) : -Infinity;
+  const start = beforeAnchorUuid ? (places.get(beforeAnchorUuid)?.sortOrder ?? Infinity) : -Infinity;
   let [first, second, last] = [Infinity, Infinity, -Infinity];
-  for (const entry of entries) {
-    const place = placeOf(entry);
-    if (entry.deprecated_at || entry.uuid === uuid || !(place >= start) || place === Infinity) continue;
-    last = Math.max(last, place);
-    if (place < first) [first, second] = [place, first];
-    else if (place < second) second = place;
+  for (const { uuid: other, sortOrder, isRemoved } of places.values()) {
+    if (isRemoved || other === uuid || sortOrder < start || sortOrder === Infinity) continue;
+    last = Math.max(last, sortOrder);
+    if (sortOrder < first) [first, second] = [sortOrder, first];
+    else if (sortOrder < second) second = sortOrder;
   }
   if (beforeAnchorUuid) {
     if (first === Infinity) throw new Error(`Item not found. ${beforeAnchorUuid}`);
@@ -47,17 +40,18 @@ export function findSortOrder(
   return shouldBeLastInGroup ? last + step : first - step;
 }
 
-/** The entry directly before this one in the manual order, removed ones included. */
-function findPredecessor(entries: readonly Entry[], uuid: string): Entry | undefined {
-  const position = entries.findIndex((entry) => entry.uuid === uuid);
-  const own = placeOf(entries[position] ?? {});
-  let found: Entry | undefined;
-  for (const [index, entry] of entries.entries()) {
-    const place = placeOf(entry);
-    const isBefore = place < own || (place === own && index < position);
-    if (isBefore && (!found || place >= placeOf(found))) found = entry;
+/** The entry directly before this one in the manual order, removed ones included. Of equal ones the first in the tree comes first. */
+function findPredecessor(places: ReadonlyMap<Uuid, Place>, uuid: Uuid): Uuid | null {
+  const own = places.get(uuid)?.sortOrder ?? Infinity;
+  let found: Place | null = null;
+  let hasPassed = false;
+  for (const place of places.values()) {
+    if (place.uuid === uuid) hasPassed = true;
+    else if (place.sortOrder < own || (place.sortOrder === own && !hasPassed)) {
+      if (!found || place.sortOrder >= found.sortOrder) found = place;
+    }
   }
-  return found;
+  return found?.uuid ?? null;
 }
 
 /** Entries that leave a list and come back, and their manual order. */
@@ -181,7 +175,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
         const updatedListEntry: Entry = {
           ...oldListEntry,
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
-          sortOrder: findSortOrder(Object.values(entriesOf(data, listId)), { uuid, beforeAnchorUuid, shouldBeLastInGroup }),
+          sortOrder: findSortOrder(routines.getPlaces(data, listId), { uuid, beforeAnchorUuid, shouldBeLastInGroup }),
         };
         routines._markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
 
@@ -216,7 +210,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
             elementIdY,
             valuesX: valueOf(elementIdX),
             valuesY: valueOf(elementIdY),
-            beforeAnchorUuid: findPredecessor(Object.values(entriesOf(data, listId)), uuid)?.uuid ?? null,
+            beforeAnchorUuid: findPredecessor(routines.getPlaces(data, listId), uuid),
           },
         };
       },

@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeList, startWith, type TestList, uuid } from '../../../service/testing';
+import type { TestUser } from '../../../tests/fixtures/service';
+import { enrichmentTypes } from '../../shared/constants/activities';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+const running: TestSdk[] = [];
+
+beforeEach(() => {
+  for (const method of ['info', 'debug', 'log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+  vi.restoreAllMocks();
+});
+
+function start(options: Parameters<typeof startSdk>[0]) {
+  const sdk = startSdk(options);
+  running.push(sdk);
+  return sdk;
+}
+
+/** As after a synchronization. */
+async function hold({ components: { inMemoryDb } }: TestSdk, user: TestUser, { id, path, workspaceId }: TestList) {
+  const get = async (url: string) => (await user.request('GET', `/api/v1/${url}`)).body;
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, [{ ...(await get(`workspaces/${workspaceId}`)), lists: [await get(path)] }]);
+  await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: id }, { listId: id, wasSynchronizedAtLeastOnce: true });
+  await inMemoryDb.update('LIST_ELEMENTS', { listId: id }, await get(`${path}/elements`));
+}
+
+test('what the user sees at once is what the service makes of a change', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+
+  const parts = list.byName.Parts.uuid;
+  const [a, b, c, d, e, f, g] = Array.from({ length: 7 }, uuid);
+  const listOnly = { listId: list.id };
+  const ids = (entryUuid: string) => ({ ...listOnly, uuid: entryUuid });
+  const entry = (entryUuid: string, text: string) => ({ ...ids(entryUuid), [list.title]: text });
+  const wrappers = [{ entry: entry(f, 'F') }, { entry: entry(g, 'G'), targetDepth: 2 }];
+  const move = (behind: string, targetDepth: number) => ({ beforeAnchorAllId: behind, elementAllId: parts, targetDepth, connected: false });
+
+  /** The entries by uuid. The service alone knows the place of a new subentry in the manual order. */
+  const view = (entries: any[], { withPlaces }: { withPlaces: boolean }) =>
+    Object.fromEntries(
+      entries.map((seen) => [
+        seen.uuid,
+        {
+          title: [seen.displayString, seen[list.title]],
+          isRemoved: Boolean(seen.deprecated_at),
+          children: seen[`${parts}_references`] ?? [],
+          tree: ['parents', 'path', 'connected'].map((suffix) => seen[`${parts}_${suffix}`]),
+          ...(withPlaces && { places: [seen.sortOrder, seen[`${parts}_sortOrder`]] }),
+        },
+      ]),
+    );
+  const { optimisticState } = sdk.components;
+  const shown = () => Object.values(optimisticState.getData().entriesPerList[list.id]);
+
+  for (const [action, identifiers, payload] of [
+    ['CREATE_LIST_ENTRY', ids(a), entry(a, 'A')],
+    ['CREATE_LIST_ENTRY', ids(b), entry(b, 'B')],
+    ['CREATE_LIST_ENTRIES_BULK', listOnly, { entries: [entry(c, 'C'), entry(d, 'D')] }],
+    ['CREATE_SUBENTRY', ids(a), { subentry: entry(e, 'E'), listElementUuid: parts }],
+    ['CREATE_SUBENTRIES_BULK', ids(a), { subentryWrappers: wrappers, listElementUuid: parts, beforeAnchorUuid: null }],
+    ['UPDATE_LIST_ENTRY', ids(b), { [list.title]: 'New B' }],
+    ['REORDER_LIST_ENTRY', ids(d), { beforeAnchorUuid: a }],
+    ['UPDATE_PATH_OF_LIST_ENTRY', ids(c), move(f, 1)],
+    ['UPDATE_PATH_OF_LIST_ENTRY', ids(f), move(a, 0)],
+    ['UPDATE_LIST_ENTRY', ids(b), { [`${parts}_references`]: [e, d] }],
+    ['DEPRECATE_LIST_ENTRY', ids(a), { deprecated_at: new Date() }],
+    ['RESTORE_LIST_ENTRY', ids(a)],
+    ['DEPRECATE_LIST_ENTRIES', listOnly, { listEntryUuids: [b] }],
+    ['RESTORE_LIST_ENTRIES', listOnly, { listEntryUuids: [b] }],
+    ['SAVE_VOLATILE_LIST_SORT_ORDER', listOnly, { orderBy: { column: 'displayString', direction: 'desc' } }],
+    ['DEPRECATE_LIST_ENTRY', ids(d), { deprecated_at: new Date() }],
+    ['DELETE_LIST_ENTRY', ids(d)],
+  ] as [string, object, any?][]) {
+    await sdk.dispatch({ action, identifiers, payload });
+    const atOnce = view(shown(), { withPlaces: false });
+    await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+    const stored = await list.all();
+    expect([action, atOnce]).toEqual([action, view(stored, { withPlaces: false })]);
+    expect([action, view(shown(), { withPlaces: true })]).toEqual([action, view(stored, { withPlaces: true })]);
+  }
+  sdk.close();
+  await service.close();
+});
+
+test('a comment uploads each of its files once, over a failure and a restart', async () => {
+  const store = makeStore();
+  const uploads: string[] = [];
+  let comment: any;
+  let isSecondRefused = true;
+  const fetch: typeof globalThis.fetch = async (address, { method, body } = {}) => {
+    const url = String(address);
+    if (url.endsWith('/alive')) return Response.json({});
+    if (method !== 'post') return Response.json([{ id: 1 }]);
+    if (url.endsWith('lists/1/files')) {
+      const name = String((body as FormData).get('uuid'));
+      if (name === 'f2' && isSecondRefused) return Response.json({ error: { code: 'S1', message: 'Not now' } }, { status: 500 });
+      uploads.push(name);
+      return Response.json({ id: uploads.length * 10 });
+    }
+    comment = JSON.parse(body as string);
+    return Response.json({ ...comment, id: 1, listId: 1 });
+  };
+
+  const first = start({ store, fetch });
+  const { inMemoryDb, optimisticState } = first.components;
+  await inMemoryDb.update('CURRENT_USER', {}, { id: 7 });
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, [{ id: 1, lists: [{ id: 1, workspaceId: 1 }] }]);
+  const enrichments = ['f1', 'f2', 'f3'].map((fileUUID) => ({
+    uuid: `e-${fileUUID}`,
+    type: enrichmentTypes.FILE,
+    fileUUID,
+    fileBlob: new File([fileUUID], `${fileUUID}.txt`),
+  }));
+  const identifiers = { listId: 1, uuid: uuid() };
+  // as the page sends comments with files
+  await optimisticState.dispatch({
+    action: 'CREATE_LIST_COMMENT',
+    identifiers,
+    payload: { message: 'Look', created_at: new Date(), enrichments },
+    manualErrorHandling: true,
+    priority: -1,
+  });
+  const storedQueue = () => first.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
+  await vi.waitFor(async () => expect((await storedQueue())[0].error).toMatchObject({ code: 'S1' }));
+  expect([uploads, comment]).toEqual([['f1'], undefined]);
+  first.close();
+
+  isSecondRefused = false;
+  const second = start({ store, fetch });
+  await second.components.optimisticState.initialLoad;
+  const [queued] = await storedQueue();
+  await second.command('retryAction', { uuid: queued.uuid });
+  await vi.waitFor(() => expect(second.components.optimisticState.isQueueEmpty()).toBe(true));
+  expect(uploads).toEqual(['f1', 'f2', 'f3']);
+  expect(comment.enrichments.map(({ fileId }: any) => fileId)).toEqual([10, 20, 30]);
+});
