@@ -457,6 +457,8 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   /** Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again. */
   save(data: StateTree, identifiers: Ids, payload: Payload, updatePayload: (payload: any) => Promise<unknown>): Promise<any>;
   payloadValidation?: ParameterDescriptions;
+  /** What the page has left open is filled in before the payload goes out with a transaction, for which `save` is not used. */
+  completePayload?(data: StateTree, identifiers: Ids, payload: Payload): Payload;
   /** Absent: that of the resource kind. */
   identifierValidation?: ParameterDescriptions;
   /**

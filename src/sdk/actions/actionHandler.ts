@@ -35,6 +35,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     publishType: { type: 'string' },
     save: { type: 'function' },
     payloadValidation: { type: ['object', 'undefined'] },
+    completePayload: aFunction((_data: StateTree, _identifiers: Identifiers, payload: unknown) => payload),
     identifierValidation: { type: 'object', default: resourceHandler.identifierValidation },
     optimistic: { type: ['function', 'undefined'] },
     optimisticServerResponse: aFunction((data: StateTree, identifiers: Identifiers) => resourceHandler.get(data, identifiers)),

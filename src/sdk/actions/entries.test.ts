@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestUser } from '../../../tests/fixtures/service';
 import { enrichmentTypes } from '../../shared/constants/activities';
+import { ELEMENT_CATEGORIES } from '../../shared/records';
 import { makeStore, startSdk, type TestSdk } from '../testing';
+import { brief, drawTree, holdLists, makeTree, told, uuidOf } from './entryRoutines/testLists';
 
 const running: TestSdk[] = [];
 
@@ -90,6 +92,37 @@ test('what the user sees at once is what the service makes of a change', async (
   await service.close();
 });
 
+test('who takes one of several removals back is told the new numbers of the others', async () => {
+  const sdk = start({
+    async fetch(address) {
+      if (/elementcategories|backgrounds/.test(String(address))) return Response.json(ELEMENT_CATEGORIES);
+      throw new TypeError('Failed to fetch');
+    },
+  });
+  const { inMemoryDb, optimisticState } = sdk.components;
+  const { workspacesWithLists, elementsPerList, entriesPerList } = holdLists({ entries: makeTree('1,2,3,4') });
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, workspacesWithLists);
+  await inMemoryDb.update('LIST_ELEMENTS', { listId: 1 }, elementsPerList?.[1]);
+  await inMemoryDb.update('LIST_ENTRIES', { listId: 1 }, entriesPerList?.[1]);
+
+  const remove = (id: number) => ({
+    action: 'DEPRECATE_LIST_ENTRY',
+    identifiers: { listId: 1, uuid: uuidOf(id) },
+    uuid: `removal of ${id}`,
+  });
+  for (const id of [1, 2]) await sdk.dispatch({ ...remove(id), payload: { deprecated_at: new Date() } });
+  expect(drawTree(optimisticState.getData())).toBe('3,4');
+  // both are computed again in one step
+  await inMemoryDb.update('LIST_ENTRY', { listId: 1, uuid: uuidOf(4) }, entriesPerList?.[1][uuidOf(4)]);
+
+  sdk.events.length = 0;
+  await sdk.command('revertAction', { uuid: 'removal of 1' });
+  expect(drawTree(optimisticState.getData())).toBe('1,3,4');
+  const changes = sdk.events.filter(({ name }) => name === 'resourceChanged') as any[];
+  expect(told(changes)).toEqual(['added 1', 'changed 3,4']);
+  expect(changes[1].changes.changed.map(brief)).toMatchObject([{ Subentries_path: '000002' }, { Subentries_path: '000003' }]);
+});
+
 test('a comment uploads each of its files once, over a failure and a restart', async () => {
   const store = makeStore();
   const uploads: string[] = [];
@@ -141,4 +174,36 @@ test('a comment uploads each of its files once, over a failure and a restart', a
   await vi.waitFor(() => expect(second.components.optimisticState.isQueueEmpty()).toBe(true));
   expect(uploads).toEqual(['f1', 'f2', 'f3']);
   expect(comment.enrichments.map(({ fileId }: any) => fileId)).toEqual([10, 20, 30]);
+});
+
+test('a tree that is made in a transaction stands where the user sees it', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+  const parts = list.byName.Parts.uuid;
+  const [a, b, c, d] = Array.from({ length: 4 }, uuid);
+  const { transactionId } = await sdk.command('beginTransaction');
+  const dispatch = (action: string, payload: object) =>
+    sdk.dispatch({ action, identifiers: { listId: list.id, uuid: a }, payload, transactionId });
+
+  await dispatch('CREATE_LIST_ENTRY', { [list.title]: 'A' });
+  const subentryWrappers = [
+    // the first one is a child of the parent whatever it says, and what follows goes by that
+    { entry: { uuid: b }, targetDepth: 5 },
+    { entry: { uuid: c }, targetDepth: 3 },
+    { entry: { uuid: d } },
+  ];
+  await dispatch('CREATE_SUBENTRIES_BULK', { subentryWrappers, listElementUuid: parts });
+  const parentsIn = (entries: any[]) => Object.fromEntries(entries.map((entry) => [entry.uuid, entry[`${parts}_parents`]]));
+  const { optimisticState } = sdk.components;
+  const shown = parentsIn(Object.values(optimisticState.getData().entriesPerList[list.id]));
+  await sdk.command('commitTransaction', { transactionId });
+  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+
+  expect(shown).toEqual({ [a]: [], [b]: [a], [c]: [a, b], [d]: [a] });
+  expect(parentsIn(await list.all())).toEqual(shown);
+  sdk.close();
+  await service.close();
 });

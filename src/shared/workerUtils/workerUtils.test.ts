@@ -150,6 +150,9 @@ test('the tree keys follow the lists of children', () => {
   const connected = [make(1, [], { Subentries_connected: false }), make(2, [], { Subentries_connected: true }), make(3, [])];
   evaluate(connected);
   expect(pathsOf(connected)).toEqual(['000003', '000002', '000001']);
+  const withoutPlace = [make(1, [], { Subentries_sortOrder: 0 }), make(2, [], { id: undefined })];
+  evaluate(withoutPlace);
+  expect(withoutPlace.map((entry) => (entry as any)[`${subentries.uuid}_sortOrder`])).toEqual([1, 1_000_001]);
   expect(() => evaluate([make(1, [3]), make(2, [3]), make(3, [])])).toThrow('Cyclic hierarchy detected');
   expect(evaluate([make(1, [2]), make(2, [1])])).toEqual([]);
 });

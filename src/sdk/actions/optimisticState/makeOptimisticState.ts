@@ -93,6 +93,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     inMemoryDb,
     resourceHandlers,
     tavrinFetch,
+    getData: optimisticData.getData,
     getActionHandler,
     dropAndRevert,
     flushInTheBackground,

@@ -2,7 +2,7 @@ import { groupBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import type { ActionHandler, ActionObject, MergeHandlers, OptimisticStateTools } from '../../types';
+import type { ActionHandler, ActionObject, MergeHandlers, OptimisticStateTools, StateTree } from '../../types';
 import type { ActionQueue } from './actionQueue';
 import { increaseAttemptCounter, keepError } from './flush';
 import { assertHasItsPassword, printable } from './secrets';
@@ -10,6 +10,8 @@ import { assertHasItsPassword, printable } from './secrets';
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch'> {
   queue: ActionQueue;
   mergeHandlers: Pick<MergeHandlers, 'onListEntriesArrived' | 'onListsArrived'>;
+  /** The tree as the user sees it. */
+  getData(): StateTree;
   getActionHandler(actionName: string): ActionHandler;
   dropAndRevert(uuid: Uuid, error: unknown): Promise<void>;
   flushInTheBackground(): void;
@@ -23,8 +25,17 @@ export const belongsToTransaction = ({ transactionId, dependentOnTransactionId }
  * Changes that the service applies together or not at all. Until the commit they are shown, but neither stored nor sent.
  */
 export function makeTransactions(dependencies: Dependencies) {
-  const { queue, mergeHandlers, inMemoryDb, resourceHandlers, tavrinFetch, getActionHandler, dropAndRevert, flushInTheBackground } =
-    dependencies;
+  const {
+    queue,
+    mergeHandlers,
+    inMemoryDb,
+    resourceHandlers,
+    tavrinFetch,
+    getData,
+    getActionHandler,
+    dropAndRevert,
+    flushInTheBackground,
+  } = dependencies;
   const open = new Set<string>();
 
   function assertIsOpen(transactionId: string) {
@@ -72,7 +83,11 @@ export function makeTransactions(dependencies: Dependencies) {
       console.warn('Found more actions with a captcha solution than expected.', withCaptcha.map(printable));
     }
     const captcha = withCaptcha[0]?.captcha;
-    const actions = members.map(({ action, identifiers, payload }) => ({ action, identifiers, payload }));
+    const actions = members.map(({ action, identifiers, payload }) => ({
+      action,
+      identifiers,
+      payload: getActionHandler(action).completePayload(getData(), identifiers, payload),
+    }));
     const headers = captcha ? { 'Tavrin-Captcha-Key': captcha.key, 'Tavrin-Captcha-Solution': captcha.solution } : undefined;
     try {
       return await tavrinFetch.post('actions', { actions }, { headers });

@@ -317,6 +317,10 @@ export default (tools: FamilyTools): ActionDefinitions => {
         }
         return adopt(data, identifiers, payload, childrenOf(undefined), markResourceAsUpdated);
       },
+      completePayload: (data, identifiers, payload) => ({
+        ...payload,
+        subentryWrappers: completeWrappers(data, identifiers, payload).wrappers,
+      }),
       optimisticServerResponse: (data, { listId, uuid }, { subentryWrappers }) => ({
         parentEntry: findEntry(data, listId, uuid),
         subentries: subentryWrappers.map(({ entry }) => findEntry(data, listId, entry.uuid)),

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { StateTree } from '../../types';
 import { makeFreshTree } from './freshTree';
-import { changeTree, memberOf, setMember, writable } from './workingCopy';
+import { changeTree, complete, completeLater, memberOf, setMember, writable } from './workingCopy';
 
 /** The same every time. */
 function makeRandom(seed: number) {
@@ -53,4 +53,23 @@ it('keeps a collection the same record while nothing in it changes', () => {
   const second = changeTree(first, (data) => setMember(data, 'entriesPerList', 2, 'b', {}));
   expect(second.entriesPerList[1]).toBe(first.entriesPerList[1]);
   expect(first.entriesPerList[2]).toBe(undefined);
+});
+
+it('does what was put off once, at the end of the step or when it is asked for', () => {
+  const done: string[] = [];
+  const tree = makeFreshTree();
+  const changed = changeTree(tree, (data) => {
+    const later = (name: string) =>
+      completeLater(data, name, () => {
+        done.push(name);
+        setMember(data, 'entriesPerList', 1, name, done.length);
+      });
+    expect(['a 1', 'a 1', 'b 1'].map(later)).toEqual([true, true, true]);
+    complete(data, 'b');
+    expect(done).toEqual(['b 1']);
+    later('b 1');
+  });
+  expect([done, changed.entriesPerList[1]]).toEqual([['b 1', 'a 1', 'b 1'], { 'b 1': 3, 'a 1': 2 }]);
+  // it has no end any more
+  expect(completeLater(changed, 'c', () => done.push('never'))).toBe(false);
 });
