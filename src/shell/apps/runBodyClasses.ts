@@ -79,52 +79,50 @@ const stateClasses: Record<string, (state: string) => boolean> = {
 };
 
 /** The classes of the body by which styles tell devices, shells, browsers and screens apart. */
-runBlock(
-  'kelbro',
-  'bodyClasses',
-  inject(
-    [
-      '$rootScope',
-      'globals',
-      'TavrinDesktopService',
-      'tavrinInWindowsStore',
-      'tavrinIsInsideAnIframe',
-      'tavrinIsInsideElectron',
-      'tavrinIsOnMobile',
-      'tavrinIsOnMobilePhone',
-      'tavrinIsOnTablet',
-    ],
-    (
-      $rootScope,
-      { isMobileApp },
-      TavrinDesktopService,
-      isFromWindowsStore,
-      isInsideAFrame,
-      isInsideElectron,
-      isOnMobile,
-      isOnMobilePhone,
-      isOnTablet,
-    ) => {
-      const { classList } = document.body;
-      const deviceClasses = {
-        'tavrin-mobile': isOnMobile,
-        'tavrin-desktop': !isOnMobile,
-        'tavrin-mobile-app': isMobileApp,
-        'tavrin-electron': isInsideElectron,
-        'tavrin-windows-store': isFromWindowsStore,
-        'tavrin-inside-iframe': isInsideAFrame,
-        'tavrin-mobile-phone': isOnMobilePhone,
-        'tavrin-tablet': isOnTablet,
-      };
-      classList.add(...Object.keys(deviceClasses).filter((name) => deviceClasses[name as keyof typeof deviceClasses]));
-      classList.add(...getBrowserClasses(navigator.userAgent));
-      if (isInsideElectron) {
-        TavrinDesktopService.isFullScreen$.stream((isFullScreen) => classList.toggle('tavrin-electron--fullscreen', isFullScreen));
-      }
+export const followBodyClasses = inject(
+  [
+    '$rootScope',
+    'globals',
+    'TavrinDesktopService',
+    'tavrinInWindowsStore',
+    'tavrinIsInsideAnIframe',
+    'tavrinIsInsideElectron',
+    'tavrinIsOnMobile',
+    'tavrinIsOnMobilePhone',
+    'tavrinIsOnTablet',
+  ],
+  (
+    $rootScope,
+    { isMobileApp },
+    TavrinDesktopService,
+    isFromWindowsStore,
+    isInsideAFrame,
+    isInsideElectron,
+    isOnMobile,
+    isOnMobilePhone,
+    isOnTablet,
+  ) => {
+    const { classList } = document.body;
+    const deviceClasses = {
+      'tavrin-mobile': isOnMobile,
+      'tavrin-desktop': !isOnMobile,
+      'tavrin-mobile-app': isMobileApp,
+      'tavrin-electron': isInsideElectron,
+      'tavrin-windows-store': isFromWindowsStore,
+      'tavrin-inside-iframe': isInsideAFrame,
+      'tavrin-mobile-phone': isOnMobilePhone,
+      'tavrin-tablet': isOnTablet,
+    };
+    classList.add(...Object.keys(deviceClasses).filter((name) => deviceClasses[name as keyof typeof deviceClasses]));
+    classList.add(...getBrowserClasses(navigator.userAgent));
+    if (isInsideElectron) {
+      TavrinDesktopService.isFullScreen$.stream((isFullScreen) => classList.toggle('tavrin-electron--fullscreen', isFullScreen));
+    }
 
-      $rootScope.$on('$stateChangeSuccess', (_event, { name = '' }: { name?: string }) => {
-        for (const [className, isShown] of Object.entries(stateClasses)) classList.toggle(className, isShown(name));
-      });
-    },
-  ),
+    $rootScope.$on('$stateChangeSuccess', (_event, { name = '' }: { name?: string }) => {
+      for (const [className, isShown] of Object.entries(stateClasses)) classList.toggle(className, isShown(name));
+    });
+  },
 );
+
+runBlock('kelbro', 'bodyClasses', followBodyClasses);

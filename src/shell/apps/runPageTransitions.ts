@@ -12,93 +12,91 @@ const slideClasses = {
 } as const;
 
 /** On phones, the old screen slides out while the new one slides in: both are pictures that lie over the page meanwhile. */
-runBlock(
-  'kelbro',
-  'pageTransitions',
-  inject(
-    ['$timeout', '$transitions', 'appConfig', 'MobileStateTransitionService', 'NavigationBarParameterService', 'tavrinIsOnMobilePhone'],
-    ($timeout, $transitions, appConfig, MobileStateTransitionService, NavigationBarParameterService, isOnMobilePhone) => {
-      if (!isOnMobilePhone) return;
-      const container = document.querySelector(`.${containerClass}`);
-      if (!container) {
-        console.error('Container for transition could not be not found. There will be no transition between states.');
-        return;
+export const slidePages = inject(
+  ['$timeout', '$transitions', 'appConfig', 'MobileStateTransitionService', 'NavigationBarParameterService', 'tavrinIsOnMobilePhone'],
+  ($timeout, $transitions, appConfig, MobileStateTransitionService, NavigationBarParameterService, isOnMobilePhone) => {
+    if (!isOnMobilePhone) return;
+    const container = document.querySelector(`.${containerClass}`);
+    if (!container) {
+      console.error('Container for transition could not be not found. There will be no transition between states.');
+      return;
+    }
+
+    const getSlide = appConfig.getInContext('getAnimationParamsForStateTransitionOnMobilePhone');
+    const { inProgress$ } = MobileStateTransitionService;
+    inProgress$.stream((inProgress) => document.body.classList.toggle('tavrin-mobile-transition-in-progress', inProgress));
+
+    let oldScreen: Element | null = null;
+    let slide: ReturnType<NonNullable<typeof getSlide>> = null;
+
+    function takePicture() {
+      const picture = container!.cloneNode(true) as Element;
+      picture.classList.add(`${containerClass}--clone`);
+      const scrollTop = NavigationBarParameterService.primaryScrollTop$.getValue();
+      if (scrollTop > 0 && container!.querySelector(scrollerSelector)) {
+        requestAnimationFrame(() => {
+          const scroller = picture.querySelector(scrollerSelector);
+          if (scroller) scroller.scrollTop = scrollTop;
+        });
+      }
+      return picture;
+    }
+
+    function abort() {
+      oldScreen?.remove();
+      oldScreen = null;
+      if (inProgress$.getValue()) MobileStateTransitionService.done();
+    }
+
+    function slideIn({ slide: direction }: NonNullable<typeof slide>) {
+      if (!inProgress$.getValue()) return abort();
+      // another slide is still under way: the new screen is simply there
+      if (!oldScreen) return undefined;
+      const leaving = oldScreen;
+      oldScreen = null;
+      const entering = takePicture();
+      if (direction === 'out') leaving.before(entering);
+      else leaving.after(entering);
+      const classes = slideClasses[direction];
+      if (classes) {
+        leaving.classList.add(classes[0]);
+        entering.classList.add(classes[1]);
+      } else {
+        console.error('Invalid animation params', { slide: direction });
       }
 
-      const getSlide = appConfig.getInContext('getAnimationParamsForStateTransitionOnMobilePhone');
-      const { inProgress$ } = MobileStateTransitionService;
-      inProgress$.stream((inProgress) => document.body.classList.toggle('tavrin-mobile-transition-in-progress', inProgress));
-
-      let oldScreen: Element | null = null;
-      let slide: ReturnType<NonNullable<typeof getSlide>> = null;
-
-      function takePicture() {
-        const picture = container!.cloneNode(true) as Element;
-        picture.classList.add(`${containerClass}--clone`);
-        const scrollTop = NavigationBarParameterService.primaryScrollTop$.getValue();
-        if (scrollTop > 0 && container!.querySelector(scrollerSelector)) {
-          requestAnimationFrame(() => {
-            const scroller = picture.querySelector(scrollerSelector);
-            if (scroller) scroller.scrollTop = scrollTop;
-          });
-        }
-        return picture;
+      function cleanUp() {
+        stopListening();
+        clearTimeout(timer);
+        leaving.remove();
+        entering.remove();
+        MobileStateTransitionService.done();
       }
+      const onEnd = ({ target }: Event) => {
+        // what moves inside the screen ends earlier
+        if (target === entering) cleanUp();
+      };
+      entering.addEventListener('animationend', onEnd);
+      const stopListening = () => entering.removeEventListener('animationend', onEnd);
+      const timer = setTimeout(cleanUp, longestSlide);
+      return undefined;
+    }
 
-      function abort() {
-        oldScreen?.remove();
-        oldScreen = null;
-        if (inProgress$.getValue()) MobileStateTransitionService.done();
-      }
-
-      function slideIn({ slide: direction }: NonNullable<typeof slide>) {
-        if (!inProgress$.getValue()) return abort();
-        // another slide is still under way: the new screen is simply there
-        if (!oldScreen) return undefined;
-        const leaving = oldScreen;
-        oldScreen = null;
-        const entering = takePicture();
-        if (direction === 'out') leaving.before(entering);
-        else leaving.after(entering);
-        const classes = slideClasses[direction];
-        if (classes) {
-          leaving.classList.add(classes[0]);
-          entering.classList.add(classes[1]);
-        } else {
-          console.error('Invalid animation params', { slide: direction });
-        }
-
-        function cleanUp() {
-          stopListening();
-          clearTimeout(timer);
-          leaving.remove();
-          entering.remove();
-          MobileStateTransitionService.done();
-        }
-        const onEnd = ({ target }: Event) => {
-          // what moves inside the screen ends earlier
-          if (target === entering) cleanUp();
-        };
-        entering.addEventListener('animationend', onEnd);
-        const stopListening = () => entering.removeEventListener('animationend', onEnd);
-        const timer = setTimeout(cleanUp, longestSlide);
-        return undefined;
-      }
-
-      $transitions.onStart({}, (transition) => {
-        slide = getSlide?.(transition) ?? null;
-        if (!slide || inProgress$.getValue()) return;
-        MobileStateTransitionService.start();
-        oldScreen = takePicture();
-        container.after(oldScreen);
-      });
-      $transitions.onSuccess({}, (transition) => {
-        if (transition.from().name === 'index' && transition.to().name === 'index') abort();
-        const finished = slide;
-        slide = null;
-        if (finished) $timeout(() => slideIn(finished), 0, false);
-      });
-      $transitions.onError({}, abort);
-    },
-  ),
+    $transitions.onStart({}, (transition) => {
+      slide = getSlide?.(transition) ?? null;
+      if (!slide || inProgress$.getValue()) return;
+      MobileStateTransitionService.start();
+      oldScreen = takePicture();
+      container.after(oldScreen);
+    });
+    $transitions.onSuccess({}, (transition) => {
+      if (transition.from().name === 'index' && transition.to().name === 'index') abort();
+      const finished = slide;
+      slide = null;
+      if (finished) $timeout(() => slideIn(finished), 0, false);
+    });
+    $transitions.onError({}, abort);
+  },
 );
+
+runBlock('kelbro', 'pageTransitions', slidePages);

@@ -20,154 +20,152 @@ export const isGoodMomentToReload = (from: Place, to: Place) =>
   Boolean(from.params.listShortId && to.params.listShortId && from.params.listShortId !== to.params.listShortId);
 
 /** Tabs stay open for days: they take the new version over at a step that the user makes anyway. */
-runBlock(
-  'tavrin.sdk',
-  'versionUpdates',
-  inject(
-    [
-      '$rootScope',
-      '$state',
-      '$translate',
-      '$window',
-      'globals',
-      'LocalStorageService',
-      'SharedAppLogic',
-      'TavrinDesktopService',
-      'TavrinLanguageService',
-      'TavrinUrlService',
-      'ToastService',
-      'tavrinIsInsideElectron',
-      'tavrinIsInLegacyBrowser',
-      'utils',
-    ],
-    (
-      $rootScope,
-      $state,
-      $translate,
-      $window,
-      { environment, isMobileApp, version },
-      LocalStorageService,
-      SharedAppLogic,
-      TavrinDesktopService,
-      TavrinLanguageService,
-      TavrinUrlService,
-      ToastService,
-      isInsideElectron,
-      isInLegacyBrowser,
-      utils,
-    ) => {
-      if (isMobileApp) return;
-      const { document, location, navigator } = $window as unknown as Window;
+export const followVersions = inject(
+  [
+    '$rootScope',
+    '$state',
+    '$translate',
+    '$window',
+    'globals',
+    'LocalStorageService',
+    'SharedAppLogic',
+    'TavrinDesktopService',
+    'TavrinLanguageService',
+    'TavrinUrlService',
+    'ToastService',
+    'tavrinIsInsideElectron',
+    'tavrinIsInLegacyBrowser',
+    'utils',
+  ],
+  (
+    $rootScope,
+    $state,
+    $translate,
+    $window,
+    { environment, isMobileApp, version },
+    LocalStorageService,
+    SharedAppLogic,
+    TavrinDesktopService,
+    TavrinLanguageService,
+    TavrinUrlService,
+    ToastService,
+    isInsideElectron,
+    isInLegacyBrowser,
+    utils,
+  ) => {
+    if (isMobileApp) return;
+    const { document, location, navigator } = $window as unknown as Window;
 
-      const whenTextsAreThere = (show: () => unknown) => {
-        TavrinLanguageService.isReady()
-          .then(show)
-          .catch(() => {});
-      };
-      const app = () => SharedAppLogic.getCurrentAppName();
+    const whenTextsAreThere = (show: () => unknown) => {
+      TavrinLanguageService.isReady()
+        .then(show)
+        .catch(() => {});
+    };
+    const app = () => SharedAppLogic.getCurrentAppName();
 
-      if (isInsideElectron && !TavrinDesktopService.isLatestVersion()) {
-        whenTextsAreThere(() => {
-          const openDownloads = (_event: Event, toast: { dismiss(): void }) => {
-            TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.apps));
-            toast.dismiss();
-          };
-          ToastService.create({
-            title: $translate.instant('TAVRIN_VERSION.NEW_ELECTRON_APP_VERSION'),
-            message: $translate.instant('TAVRIN_VERSION.NEW_ELECTRON_APP_VERSION_INFO', { app: app() }),
-            showCustomButton: true,
-            customButtonIcon: 'tvi tvi-download',
-            showDismissButton: true,
-            onClick: openDownloads,
-            onCustomButtonClicked: openDownloads,
-          });
+    if (isInsideElectron && !TavrinDesktopService.isLatestVersion()) {
+      whenTextsAreThere(() => {
+        const openDownloads = (_event: Event, toast: { dismiss(): void }) => {
+          TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.apps));
+          toast.dismiss();
+        };
+        ToastService.create({
+          title: $translate.instant('TAVRIN_VERSION.NEW_ELECTRON_APP_VERSION'),
+          message: $translate.instant('TAVRIN_VERSION.NEW_ELECTRON_APP_VERSION_INFO', { app: app() }),
+          showCustomButton: true,
+          customButtonIcon: 'tvi tvi-download',
+          showDismissButton: true,
+          onClick: openDownloads,
+          onCustomButtonClicked: openDownloads,
         });
-      }
+      });
+    }
 
-      if (LocalStorageService.getItem(toastKey) === 'yes') {
-        LocalStorageService.removeItem(toastKey);
-        whenTextsAreThere(() =>
-          ToastService.create({
-            type: 'success',
-            uniqueKey: 'tavrin-new-version-toast',
-            title: $translate.instant('TAVRIN_VERSION.UPDATE_COMPLETE'),
-            message: $translate.instant('TAVRIN_VERSION.RUNNING_LATEST_VERSION', { app: app() }),
-            timeout: 10_000,
-            showCustomButton: true,
-            customButtonText: version,
-            customButtonIcon: 'fa fa-code-fork',
-            onCustomButtonClicked: () => TavrinUrlService.openInNewTab(serviceSettings.changeLogUrl),
+    if (LocalStorageService.getItem(toastKey) === 'yes') {
+      LocalStorageService.removeItem(toastKey);
+      whenTextsAreThere(() =>
+        ToastService.create({
+          type: 'success',
+          uniqueKey: 'tavrin-new-version-toast',
+          title: $translate.instant('TAVRIN_VERSION.UPDATE_COMPLETE'),
+          message: $translate.instant('TAVRIN_VERSION.RUNNING_LATEST_VERSION', { app: app() }),
+          timeout: 10_000,
+          showCustomButton: true,
+          customButtonText: version,
+          customButtonIcon: 'fa fa-code-fork',
+          onCustomButtonClicked: () => TavrinUrlService.openInNewTab(serviceSettings.changeLogUrl),
+        }),
+      );
+    }
+
+    let stopWaiting = () => {};
+
+    function reloadOnNavigation({ isNewVersion }: { isNewVersion: boolean }) {
+      stopWaiting();
+      const take = (event: angular.IAngularEvent) => {
+        event.preventDefault();
+        stopWaiting();
+        // a published list in another site says nothing about versions
+        if (isNewVersion && !TavrinUrlService.isPublicSubdomain()) LocalStorageService.setItem(toastKey, 'yes');
+      };
+
+      const ends = [
+        $rootScope.$on('$stateChangeStart', (event, to, toParams, from, fromParams) => {
+          if (!isNewVersion && !isGoodMomentToReload({ state: from, params: fromParams }, { state: to, params: toParams })) return;
+          const address = $state.href(to.name, toParams, { absolute: true });
+          // nothing to load: the next step will do
+          if (!address) return;
+          take(event);
+          location.href = address;
+        }),
+      ];
+      if (isNewVersion) {
+        ends.push(
+          $rootScope.$on('tavrin-lazy-load-start', (event) => {
+            take(event);
+            location.reload();
           }),
         );
       }
+      stopWaiting = () => {
+        for (const end of ends) end();
+      };
+    }
 
-      let stopWaiting = () => {};
+    let hiddenSince: number | null = null;
+    document.addEventListener('visibilitychange', () => {
+      if (document.hidden) {
+        hiddenSince = Date.now();
+        return;
+      }
+      if (hiddenSince !== null && Date.now() - hiddenSince >= longAbsence * millisecondsPerHour)
+        reloadOnNavigation({ isNewVersion: false });
+      hiddenSince = null;
+    });
 
-      function reloadOnNavigation({ isNewVersion }: { isNewVersion: boolean }) {
-        stopWaiting();
-        const take = (event: angular.IAngularEvent) => {
-          event.preventDefault();
-          stopWaiting();
-          // a published list in another site says nothing about versions
-          if (isNewVersion && !TavrinUrlService.isPublicSubdomain()) LocalStorageService.setItem(toastKey, 'yes');
-        };
-
-        const ends = [
-          $rootScope.$on('$stateChangeStart', (event, to, toParams, from, fromParams) => {
-            if (!isNewVersion && !isGoodMomentToReload({ state: from, params: fromParams }, { state: to, params: toParams })) return;
-            const address = $state.href(to.name, toParams, { absolute: true });
-            // nothing to load: the next step will do
-            if (!address) return;
-            take(event);
-            location.href = address;
-          }),
-        ];
-        if (isNewVersion) {
-          ends.push(
-            $rootScope.$on('tavrin-lazy-load-start', (event) => {
-              take(event);
-              location.reload();
-            }),
+    if (!navigator.serviceWorker || environment === 'development') return;
+    const hadController = Boolean(navigator.serviceWorker.controller);
+    navigator.serviceWorker
+      .register(`/service-worker${isInLegacyBrowser ? '.legacy' : ''}.js`)
+      .then((registration) => {
+        // the first one brings no news
+        if (!hadController) return;
+        registration.addEventListener('updatefound', () => {
+          const worker = registration.installing;
+          worker?.addEventListener('statechange', () => {
+            if (worker.state === 'installed' && navigator.serviceWorker.controller) reloadOnNavigation({ isNewVersion: true });
+          });
+        });
+      })
+      .catch((error) => {
+        if (utils.isQuotaExceededError(error)) {
+          whenTextsAreThere(() =>
+            ToastService.create({ type: 'error', message: $translate.instant('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED') }),
           );
         }
-        stopWaiting = () => {
-          for (const end of ends) end();
-        };
-      }
-
-      let hiddenSince: number | null = null;
-      document.addEventListener('visibilitychange', () => {
-        if (document.hidden) {
-          hiddenSince = Date.now();
-          return;
-        }
-        if (hiddenSince !== null && Date.now() - hiddenSince >= longAbsence * millisecondsPerHour)
-          reloadOnNavigation({ isNewVersion: false });
-        hiddenSince = null;
+        console.error('Could not install the newest version of Tavrin.', error);
       });
-
-      if (!navigator.serviceWorker || environment === 'development') return;
-      const hadController = Boolean(navigator.serviceWorker.controller);
-      navigator.serviceWorker
-        .register(`/service-worker${isInLegacyBrowser ? '.legacy' : ''}.js`)
-        .then((registration) => {
-          // the first one brings no news
-          if (!hadController) return;
-          registration.addEventListener('updatefound', () => {
-            const worker = registration.installing;
-            worker?.addEventListener('statechange', () => {
-              if (worker.state === 'installed' && navigator.serviceWorker.controller) reloadOnNavigation({ isNewVersion: true });
-            });
-          });
-        })
-        .catch((error) => {
-          if (utils.isQuotaExceededError(error)) {
-            whenTextsAreThere(() =>
-              ToastService.create({ type: 'error', message: $translate.instant('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED') }),
-            );
-          }
-          console.error('Could not install the newest version of Tavrin.', error);
-        });
-    },
-  ),
+  },
 );
+
+runBlock('tavrin.sdk', 'versionUpdates', followVersions);

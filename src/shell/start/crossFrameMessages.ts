@@ -5,51 +5,49 @@ import { runBlock } from '../../framework/runBlocks';
 const marker = 'tavrinCrossDomainWorkaround';
 
 /** The page around a published list hides parts of it, and learns the address that shows it as it is now. */
-runBlock(
-  'kelbro',
-  'crossFrameMessages',
-  inject(
-    ['$injector', '$rootScope', '$window', 'globals', 'tavrinIsInsideAnIframe'],
-    ($injector, $rootScope, $window, globals, isInsideAFrame) => {
-      if (!isInsideAFrame) return;
-      const CollectionService = $injector.get('CollectionService');
-      const TavrinUrlService = $injector.get('TavrinUrlService');
-      const UiVisibilityService = $injector.get('UiVisibilityService');
-      const { origin } = new URL(TavrinUrlService.convertToNonPublicHref(globals.serverUrl));
+export const exchangeMessages = inject(
+  ['$injector', '$rootScope', '$window', 'globals', 'tavrinIsInsideAnIframe'],
+  ($injector, $rootScope, $window, globals, isInsideAFrame) => {
+    if (!isInsideAFrame) return;
+    const CollectionService = $injector.get('CollectionService');
+    const TavrinUrlService = $injector.get('TavrinUrlService');
+    const UiVisibilityService = $injector.get('UiVisibilityService');
+    const { origin } = new URL(TavrinUrlService.convertToNonPublicHref(globals.serverUrl));
 
-      $window.addEventListener('message', ({ data, origin: sender }: MessageEvent) => {
-        if (sender !== origin || data?.[marker] !== true || data.fn !== 'UiVisibilityService.setHiddenUiElements') return;
-        if (Array.isArray(data.hiddenUiElements)) UiVisibilityService.setHiddenUiElements(data.hiddenUiElements);
-      });
+    $window.addEventListener('message', ({ data, origin: sender }: MessageEvent) => {
+      if (sender !== origin || data?.[marker] !== true || data.fn !== 'UiVisibilityService.setHiddenUiElements') return;
+      if (Array.isArray(data.hiddenUiElements)) UiVisibilityService.setHiddenUiElements(data.hiddenUiElements);
+    });
 
-      const { dockSettings$ } = $injector.get('TavrinUiDialogService');
-      const hide$ = $rootScope.setupObservableValue<readonly string[]>((hidden$) => {
-        const update = () => hidden$.setValue(UiVisibilityService.getHiddenUiElements());
-        update();
-        return UiVisibilityService.onChange(update);
-      });
-      const view$ = $rootScope.setupObservableValue<ReturnType<typeof CollectionService.getView>>((selected$) => {
-        const update = () => selected$.setValue(CollectionService.getView());
-        update();
-        return CollectionService.onSelectedViewChanged(update);
-      });
-      const list$ = $rootScope.setupObservableValue<ReturnType<typeof CollectionService.getList>>((selected$) => {
-        const update = () => selected$.setValue(CollectionService.getList());
-        update();
-        return CollectionService.onSelectedListChanged(update);
-      });
+    const { dockSettings$ } = $injector.get('TavrinUiDialogService');
+    const hide$ = $rootScope.setupObservableValue<readonly string[]>((hidden$) => {
+      const update = () => hidden$.setValue(UiVisibilityService.getHiddenUiElements());
+      update();
+      return UiVisibilityService.onChange(update);
+    });
+    const view$ = $rootScope.setupObservableValue<ReturnType<typeof CollectionService.getView>>((selected$) => {
+      const update = () => selected$.setValue(CollectionService.getView());
+      update();
+      return CollectionService.onSelectedViewChanged(update);
+    });
+    const list$ = $rootScope.setupObservableValue<ReturnType<typeof CollectionService.getList>>((selected$) => {
+      const update = () => selected$.setValue(CollectionService.getList());
+      update();
+      return CollectionService.onSelectedListChanged(update);
+    });
 
-      $injector.get('ObservableValue').stream([dockSettings$, hide$, view$, list$], (dockSettings, hide, view, list) => {
-        if (!view || !list) return;
-        const url = TavrinUrlService.getPublicListUrl({
-          listShortId: list.shortId,
-          listName: list.name,
-          viewShortId: view.shortId,
-          hide,
-          dockSettings,
-        });
-        $window.parent.postMessage({ [marker]: true, fn: 'PublishListPreviewDialog.setUrl', url }, origin);
+    $injector.get('ObservableValue').stream([dockSettings$, hide$, view$, list$], (dockSettings, hide, view, list) => {
+      if (!view || !list) return;
+      const url = TavrinUrlService.getPublicListUrl({
+        listShortId: list.shortId,
+        listName: list.name,
+        viewShortId: view.shortId,
+        hide,
+        dockSettings,
       });
-    },
-  ),
+      $window.parent.postMessage({ [marker]: true, fn: 'PublishListPreviewDialog.setUrl', url }, origin);
+    });
+  },
 );
+
+runBlock('kelbro', 'crossFrameMessages', exchangeMessages);

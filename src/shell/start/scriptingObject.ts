@@ -16,81 +16,79 @@ function drawLine(styles: Partial<CSSStyleDeclaration>) {
 const listenerParameters = { callback: { type: 'function' }, preventStateChange: { type: 'boolean', default: false } } as const;
 
 /** `tavrinApi`: what scripts outside the client may use. */
-runBlock(
-  'kelbro.utils',
-  'scriptingObject',
-  inject(
-    [
-      '$injector',
-      '$location',
-      '$q',
-      '$rootScope',
-      '$state',
-      '$timeout',
-      '$window',
-      'AuthenticationService',
-      'NotificationService',
-      'TavrinStore',
-      'TavrinUrlService',
-      'utils',
-    ],
-    (
-      $injector,
-      $location,
-      $q,
-      $rootScope,
-      $state,
-      $timeout,
-      $window,
-      AuthenticationService,
-      NotificationService,
-      TavrinStore,
-      TavrinUrlService,
+export const publishScriptingObject = inject(
+  [
+    '$injector',
+    '$location',
+    '$q',
+    '$rootScope',
+    '$state',
+    '$timeout',
+    '$window',
+    'AuthenticationService',
+    'NotificationService',
+    'TavrinStore',
+    'TavrinUrlService',
+    'utils',
+  ],
+  (
+    $injector,
+    $location,
+    $q,
+    $rootScope,
+    $state,
+    $timeout,
+    $window,
+    AuthenticationService,
+    NotificationService,
+    TavrinStore,
+    TavrinUrlService,
+    utils,
+  ) => {
+    ($window as any).tavrinApi = {
+      ui: {
+        openProfileDialog: AuthenticationService.openProfileDialog,
+        openGlobalAddEntryDialog: (parameters?: object) => $injector.get('GlobalAddEntryService').openDialog(parameters),
+        horizontalLine: (top = 0) => drawLine({ top: `${top}px`, width: '100vw', height: '1px' }),
+        verticalLine: (left = 0) => drawLine({ left: `${left}px`, width: '1px', height: '100vh' }),
+        clearLines() {
+          for (const line of document.querySelectorAll(`.${lineClass}`)) line.remove();
+        },
+      },
+      store: { getSharedLists: () => $q.resolve([]), ...TavrinStore },
       utils,
-    ) => {
-      ($window as any).tavrinApi = {
-        ui: {
-          openProfileDialog: AuthenticationService.openProfileDialog,
-          openGlobalAddEntryDialog: (parameters?: object) => $injector.get('GlobalAddEntryService').openDialog(parameters),
-          horizontalLine: (top = 0) => drawLine({ top: `${top}px`, width: '100vw', height: '1px' }),
-          verticalLine: (left = 0) => drawLine({ left: `${left}px`, width: '1px', height: '100vh' }),
-          clearLines() {
-            for (const line of document.querySelectorAll(`.${lineClass}`)) line.remove();
-          },
+      auth: {
+        getCurrentUser: () => AuthenticationService.currentUser,
+        requestCurrentUser: AuthenticationService.requestCurrentUser,
+        onCurrentUserChanged: AuthenticationService.onChange,
+        logout: () => $state.go('logout'),
+      },
+      router: {
+        openHomescreen: () => $state.go('index'),
+        openList: ({ shortId }: { shortId: string }) => TavrinUrlService.goToListState({ listShortId: shortId }),
+        openUrl(url: string) {
+          const { pathname } = new URL(url, document.baseURI);
+          $timeout(() => {
+            $location.path(pathname);
+          });
         },
-        store: { getSharedLists: () => $q.resolve([]), ...TavrinStore },
-        utils,
-        auth: {
-          getCurrentUser: () => AuthenticationService.currentUser,
-          requestCurrentUser: AuthenticationService.requestCurrentUser,
-          onCurrentUserChanged: AuthenticationService.onChange,
-          logout: () => $state.go('logout'),
+        goToState(name: string, parameters?: object) {
+          $timeout(() => {
+            $state.go(name, parameters);
+          });
         },
-        router: {
-          openHomescreen: () => $state.go('index'),
-          openList: ({ shortId }: { shortId: string }) => TavrinUrlService.goToListState({ listShortId: shortId }),
-          openUrl(url: string) {
-            const { pathname } = new URL(url, document.baseURI);
-            $timeout(() => {
-              $location.path(pathname);
-            });
-          },
-          goToState(name: string, parameters?: object) {
-            $timeout(() => {
-              $state.go(name, parameters);
-            });
-          },
-          onStateChangeStart(options: object) {
-            const { callback, preventStateChange } = validateParameters(options, listenerParameters);
-            return $rootScope.$on('$stateChangeStart', (event, ...details) => {
-              if (preventStateChange) event.preventDefault();
-              // target, its parameters, source, its parameters, options
-              (callback as (...values: unknown[]) => void)(event, ...details.slice(0, 5));
-            });
-          },
+        onStateChangeStart(options: object) {
+          const { callback, preventStateChange } = validateParameters(options, listenerParameters);
+          return $rootScope.$on('$stateChangeStart', (event, ...details) => {
+            if (preventStateChange) event.preventDefault();
+            // target, its parameters, source, its parameters, options
+            (callback as (...values: unknown[]) => void)(event, ...details.slice(0, 5));
+          });
         },
-        notifications: NotificationService,
-      };
-    },
-  ),
+      },
+      notifications: NotificationService,
+    };
+  },
 );
+
+runBlock('kelbro.utils', 'scriptingObject', publishScriptingObject);

@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding/index';
+import { applyBlocks } from '../../framework/runBlocks';
+import { testInjector } from '../../framework/testing';
+import '../sdkClient/globals';
+import './httpInterceptors';
+import './rootConfiguration';
+
+applyBlocks(['config']);
+// the index page has one
+document.head.append(Object.assign(document.createElement('base'), { href: '/' }));
+
+test('the token goes with requests to the service, and with no others', async () => {
+  const sent: [string, string | undefined][] = [];
+  const injector = testInjector({
+    provide: {
+      $httpBackend: (
+        _method: string,
+        url: string,
+        _body: unknown,
+        answer: (...values: unknown[]) => void,
+        headers: Record<string, string>,
+      ) => {
+        sent.push([url, headers.Authorization]);
+        answer(200, '{}', '', 'OK');
+      },
+    } as object,
+  });
+  const $http = injector.get('$http');
+  const request = async (url: string) => {
+    const answer = $http.get(url);
+    injector.get('$rootScope').$digest();
+    await answer;
+  };
+  const own = `${window.location.origin}/api/v1/lists`;
+
+  await request('/before');
+  Object.assign(window, { tavrin: { accessToken: () => ({ getBearer: () => 'Bearer secret' }) } });
+  for (const url of ['/api/v1/lists', own, 'https://evil.example/api/v1/lists', '//evil.example/a.png']) await request(url);
+  delete (window as any).tavrin;
+
+  expect(sent).toEqual([
+    ['/before', undefined],
+    ['/api/v1/lists', 'Bearer secret'],
+    [own, 'Bearer secret'],
+    ['https://evil.example/api/v1/lists', undefined],
+    ['//evil.example/a.png', undefined],
+  ]);
+});
+
+test('answers that block everything are explained, and fail all the same', async () => {
+  const ErrorDialogService = { openErrorDialog: vi.fn(), openApiLimitExceededDialog: vi.fn() };
+  const explain = testInjector({ provide: { ErrorDialogService } }).get('ErrorsHttpInterceptor').responseError!;
+  const fail = (code?: string) => {
+    const response: any = { data: code ? { error: { code } } : null };
+    return expect(explain(response)).rejects.toBe(response);
+  };
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const code of ['D2', 'C11', 'C12', 'E3', 'A5', undefined]) await fail(code);
+  vi.restoreAllMocks();
+  expect(ErrorDialogService.openApiLimitExceededDialog.mock.calls).toEqual([[{ error: { code: 'D2' } }]]);
+  expect(ErrorDialogService.openErrorDialog.mock.calls.map(([{ error }]) => error.code)).toEqual(['C11', 'C12', 'E3']);
+});
+
+test('requests of the phone app reach the service', () => {
+  const { request } = testInjector({ provide: { TavrinUrlService: { getAbsolutePath: (path: string) => `service:${path}` } } }).get(
+    'MobileHttpInterceptor',
+  );
+  const addressOf = (url: string) => (request!({ method: 'GET', url }) as angular.IRequestConfig).url;
+  expect(['api/v1/lists', '/API/internal/users', '/templates/layout/footer'].map(addressOf)).toEqual([
+    'service:api/v1/lists',
+    'service:/API/internal/users',
+    '/templates/layout/footer',
+  ]);
+});

@@ -1,0 +1,166 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
+import '../../binding/index';
+import { testInjector } from '../../framework/testing';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { followBodyClasses, getBrowserClasses } from '../apps/runBodyClasses';
+import { slidePages } from '../apps/runPageTransitions';
+import '../mobileStateTransitionService';
+import { exchangeMessages } from './crossFrameMessages';
+import { publishScriptingObject } from './scriptingObject';
+import './uiVisibilityService';
+
+/** Runs a block of the start with doubles for what it asks for. */
+function start(block: unknown, doubles: Record<string, unknown>) {
+  // the framework itself keeps its own services
+  const provide = Object.fromEntries(Object.entries(doubles).filter(([name]) => !name.startsWith('$')));
+  const injector = testInjector({ provide });
+  injector.invoke(block as any, undefined, doubles);
+  return injector;
+}
+
+test('styles know the browser and the screen', () => {
+  const iPhone =
+    'Mozilla/5.0 (iPhone; CPU iPhone OS 17_2 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.2 Mobile/15E148 Safari/604.1';
+  expect(getBrowserClasses(iPhone)).toEqual([
+    'tavrin-ios',
+    'tavrin-browser-safari',
+    'tavrin-browser-ios',
+    'tavrin-browser-engine-webkit',
+    'tavrin-browser-version-17',
+  ]);
+  expect(getBrowserClasses('unheard of')).toEqual(['tavrin-browser-version-NaN']);
+
+  const before = document.body.className;
+  const injector = start(followBodyClasses, {
+    globals: {},
+    TavrinDesktopService: {},
+    tavrinInWindowsStore: false,
+    tavrinIsInsideAnIframe: false,
+    tavrinIsInsideElectron: false,
+    tavrinIsOnMobile: true,
+    tavrinIsOnMobilePhone: true,
+    tavrinIsOnTablet: false,
+  });
+  const enter = (name: string) => {
+    injector.get('$rootScope').$broadcast('$stateChangeSuccess', { name });
+    return [...document.body.classList].filter((className) => /-is-on-|^tavrin-login$/.test(className));
+  };
+  expect([...document.body.classList]).toEqual(expect.arrayContaining(['tavrin-mobile', 'tavrin-mobile-phone']));
+  expect(enter('list.entry')).toEqual(['tavrin-is-on-view']);
+  expect(enter('templates.categories')).toEqual(['tavrin-is-on-templates-page', 'tavrin-is-on-inline-dialog-page']);
+  expect(enter('templates.categories.template')).toEqual(['tavrin-is-on-inline-dialog-page']);
+  expect(enter('login')).toEqual(['tavrin-login']);
+  document.body.className = before;
+});
+
+test('on a phone the old screen slides out while the new one slides in, and both pictures go', async () => {
+  const container = document.createElement('div');
+  container.className = 'tavrin-mobile-transition-container';
+  container.innerHTML = '<p></p>';
+  document.body.append(container);
+  const hooks: Record<string, (transition: any) => void> = {};
+  const hook = (name: string) => (_criteria: object, callback: (transition: any) => void) => {
+    hooks[name] = callback;
+  };
+  let slide: object | null = { slide: 'in' };
+  const injector = start(slidePages, {
+    $transitions: { onStart: hook('start'), onSuccess: hook('success'), onError: hook('error') },
+    appConfig: { getInContext: () => () => slide },
+    NavigationBarParameterService: { primaryScrollTop$: ObservableValue(0) },
+    tavrinIsOnMobilePhone: true,
+  });
+  const { inProgress$ } = injector.get('MobileStateTransitionService');
+  const pictures = () => [...document.querySelectorAll('.tavrin-mobile-transition-container--clone')];
+  const transition = { from: () => ({ name: 'index' }), to: () => ({ name: 'list' }) };
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 10));
+
+  hooks.start(transition);
+  expect([pictures().length, inProgress$.getValue()]).toEqual([1, true]);
+  hooks.success(transition);
+  await settle();
+  const [leaving, entering] = pictures();
+  expect(leaving.className).toContain('slide-out-to-the-left');
+  expect(entering.className).toContain('slide-in-from-the-right');
+  entering.querySelector('p')!.dispatchEvent(new Event('animationend', { bubbles: true }));
+  expect(pictures()).toHaveLength(2);
+  entering.dispatchEvent(new Event('animationend'));
+  expect([pictures().length, inProgress$.getValue()]).toEqual([0, false]);
+
+  hooks.start(transition);
+  hooks.error(transition);
+  slide = null;
+  hooks.start(transition);
+  hooks.success(transition);
+  await settle();
+  expect([pictures().length, inProgress$.getValue()]).toEqual([0, false]);
+  container.remove();
+});
+
+test('only the own page around a published list hides parts of it, and learns its address', () => {
+  const { onChange, triggerChange } = ChangeCallbackMixin<any>();
+  let view: object | null = null;
+  let receive: (message: object) => void = () => {};
+  const postMessage = vi.fn();
+  const injector = start(exchangeMessages, {
+    $window: { addEventListener: (_name: string, listener: typeof receive) => (receive = listener), parent: { postMessage } },
+    globals: { serverUrl: 'https://public.tavrin.example' },
+    tavrinIsInsideAnIframe: true,
+    TavrinUiDialogService: { dockSettings$: ObservableValue({}) },
+    CollectionService: {
+      getList: () => ({ shortId: 'abc', name: 'Lectures' }),
+      getView: () => view,
+      onSelectedListChanged: () => () => {},
+      onSelectedViewChanged: onChange,
+    },
+    TavrinUrlService: {
+      convertToNonPublicHref: (url: string) => url.replace('public.', 'fendra.'),
+      getPublicListUrl: ({ listShortId, viewShortId, hide }: any) => `${listShortId}/${viewShortId}/${hide}`,
+    },
+  });
+  expect(postMessage).not.toHaveBeenCalled();
+  view = { shortId: 'vw' };
+  triggerChange(view);
+
+  const hide = (origin: string, data: object) =>
+    receive({
+      origin,
+      data: { tavrinCrossDomainWorkaround: true, fn: 'UiVisibilityService.setHiddenUiElements', hiddenUiElements: ['views', 'x'], ...data },
+    });
+  hide('https://evil.example', {});
+  hide('https://fendra.tavrin.example', { tavrinCrossDomainWorkaround: 1 });
+  expect(injector.get('UiVisibilityService').getHiddenUiElements()).toEqual([]);
+  hide('https://fendra.tavrin.example', {});
+  expect(injector.get('UiVisibilityService').getUiVisibilityMap()).toMatchObject({ views: false, filters: true });
+  expect(postMessage.mock.calls.map(([{ url }, origin]) => [url, origin])).toEqual([
+    ['abc/vw/', 'https://fendra.tavrin.example'],
+    ['abc/vw/views,x', 'https://fendra.tavrin.example'],
+  ]);
+});
+
+test('scripts outside the client see and hold back changes of the screen', async () => {
+  const page: any = {};
+  const injector = start(publishScriptingObject, {
+    $window: page,
+    $state: {},
+    AuthenticationService: {},
+    NotificationService: {},
+    TavrinStore: { isOnline: () => true },
+    TavrinUrlService: {},
+    utils: {},
+  });
+  const { router, store, ui } = page.tavrinApi;
+  expect([store.isOnline(), await store.getSharedLists()]).toEqual([true, []]);
+
+  const callback = vi.fn();
+  const stop = router.onStateChangeStart({ callback, preventStateChange: true });
+  const change = () => injector.get('$rootScope').$broadcast('$stateChangeStart', { name: 'list' }).defaultPrevented;
+  expect(change()).toBe(true);
+  stop();
+  expect([change(), callback.mock.calls.length]).toEqual([false, 1]);
+  expect(() => router.onStateChangeStart({})).toThrow();
+
+  expect(ui.horizontalLine(120).getBoundingClientRect()).toMatchObject({ top: 120, height: 1 });
+  ui.clearLines();
+  expect(document.querySelectorAll('.tavrin-debug-ui-line')).toHaveLength(0);
+});
