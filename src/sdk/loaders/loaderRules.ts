@@ -1,5 +1,6 @@
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Identifiers, LoaderTools } from '../types';
+import { askAndStore } from './askAndStore';
 
 /** The two ways to an answer. Only the one that is needed is called, and the other one after it where the rule says so. */
 interface Ways<Answer> {
@@ -126,6 +127,8 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
       await optimisticState.initialLoad;
       return loadFromCache || !connectionChecker.isOnline() ? offline() : server();
     },
+
+    askAndStore: <Answer>(ask: () => Promise<Answer>, store: (answer: Answer) => Promise<unknown>) => askAndStore(inMemoryDb, ask, store),
 
     peek,
     /** Fails with "not found" when nothing is held. */

@@ -1,5 +1,6 @@
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { validateParameters } from '../../../shared/utils/validateParameters';
+import { askAndStore } from '../../loaders/askAndStore';
 import type { Commands, CommandTools } from '../../types';
 
 const text = { type: 'string' } as const;
@@ -29,9 +30,12 @@ export default ({
   }
 
   async function requestCurrentUser(query?: Record<string, unknown>) {
-    const user = await tavrinFetch.get('auth/currentuser', { query });
-    await store('CURRENT_USER', user);
-    publish('CURRENT_USER', user);
+    const { answer: user, isStored } = await askAndStore(
+      inMemoryDb,
+      () => tavrinFetch.get('auth/currentuser', { query }),
+      (answer) => store('CURRENT_USER', answer),
+    );
+    if (isStored) publish('CURRENT_USER', user);
     return user;
   }
 

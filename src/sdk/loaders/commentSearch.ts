@@ -1,0 +1,60 @@
+import { isEmpty, orderBy } from 'lodash-es';
+import { makeLuceneUtils, type QueryTreeNode } from '../../shared/compute/luceneUtils';
+import { activityTypes } from '../../shared/constants/activities';
+import type { Activity } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
+import type { LoaderTools } from '../types';
+
+const { LUCENE_IMPLICIT_KEYWORD, LUCENE_OPERATORS, getLuceneStringFilter } = makeLuceneUtils();
+
+type Test = (message: string | null) => boolean;
+
+const never: Test = () => false;
+
+/** The test for the text of a comment: comments have no fields, so what asks for one finds nothing. */
+export function compileCommentQuery(node: QueryTreeNode | null | undefined): Test {
+  if (!node || isEmpty(node)) return never;
+  const { operator, left, field } = node;
+  if (operator) {
+    if (!Object.hasOwn(LUCENE_OPERATORS, operator)) throw new Error(`Invalid operator: ${operator}`);
+    const { compare, earlyReturn } = LUCENE_OPERATORS[operator];
+    const [passesLeft, passesRight] = [compileCommentQuery(left), compileCommentQuery(node.right)];
+    return (message) => {
+      const isLeft = passesLeft(message);
+      return isLeft || !earlyReturn ? compare(isLeft, passesRight(message)) : false;
+    };
+  }
+  if (left) return compileCommentQuery(left);
+  if (!field) throw new Error('Invalid query expression');
+  return field === LUCENE_IMPLICIT_KEYWORD ? getLuceneStringFilter(node) : never;
+}
+
+/** Finds the newest comments that match a query, in what is held here. */
+export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resourceHandlers }: LoaderTools) {
+  async function readActivities(listIds: number[] | null): Promise<Activity[]> {
+    if (!listIds) return inMemoryDb.loadAllActivities();
+    await inMemoryDb.ensureStatesAreLoaded({ listIds });
+    return listIds.flatMap((listId) => Object.values(resourceHandlers.ACTIVITIES.get(optimisticState.getData(), { listId }) ?? {}));
+  }
+
+  return async (params: unknown): Promise<Activity[]> => {
+    const { query, created_in, listIds, limit } = validateParameters(params, {
+      ...getValidationForActivityLoader(),
+      query: { type: ['object', 'null', 'undefined'] },
+      created_in: { type: ['array', 'null'], default: null },
+      listIds: { type: ['array', 'null'], default: null },
+    });
+    const matches = compileCommentQuery(query);
+    const newestFirst = orderBy(await readActivities(listIds), [({ created_at }) => Date.parse(created_at), 'id'], ['desc', 'asc']);
+
+    const found: Activity[] = [];
+    for (const activity of newestFirst) {
+      if (found.length >= limit) break;
+      const isWanted =
+        activity.type === activityTypes.TYPE.COMMENT && !activity.deprecated_at && (created_in?.includes(activity.created_in) ?? true);
+      if (isWanted && matches(activity.message)) found.push(activity);
+    }
+    return found;
+  };
+}

@@ -1,0 +1,149 @@
+import { orderBy, pick } from 'lodash-es';
+import { activityTypes } from '../../shared/constants/activities';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { Activity, CurrentUser, Enrichment } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
+import type { Loaders, LoaderTools } from '../types';
+import { makeLuceneSearchComments } from './commentSearch';
+import { makeLoadLatestActivities, passesFilter } from './latestActivities';
+import { makeLoaderRules } from './loaderRules';
+
+const { TYPE, CREATED_IN } = activityTypes;
+
+const newestFirst = <Item extends { created_at: string }>(items: Item[]) =>
+  orderBy(items, ({ created_at }) => Date.parse(created_at), 'desc');
+
+const feedParameters = {
+  ...getValidationForActivityLoader(),
+  query: { type: ['string', 'null', 'undefined'] },
+  created_in: { type: ['array', 'null'], default: null },
+  listIds: { type: ['array', 'null'], default: null },
+  abortKey: { type: ['string', 'null'], default: null },
+} as const;
+type FeedParameters = ReturnType<typeof validateParameters<typeof feedParameters>>;
+
+/** The signed-in user, and what happens in all of the lists and workspaces together. */
+export default (tools: LoaderTools): Loaders => {
+  const { tavrinFetch, inMemoryDb, resourceHandlers, tavrinIndexedDB } = tools;
+  const rules = makeLoaderRules(tools);
+  const loadLatestActivities = makeLoadLatestActivities(tools);
+  const luceneSearchComments = makeLuceneSearchComments(tools);
+
+  /** Answers what is held, and tells the pages when the service has sent the present state. */
+  async function loadCurrentUser(): Promise<CurrentUser> {
+    const refreshed = rules.askAndStore<CurrentUser>(
+      () => tavrinFetch.get('auth/currentuser'),
+      (user) => inMemoryDb.update('CURRENT_USER', {}, user),
+    );
+    // awaited below only when nothing is held
+    refreshed.catch(() => {});
+    const held = await inMemoryDb.initialLoad.then(
+      () => resourceHandlers.CURRENT_USER.get(inMemoryDb.getData(), {}),
+      () => null,
+    );
+    if (held) {
+      const publish = ({ answer, isStored }: Awaited<typeof refreshed>) =>
+        isStored && resourceHandlers.CURRENT_USER.publish({ identifiers: {}, publishType: 'CHANGED', resource: answer });
+      refreshed.then(publish).catch(() => {}); // without a connection the held user stays
+      return held;
+    }
+    const { answer, isStored } = await refreshed;
+    // who has signed out meanwhile must not appear signed in again
+    if (!isStored) throw TavrinErrorCodes.NOT_FOUND;
+    return answer;
+  }
+
+  /** Reads the stored activities into memory, source by source, so that a newer request can take over in between. */
+  async function readAllActivities({ listIds }: FeedParameters, checkpoint: () => void): Promise<Activity[]> {
+    await inMemoryDb.initialLoad;
+    const before = inMemoryDb.getData();
+    const idsOf = (records: object) => Object.keys(records).map(Number);
+    const lists = idsOf(inMemoryDb.getActiveListSynchronizations()).filter((listId) => listIds?.includes(listId) ?? true);
+    const workspaces = idsOf(inMemoryDb.getActiveWorkspaceSynchronizations());
+    for (const listId of lists) {
+      checkpoint();
+      await inMemoryDb.ensureListStateIsLoaded({ listId, triggerChange: false });
+    }
+    for (const workspaceId of workspaces) {
+      checkpoint();
+      await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId, triggerChange: false });
+    }
+    checkpoint();
+    // once for all of them: until then the queued changes lie on the former state
+    if (inMemoryDb.getData() !== before) inMemoryDb.triggerChange();
+    return [
+      ...lists.flatMap((listId) => Object.values<Activity>(rules.peek('ACTIVITIES', { listId }) ?? {})),
+      ...workspaces.flatMap((workspaceId) => Object.values<Activity>(rules.peek('ACTIVITIES_PER_WORKSPACE', { workspaceId }) ?? {})),
+    ];
+  }
+
+  const loadActivitiesFromOfflineStorage = (params: FeedParameters) =>
+    rules.abortable({ name: 'loadActivitiesFromOfflineStorage', abortKey: params.abortKey }, async (checkpoint) => {
+      const { filter, skip, limit, created_in } = params;
+      const query = (params.query ?? '').toLowerCase();
+      const shown: readonly unknown[] = [CREATED_IN.WORKSPACE, CREATED_IN.LIST, CREATED_IN.LIST_ENTRY].filter(
+        (place) => !created_in?.length || created_in.includes(place),
+      );
+      const isFound = ({ type, message }: Activity) => !query || (type === TYPE.COMMENT && Boolean(message?.toLowerCase().includes(query)));
+
+      const all = await readAllActivities(params, checkpoint);
+      const matching = newestFirst(
+        all.filter((activity) => shown.includes(activity.created_in) && passesFilter(activity, filter) && isFound(activity)),
+      );
+      return {
+        activities: matching.slice(skip, skip + limit),
+        thereAreMoreResults: matching.length > skip + limit,
+        total: matching.length,
+      };
+    });
+
+  async function loadActivities(given: unknown) {
+    const params = validateParameters(given, feedParameters);
+    const offline = () => loadActivitiesFromOfflineStorage(params);
+    if (params.loadFromCache) return rules.cacheOnly(offline);
+    const query = pick(params, ['filter', 'skip', 'limit', 'created_in']);
+    return rules.serverThenCache({ offline, server: () => tavrinFetch.get('users/me/activities', { query }) });
+  }
+
+  interface EnrichmentsOf {
+    workspaceId?: number;
+    listId?: number;
+    listEntryUUID?: string;
+    enrichmentTypes?: readonly unknown[];
+  }
+  async function loadActivityEnrichments({ workspaceId, listId, listEntryUUID, enrichmentTypes }: EnrichmentsOf = {}) {
+    let activities: Activity[] = [];
+    if (workspaceId) {
+      await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+      activities = Object.values(rules.peek('ACTIVITIES_PER_WORKSPACE', { workspaceId }) ?? {});
+    } else if (listId) {
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      activities = Object.values<Activity>(rules.peek('ACTIVITIES', { listId }) ?? {}).filter(
+        (activity) => !listEntryUUID || activity.listEntryUUID === listEntryUUID,
+      );
+    }
+    const enrichments: Enrichment[] = activities.flatMap((activity) => activity.enrichments ?? []);
+    return newestFirst(enrichments.filter((enrichment) => enrichment && enrichmentTypes?.includes(enrichment.type)));
+  }
+
+  return {
+    CURRENT_USER: {
+      load: loadCurrentUser,
+      loadActivities: (_identifiers, params) => loadActivities(params),
+      loadActivityEnrichments: (_identifiers, params) => loadActivityEnrichments(params),
+      loadLatestActivities: (_identifiers, params) => loadLatestActivities(params),
+      luceneSearchComments: (_identifiers, params) => luceneSearchComments(params),
+      async loadAllListViews(_identifiers, { viewType } = {}) {
+        const views = await tavrinIndexedDB.getAll(tavrinIndexedDB.OBJECT_STORES.VIEWS);
+        return viewType ? views.filter(({ type }) => type === viewType) : views;
+      },
+      loadMatchingAccesses: (_identifiers, { userId }) =>
+        tavrinFetch.get(tavrinFetch.buildUrl('users/me/matching-accesses/:userAllId', { userAllId: userId })),
+      loadNewsletterStatus: () => tavrinFetch.get('users/me/newsletterStatus'),
+      loadUserCalendarView: () => tavrinFetch.get('users/me/calendar/preferred'),
+      loadUserTagsView: () => tavrinFetch.get('users/me/views/tags/preferred'),
+      loadUserAssignmentsView: () => tavrinFetch.get('users/me/views/user-assignments/preferred'),
+    },
+  };
+};
