@@ -71,8 +71,7 @@ export const touchedEntries = () => entries.touched();
 
 /** The first or last place that is taken in a list, removed entries included. */
 export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): number | undefined =>
-  entries.select(`"listId" = ? AND "sortOrder" <> 0 ORDER BY "sortOrder" ${end === 'highest' ? 'DESC' : 'ASC'} LIMIT 1`, listId)[0]
-    ?.sortOrder;
+  entries.select(`"listId" = ? ORDER BY "sortOrder" ${end === 'highest' ? 'DESC' : 'ASC'} LIMIT 1`, listId)[0]?.sortOrder;
 
 const plainText = (text: string, type: unknown) =>
   type === 'html'
