@@ -10,9 +10,8 @@ import { failure } from '../errors';
 import { files } from '../files';
 import { syncElements, syncEntries } from '../pushes';
 import type { Grant } from '../rights';
-import { changeEntry, type GivenEntry, makeEntries, type Origin, removeEntry } from './changes';
+import { changeEntry, type GivenEntry, makeEntries, type Origin, removeEntries } from './changes';
 import type { StoredEntry } from './store';
-import { arrangeTrees } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
@@ -202,8 +201,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   };
   const made = makeEntries(target.list, target.grant, given, { keepPlaces: true, originOf, activity: { changedData } });
   if (move.deprecateSourceEntries) {
-    for (const entry of entries) removeEntry(list, entry, { removeEntriesFromReferences: true });
-    arrangeTrees(list.id);
+    removeEntries(list, entries, { removeEntriesFromReferences: true });
     if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, count: entries.length, changedData });
   }
   rememberMapping(list.id, target.list.id, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])), move.suggestionsMap);

@@ -177,7 +177,7 @@ export function followUp(list: List, before: StoredEntry, after: StoredEntry): v
   adjustDependencies(after, before);
   const task = taskDataOf(list);
   const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
-  if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow(after);
+  if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow([after]);
   for (const tree of treesOf(list.id)) {
     if (task && list.settings.autoCheckSubentries !== false) passTaskStateOn(task, before, after, tree);
     adoptChildren(found(getEntry(after.id)), before, tree);
@@ -212,33 +212,44 @@ export interface Removal {
   removeEntriesFromReferences?: boolean;
 }
 
-/** Removes an entry with all below it. It leaves its parent. */
-export function removeEntry(
+/** Removes entries with all below them. They leave their parents. */
+export function removeEntries(
   list: List,
-  entry: StoredEntry,
+  entries: readonly StoredEntry[],
   { deprecatedAt = now(), removeEntriesFromReferences = false }: Removal = {},
 ): void {
-  if (entry.deprecated_at) return;
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
-  if (removeEntriesFromReferences) clearReferences(entry);
   const trees = treesOf(list.id);
-  for (const tree of trees) {
-    leaveParent(entry, tree);
-    for (const below of descendantsOf(entry, tree)) if (!below.deprecated_at) writeEntry(below.id, removal);
-  }
-  const removed = writeEntry(entry.id, { ...removal, ...writtenBy() });
+  const removed = entries.flatMap(({ id }) => {
+    // one that went with its parent is removed already
+    const entry = found(getEntry(id));
+    if (entry.deprecated_at) return [];
+    if (removeEntriesFromReferences) clearReferences(entry);
+    for (const tree of trees) {
+      leaveParent(entry, tree);
+      for (const below of descendantsOf(entry, tree)) if (!below.deprecated_at) writeEntry(below.id, removal);
+    }
+    return writeEntry(id, { ...removal, ...writtenBy() });
+  });
   refreshThoseThatShow(removed);
+  arrangeTrees(list.id);
 }
 
-/** Restores an entry with all below it, at the top of its trees. */
-export function restoreEntry(list: List, entry: StoredEntry): void {
-  if (!entry.deprecated_at) return;
+/** Restores entries with all below them, at the top of their trees. */
+export function restoreEntries(list: List, entries: readonly StoredEntry[]): void {
   const restoral = { deprecated_at: null, deprecated_by: null };
-  for (const tree of treesOf(list.id)) {
-    leaveParent(entry, tree);
-    for (const below of descendantsOf(entry, tree)) if (below.deprecated_at) writeEntry(below.id, restoral);
-  }
-  refreshThoseThatShow(writeEntry(entry.id, { ...restoral, ...writtenBy() }));
+  const trees = treesOf(list.id);
+  const restored = entries.flatMap(({ id }) => {
+    const entry = found(getEntry(id));
+    if (!entry.deprecated_at) return [];
+    for (const tree of trees) {
+      leaveParent(entry, tree);
+      for (const below of descendantsOf(entry, tree)) if (below.deprecated_at) writeEntry(below.id, restoral);
+    }
+    return writeEntry(id, { ...restoral, ...writtenBy() });
+  });
+  refreshThoseThatShow(restored);
+  arrangeTrees(list.id);
 }
 
 /** Deletes a removed entry for good. */

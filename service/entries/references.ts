@@ -1,7 +1,7 @@
 import { uniqBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { elementsOf, elementsReferringTo, isOfCategory } from '../elements';
-import { getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
+import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
 const uuidsOf = (entry: Readonly<Record<string, any>> | undefined, key: string): Uuid[] => entry?.[key] ?? [];
 
@@ -39,14 +39,21 @@ export function clearReferences(entry: StoredEntry): StoredEntry {
   return cleared;
 }
 
-/** The entries that show the title of this one: its parents, and all that refer to it. */
-export function entriesThatShow(entry: StoredEntry): StoredEntry[] {
-  const own = elementsOf(entry.listId).filter(isOfCategory('Subentries', 'Dependencies'));
-  const showing = [...own, ...elementsReferringTo(entry.listId)].flatMap((element) => referrersOf(entry, element));
-  return uniqBy(showing, 'id').filter(({ id }) => id !== entry.id);
+/** The entries that show titles of these: their parents, and all that refer to them. */
+function entriesThatShow(entries: readonly StoredEntry[]): StoredEntry[] {
+  const shown = new Set(entries.map(({ uuid }) => uuid));
+  const [{ listId }] = entries;
+  const linking = [...elementsOf(listId).filter(isOfCategory('Subentries', 'Dependencies')), ...elementsReferringTo(listId)];
+  const showing = linking.flatMap((element) => {
+    // many at once are found in one go
+    if (entries.length === 1 || element.elementData.mirrorElementUUID) return entries.flatMap((entry) => referrersOf(entry, element));
+    const key = `${element.uuid}_references`;
+    return [...entriesOf(element.listId).values()].filter((other) => uuidsOf(other, key).some((uuid) => shown.has(uuid)));
+  });
+  return uniqBy(showing, 'id').filter(({ uuid }) => !shown.has(uuid));
 }
 
-/** Gives the entries that show this one a new stamp, so that clients read its new title. */
-export function refreshThoseThatShow(entry: StoredEntry): void {
-  for (const { id } of entriesThatShow(entry)) writeEntry(id);
+/** Gives the entries that show these a new stamp, so that clients read the new titles. They are of one list. */
+export function refreshThoseThatShow(entries: readonly StoredEntry[]): void {
+  if (entries.length) for (const { id } of entriesThatShow(entries)) writeEntry(id);
 }

@@ -76,7 +76,7 @@ export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): numbe
 const plainText = (text: string, type: unknown) =>
   type === 'html'
     ? text
-        .replace(/<[^>]*>/g, ' ')
+        .replace(/<[^<>]*>/g, ' ')
         .replace(/&nbsp;/g, ' ')
         .replace(/&lt;/g, '<')
         .replace(/&gt;/g, '>')

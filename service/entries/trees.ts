@@ -24,11 +24,20 @@ export function arrangeTree(element: ListElement): void {
   const keys = keysOf(element);
   const live = [...entriesOf(element.listId).values()].filter((entry) => !entry.deprecated_at);
   const changed = new Set<StoredEntry>();
+  // entries are changed in place: copies of the little that counts here are cheap
+  const placeOf = (entry: StoredEntry) => ({
+    id: entry.id,
+    uuid: entry.uuid,
+    deprecated_at: entry.deprecated_at,
+    [keys.children]: entry[keys.children],
+    [keys.parents]: entry[keys.parents],
+    [keys.path]: entry[keys.path],
+    [keys.connected]: entry[keys.connected] ?? false,
+    [keys.sortOrder]: entry[keys.sortOrder],
+  });
   evaluateSubentryPathsForElement<any>({
     listElement: element,
-    listEntriesByUuid: Object.fromEntries(
-      live.map((entry) => [entry.uuid, { ...entry, [keys.connected]: entry[keys.connected] ?? false }]),
-    ),
+    listEntriesByUuid: Object.fromEntries(live.map((entry) => [entry.uuid, placeOf(entry)])),
     markListEntryAsUpdated: (entry) => changed.add(entry),
     topLevelOrderWasAffected: true,
   });
@@ -40,6 +49,7 @@ export const arrangeTrees = (listId: number) => treesOf(listId).forEach(arrangeT
 /** All entries below this one, live or removed, each once. */
 export function descendantsOf(entry: StoredEntry, element: ListElement): StoredEntry[] {
   const { children } = keysOf(element);
+  if (!childrenOf(entry, children).length) return [];
   const byUuid = new Map([...entriesOf(element.listId).values()].map((candidate) => [candidate.uuid, candidate]));
   const below = new Set<StoredEntry>();
   const collect = (parent: StoredEntry) => {

@@ -15,12 +15,11 @@ import {
   givenEntry,
   makeEntries,
   makeEntry,
-  removeEntry,
-  restoreEntry,
+  removeEntries,
+  restoreEntries,
   taskDataOf,
 } from '../entries/changes';
 import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
-import { arrangeTrees } from '../entries/trees';
 import { checklists, checkValues } from '../entries/values';
 import { boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
 import type { Grant } from '../rights';
@@ -55,8 +54,7 @@ const removal = { deprecated_at: optional(stamp), removeEntriesFromReferences: o
 
 function restore(list: List, grant: Grant, id: string) {
   const entry = findReachable(list, grant, id);
-  restoreEntry(list, entry);
-  arrangeTrees(list.id);
+  restoreEntries(list, [entry]);
   if (entry.deprecated_at) recordActivity({ type: activityTypes.RESTORED_AT, list, entry: getEntry(entry.id) });
   return toEntryChange(list, grant, entry.id);
 }
@@ -93,8 +91,7 @@ export default [
     body: removal,
     handle({ list, grant, params, body: { deprecated_at, removeEntriesFromReferences } }) {
       const entry = findReachable(list, grant, params.entryAllId);
-      removeEntry(list, entry, { deprecatedAt: deprecated_at, removeEntriesFromReferences });
-      arrangeTrees(list.id);
+      removeEntries(list, [entry], { deprecatedAt: deprecated_at, removeEntriesFromReferences });
       if (!entry.deprecated_at) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
       return toEntryChange(list, grant, entry.id);
     },

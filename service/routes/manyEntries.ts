@@ -4,10 +4,10 @@ import { recordActivity } from '../activities';
 import { elementsOf, findElement, isOfCategory } from '../elements';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, type Move, moveToList } from '../entries/bulk';
-import { changeEntry, deleteForGood, givenEntry, makeSubentries, removeEntry, restoreEntry, taskDataOf } from '../entries/changes';
+import { changeEntry, deleteForGood, givenEntry, makeSubentries, removeEntries, restoreEntries, taskDataOf } from '../entries/changes';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
-import { arrangeTrees, moveInTree } from '../entries/trees';
+import { moveInTree } from '../entries/trees';
 import { failure, found } from '../errors';
 import {
   allId,
@@ -127,10 +127,7 @@ export default [
     },
     handle({ list, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
       const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
-      // one that went with its parent is removed already
-      for (const { id } of entries)
-        removeEntry(list, found(getEntry(id)), { removeEntriesFromReferences, deprecatedAt: deprecatedAt ?? undefined });
-      arrangeTrees(list.id);
+      removeEntries(list, entries, { removeEntriesFromReferences, deprecatedAt: deprecatedAt ?? undefined });
       count(entries, list, activityTypes.DEPRECATED_AT);
       return allTouched(list);
     },
@@ -139,8 +136,7 @@ export default [
     body: { ...selection, shouldRestoreAll: optional(boolean) },
     handle({ list, body: { shouldRestoreAll = false, ...wanted } }) {
       const entries = selectEntries(list, wanted, shouldRestoreAll).filter((entry) => entry.deprecated_at);
-      for (const { id } of entries) restoreEntry(list, found(getEntry(id)));
-      arrangeTrees(list.id);
+      restoreEntries(list, entries);
       count(entries, list, activityTypes.RESTORED_AT);
       return allTouched(list);
     },
