@@ -175,10 +175,36 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     return table.filter(([due]) => due).map(([, start]) => start());
   }
 
+  /**
+   * From the first completion on the list is read from the store. By then it must hold what is newer than the copy: what
+   * the user has changed, or read from the service, since the download passed it.
+   */
+  async function storeWhatIsNewer({ id: listId, record }: ListDownload) {
+    const newerThan = (kind: ResourceKind, stamp: Stamp | undefined): any[] =>
+      Object.values<any>(held(kind, { listId }) ?? {}).filter(({ updated_at }) => !stamp || Date.parse(updated_at) > Date.parse(stamp));
+    const kinds: [collection: ResourceKind, resource: ResourceKind, stamp: Stamp | undefined][] = [
+      ['LIST_ENTRIES', 'LIST_ENTRY', record.nextWatermark?.updated_at],
+      ['LIST_ELEMENTS', 'LIST_ELEMENT', record.nextElementWatermark],
+      ['VIEWS', 'VIEW', record.nextViewWatermark],
+      ['LIST_FILTERS', 'LIST_FILTER', record.nextFilterWatermark],
+      ['RECURRENCE_RULES', 'RECURRENCE_RULE', record.nextRecurrenceRuleWatermark],
+    ];
+    await Promise.all([
+      ...kinds.map(([collection, resource, stamp]) =>
+        inMemoryDb.updateMultipleOf({ resource, values: newerThan(collection, stamp), ...forced }),
+      ),
+      optimisticState.onListActivitiesArrived({
+        listId,
+        listActivities: newerThan('ACTIVITIES', record.nextActivitiesWatermark?.updated_at),
+        publishChanges: false,
+        ...forced,
+      }),
+    ]);
+  }
+
   /** So that the first to read the copy finds an empty collection where there is nothing, and not a missing one. */
   async function addEmptyCollections(listId: number) {
     // in memory only: the store may hold what was downloaded before a restart
-    if (isAvailable(listId)) return;
     const missing = POSSIBLY_EMPTY.filter((kind) => !held(kind, { listId }));
     await Promise.all(missing.map((kind) => inMemoryDb.update(kind, { listId }, [])));
   }
@@ -188,7 +214,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     if (downloads.length) status.onListSyncStarted(download.id);
     await Promise.all(downloads);
     if (!download.isWanted()) return;
-    await addEmptyCollections(download.id);
+    if (!isAvailable(download.id)) {
+      await storeWhatIsNewer(download);
+      await addEmptyCollections(download.id);
+    }
     await download.update({ wasSynchronizedAtLeastOnce: true, last_completed_at: now(), error: null });
   }
 

@@ -129,6 +129,31 @@ test('an empty list is available offline as an empty list; later changes and del
   expect(resourceHandlers.LIST.get(inMemoryDb.getData(), { id: list.id })).toBeTruthy();
 });
 
+test('what the user adds while the list is downloaded for the first time is still there when it is complete', async () => {
+  const list = await makeList(user);
+  await list.add('Before');
+  const sdk = await start();
+  let add = () => {};
+  const hasPassed = new Promise<void>((resolve) => {
+    disturb = (path) => {
+      if (!path.endsWith('/accesses')) return undefined;
+      resolve();
+      const added = new Promise<void>((go) => {
+        add = go;
+      });
+      return added.then(() => json({ users: [], groups: [], accesses: [] })) as never;
+    };
+  });
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await hasPassed;
+  await vi.waitFor(async () => expect((await recordOf(sdk, list)).nextWatermark).toBeTruthy());
+  await sdk.components.optimisticState.onListEntriesArrived({ listId: list.id, listEntries: [await list.add('Meanwhile')] });
+  add();
+  await whenIdle(sdk);
+  const titles = Object.values(await entriesOf(sdk, list)).map(({ displayString }) => displayString);
+  expect(titles.sort()).toEqual(['Before', 'Meanwhile']);
+});
+
 test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
   const [broken, sound] = [await makeList(user), await makeList(user)];
   const sdk = await start();
