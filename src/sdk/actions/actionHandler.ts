@@ -25,6 +25,12 @@ export const toQueuedPayload = <Payload>(payload: Payload): Payload =>
     replace: (date: Date) => date.toJSON(),
   });
 
+/** A time that the page sets, so that all clients agree on it. */
+export const stampParameter = {
+  type: ['string', 'object'],
+  customCheck: (value: string | Date) => !Number.isNaN(new Date(value).getTime()),
+} as const;
+
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
 
 /** The action as the queue uses it: everything that the definition leaves out has its default. */

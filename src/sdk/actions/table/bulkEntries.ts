@@ -3,10 +3,9 @@ import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../..
 import { getPrimaryKey } from '../../../shared/utils/entryTests';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import { stampParameter } from './entryRemovalAndOrder';
 
 const array = { type: 'array' } as const;
 const flag = { type: 'boolean', default: false } as const;

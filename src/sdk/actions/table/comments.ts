@@ -4,10 +4,9 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import { stampParameter } from './entryRemovalAndOrder';
 
 type CommentKind = 'LIST_ACTIVITY' | 'LIST_ENTRY_ACTIVITY' | 'WORKSPACE_ACTIVITY';
 

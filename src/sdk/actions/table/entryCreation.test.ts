@@ -95,13 +95,15 @@ describe('new entries', () => {
     }
   });
 
-  it('takes what an earlier attempt has made', async () => {
+  it.each([true, false])('takes what an earlier attempt has made, if it may read it: %s', async (mayRead) => {
     const answer = ({ method }: any) => {
       if (method === 'post') throw TavrinErrorCodes.RESOURCE_ALREADY_EXISTS;
+      if (!mayRead) throw TavrinErrorCodes.FORBIDDEN;
       return server(9);
     };
     const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: {}, before: holdLists({}), answer });
-    expect([trial.requests[1].url, trial.saved.uuid]).toEqual([`lists/1/entries/${uuidOf(9)}`, uuidOf(9)]);
+    expect([trial.requests[1].url, trial.error]).toEqual([`lists/1/entries/${uuidOf(9)}`, undefined]);
+    expect(trial.saved?.uuid).toBe(mayRead ? uuidOf(9) : undefined);
   });
 
   it('CREATE_LIST_ENTRIES_BULK puts them behind the last one', async () => {

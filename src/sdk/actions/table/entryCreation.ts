@@ -60,7 +60,12 @@ export default (tools: FamilyTools): ActionDefinitions => {
     } catch (error: any) {
       if (error?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
       // an earlier attempt has made it, and its answer was lost
-      return tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
+      const made = tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
+      return made.catch((refusal) => {
+        // visitors who fill in a form may not read what they have sent
+        if (!refusal?.code) throw refusal;
+        return null;
+      });
     }
   }
 

@@ -52,12 +52,11 @@ export default (tools: FamilyTools): ActionDefinitions => {
     };
 
     const entry = found(live(uuid), `ListEntry ${uuid}`);
-    const isAnchor = (candidate: Entry | undefined) => (candidate?.deprecated_at ? undefined : candidate);
     const anchor =
       beforeAnchorAllId === null
         ? undefined
         : found(
-            live(beforeAnchorAllId as Uuid) ?? isAnchor(findByAllId(Object.values(all), beforeAnchorAllId)),
+            live(beforeAnchorAllId as Uuid) ?? live(findByAllId(Object.values(all), beforeAnchorAllId)?.uuid),
             `BeforeAnchor ${beforeAnchorAllId}`,
           );
     const ancestorsOfAnchor: Uuid[] = anchor?.[keys.parents] ?? [];

@@ -3,18 +3,12 @@ import type { EntryChange, ListElement, OrderTerm, Uuid } from '../../../shared/
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/workerUtils/sorting';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import type { Place } from '../entryRoutines/storedEntries';
 
 const { defaultStart, step } = listEntryReorderConfig;
-
-/** The removal is stamped by the page, so that all clients agree on it. */
-export const stampParameter = {
-  type: ['string', 'object'],
-  customCheck: (value: string | Date) => !Number.isNaN(new Date(value).getTime()),
-} as const;
 
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { type: 'array', default: [] } as const;

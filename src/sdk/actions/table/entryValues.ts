@@ -51,13 +51,9 @@ export default (tools: FamilyTools): ActionDefinitions => {
 
   const titleMessage = (data: StateTree, { listId, uuid }: Identifiers): ErrorMessage | null => {
     const entry = findEntry(data, listId, uuid);
-    return (
-      (entry && {
-        translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED',
-        translateValues: { displayString: shorten(entry.displayString, 100) },
-      }) ??
-      null
-    );
+    if (!entry) return null;
+    const displayString = shorten(entry.displayString, 100);
+    return { translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED', translateValues: { displayString } };
   };
 
   /** As the user reads it. */
