@@ -311,7 +311,7 @@ test('a session that ended on another device ends here, although its user is sto
   const later = makeBrowser({ token: 'token of ada', user: ada });
   const { $rootScope, questions } = later.openTab();
   await settle();
-  const failScreen = () => $rootScope.$emit('$stateChangeError', {}, {}, {}, {}, TavrinErrorCodes.UNAUTHENTICATED);
+  const failScreen = () => $rootScope.$emit('$stateChangeError', {}, {}, {}, {}, { detail: TavrinErrorCodes.UNAUTHENTICATED });
   failScreen();
   await settle();
   expect(questions).toEqual([]);

@@ -9,6 +9,7 @@ import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { getLocalizedUserSettings } from '../../shared/utils/settings';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { AuthenticationService } from '../contracts';
+import { errorOfState } from '../errors/errorOfState';
 import { makeCurrentUserWatcher } from './currentUserWatcher';
 import { isRefusal } from './isRefusal';
 import { readTokenCookie, writeTokenCookie } from './tokenCookie';
@@ -421,8 +422,8 @@ module('kelbro.authentication').factory(
           if (isRefusal(error) && !(await opensProtectedAccess())) watcher.handleSessionEnd();
         }
       }
-      $rootScope.$on('$stateChangeError', (_event, _to, _toParams, _from, _fromParams, error) => {
-        if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code) checkSession().catch(ignore);
+      $rootScope.$on('$stateChangeError', (_event, _to, _toParams, _from, _fromParams, rejection) => {
+        if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) checkSession().catch(ignore);
       });
 
       const endFirstSync = token$.stream((token) => {

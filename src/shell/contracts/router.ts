@@ -38,6 +38,8 @@ export interface StateValues {
   acquisitionData: any;
   requestData: any;
   hasAccess: boolean;
+  /** Who has been or was signed in. */
+  attemptLogin: CurrentUser | null;
   /** Parameters of the address, for the dialogs of signing in and up. */
   passedUrlParams: Record<string, any>;
 }

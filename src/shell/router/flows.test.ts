@@ -62,6 +62,7 @@ test('a sign-in link: the token leaves the address, signs in, and a refused one 
   const good = authentication(async (token) => {
     signedIn.push(token);
     user = ada;
+    return ada;
   });
   const page = await openAddress('/login?token=secret&nextState=oauthClients', { provide: good });
   expect(signedIn).toEqual(['secret']);
@@ -102,6 +103,24 @@ test('what fails says so, keeps the asked address and is remembered for after si
   visitor.injector.get('$state').go('register');
   await visitor.rest();
   expect(history.getLastState()).toMatchObject({ name: 'userView' });
+});
+
+test('a session that the service refuses does not go round between screens', async () => {
+  const page = await openAddress('/', { user: ada });
+  const refuse = () => Promise.reject({ code: 'UNAUTHENTICATED', statusCode: 401 });
+  const store: any = page.injector.get('TavrinStore');
+  store.userViews = () => ({ loadUsingAllId: refuse });
+  store.syncCurrentUser = vi.fn(refuse);
+  const open = async () => {
+    page.injector.get('$state').go('userView', { viewAllId: 'vw' });
+    await page.rest();
+  };
+  // whoever keeps the session tells the user
+  await open();
+  expect([page.state, page.errors, store.syncCurrentUser.mock.calls.length]).toEqual(['index', [], 1]);
+  store.syncCurrentUser = async () => ada;
+  await open();
+  expect([page.state, page.errors]).toMatchObject(['index', [{ code: 'UNAUTHENTICATED' }]]);
 });
 
 test('the history leads home from screens of signing in', async () => {

@@ -2,24 +2,35 @@ import { omit } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { isRefusal } from '../authentication/isRefusal';
+import { errorOfState } from '../errors/errorOfState';
 
 /** Whoever rejects with it has left for the marketing site. */
 const redirectToMarketing = 'redirect-to-marketing';
 
 /** A state that fails says why. The page stays on its screen, and the address bar shows what the user asked for. */
 export const followStateErrors = inject(
-  ['$browser', '$rootScope', '$state', '$timeout', 'ErrorDialogService'],
-  ($browser, $rootScope, $state, $timeout, ErrorDialogService) => {
+  ['$browser', '$rootScope', '$state', '$timeout', 'AuthenticationService', 'ErrorDialogService', 'TavrinStore'],
+  ($browser, $rootScope, $state, $timeout, AuthenticationService, ErrorDialogService, TavrinStore) => {
     $rootScope.$on(
       '$stateChangeError',
       (event, to: { name: string }, toParams: Record<string, any>, _from, _fromParams, rejection: any) => {
-        const detail = rejection?.detail;
-        const error = detail?.data?.error ?? detail;
+        const error = errorOfState(rejection);
         if (!error || error.code === redirectToMarketing) return;
 
         if (error.code === TavrinErrorCodes.UNAUTHENTICATED.code) {
           event.preventDefault();
-          $state.go('login');
+          if (AuthenticationService.isGuest()) {
+            $state.go('login');
+            return;
+          }
+          // Signing in leads whoever is signed in straight back here. If the session has ended, the user is told so elsewhere.
+          TavrinStore.syncCurrentUser().then(
+            () => ErrorDialogService.openErrorDialog({ error }),
+            (failure: unknown) => {
+              if (!isRefusal(failure)) ErrorDialogService.openErrorDialog({ error });
+            },
+          );
           return;
         }
 

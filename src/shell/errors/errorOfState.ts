@@ -1,0 +1,2 @@
+/** Why a state could not be entered, from what the router tells: an answer of the service, or what a resolve was rejected with. */
+export const errorOfState = (rejection: any): any => rejection?.detail?.data?.error ?? rejection?.detail;
