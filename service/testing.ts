@@ -103,7 +103,7 @@ export async function editTogether(
   };
   const client = async (index: number) => {
     const own = await list.add(`Client ${index}`);
-    for (let count = 0; !isOver(accepted.length); count++) {
+    for (let count = 0; count === 0 || !isOver(accepted.length); count++) {
       await change(own.uuid, `${index}: ${count}`);
       await change(shared[index % shared.length].uuid, `${index} was here ${count}`);
     }
