@@ -33,14 +33,11 @@ export default (tools: LoaderTools): Loaders => {
                 'sortOrder',
               );
             },
-            async server() {
-              const listElements: ListElement[] = await tavrinFetch.get(
-                tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }),
-              );
-              // the store reports its own failures; the answer is good without it
-              optimisticState.onListElementsArrived({ listId, listElements, publishChanges: false }).catch(() => {});
-              return listElements;
-            },
+            server: () =>
+              rules.askAndKeep<ListElement[]>(
+                () => tavrinFetch.get(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId })),
+                (listElements) => optimisticState.onListElementsArrived({ listId, listElements, publishChanges: false }),
+              ),
           },
         ),
       loadDeprecated: ({ listId }) => tavrinFetch.get(tavrinFetch.buildUrl('/lists/:listAllId/deprecated-elements', { listAllId: listId })),

@@ -68,11 +68,8 @@ export default (tools: LoaderTools): Loaders => {
   const addressIn = (listId: number, path: string) => tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId });
   const post = (listId: number, path: string, body: object): Promise<any> => tavrinFetch.post(addressIn(listId, path), body);
 
-  /** Keeps entries of an answer, which is good without it: nobody waits, and the store reports its own failures. */
-  function keep(listId: number, listEntries: ListEntry[]): ListEntry[] {
-    if (listEntries.length) optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false }).catch(() => {});
-    return listEntries;
-  }
+  const keep = (listId: number) => (listEntries: ListEntry[]) =>
+    optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false });
 
   const isAvailableOffline = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
 
@@ -92,11 +89,8 @@ export default (tools: LoaderTools): Loaders => {
     };
   }
 
-  function keepColumnOrder(listId: number, elementId: number | null, sortedCategoryIds: number[][]) {
-    if (!elementId) return;
-    const identifiers = { listId, elementId };
-    inMemoryDb.update('CATEGORY_SORT_ORDER', identifiers, { ...identifiers, sortedCategoryIds }).catch(() => {});
-  }
+  const keepColumnOrder = (listId: number, elementId: number, sortedCategoryIds: number[][]) =>
+    inMemoryDb.update('CATEGORY_SORT_ORDER', { listId, elementId }, { listId, elementId, sortedCategoryIds });
 
   return {
     LIST_ENTRIES: {
@@ -107,7 +101,7 @@ export default (tools: LoaderTools): Loaders => {
           { loadFromCache, isAvailableOffline: isHeld, atOnce: true },
           {
             offline: async () => filterAndPage({ ...(await readListData(listId)), ...question }),
-            server: async () => keep(listId, await post(listId, 'entries/filter', question)),
+            server: () => rules.askAndKeep(() => post(listId, 'entries/filter', question), keep(listId)),
           },
         );
       },
@@ -125,13 +119,10 @@ export default (tools: LoaderTools): Loaders => {
 
       async loadViaUUID({ listId }, params) {
         const { uuids, allowDeprecated } = validateParameters(params, parameters.loadViaUUID);
-        const askForAll = async () => {
-          const answers = chunk(uuids, UUIDS_PER_REQUEST).map(
-            (some): Promise<ListEntry[]> =>
-              tavrinFetch.get(addressIn(listId, 'entriesViaUUIDs'), { query: { uuids: some, allowDeprecated } }),
-          );
-          return keep(listId, (await Promise.all(answers)).flat());
-        };
+        const askFor = (some: Uuid[]): Promise<ListEntry[]> =>
+          tavrinFetch.get(addressIn(listId, 'entriesViaUUIDs'), { query: { uuids: some, allowDeprecated } });
+        const askForAll = () =>
+          rules.askAndKeep(async () => (await Promise.all(chunk(uuids, UUIDS_PER_REQUEST).map(askFor))).flat(), keep(listId));
         return rules.offlineWhenAvailable<ListEntry[]>(
           { listId },
           {
@@ -166,8 +157,11 @@ export default (tools: LoaderTools): Loaders => {
           { listId },
           {
             offline: async () => searchEntries({ ...(await readListData(listId)), query, limit }),
-            server: async () =>
-              keep(listId, await tavrinFetch.get(addressIn(listId, 'entries/search'), { query: { limit, query, elementId } })),
+            server: () =>
+              rules.askAndKeep<ListEntry[]>(
+                () => tavrinFetch.get(addressIn(listId, 'entries/search'), { query: { limit, query, elementId } }),
+                keep(listId),
+              ),
           },
         );
       },
@@ -214,11 +208,11 @@ export default (tools: LoaderTools): Loaders => {
           { listId },
           {
             offline: async () => buildListViewData({ ...(await readListData(listId)), ...question, taskData }),
-            async server() {
-              const answer: ListViewData = await post(listId, 'entries/filter/list', { ...question, sort, taskStyle: Boolean(taskData) });
-              keep(listId, answer.listEntries);
-              return answer;
-            },
+            server: () =>
+              rules.askAndKeep<ListViewData>(
+                () => post(listId, 'entries/filter/list', { ...question, sort, taskStyle: Boolean(taskData) }),
+                ({ listEntries }) => keep(listId)(listEntries),
+              ),
           },
         );
       },
@@ -230,13 +224,16 @@ export default (tools: LoaderTools): Loaders => {
           { isAvailableOffline: () => elementIdY === null && isAvailableOffline(listId) },
           {
             offline: async () => buildKanbanViewData({ ...(await readBoardData(listId)), ...question }),
-            async server() {
-              const answer: BoardData = await post(listId, 'entries/filter/kanban', question);
-              keep(listId, answer.kanbanData);
-              keepColumnOrder(listId, elementIdX, answer.kanbanSortedCategoryIdsX);
-              keepColumnOrder(listId, elementIdY, answer.kanbanSortedCategoryIdsY);
-              return answer;
-            },
+            server: () =>
+              rules.askAndKeep<BoardData>(
+                () => post(listId, 'entries/filter/kanban', question),
+                ({ kanbanData, kanbanSortedCategoryIdsX, kanbanSortedCategoryIdsY }) =>
+                  Promise.all([
+                    keep(listId)(kanbanData),
+                    keepColumnOrder(listId, elementIdX, kanbanSortedCategoryIdsX),
+                    elementIdY && keepColumnOrder(listId, elementIdY, kanbanSortedCategoryIdsY),
+                  ]),
+              ),
           },
         );
       },

@@ -45,12 +45,12 @@ export default (tools: LoaderTools): Loaders => {
               );
               return toActivityPage(sortActivities(ofEntry), { skip, limit });
             },
-            async server() {
+            server() {
               const path = tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId/activities', { listAllId: listId, entryAllId: uuid });
-              const answer: ActivityPage = await tavrinFetch.get(path, { query: { filter, skip, limit, listElementIds } });
-              // the store reports its own failures; the answer is good without it
-              optimisticState.onListActivitiesArrived({ listId, listActivities: answer.activities, publishChanges: false }).catch(() => {});
-              return answer;
+              return rules.askAndKeep<ActivityPage>(
+                () => tavrinFetch.get(path, { query: { filter, skip, limit, listElementIds } }),
+                ({ activities }) => optimisticState.onListActivitiesArrived({ listId, listActivities: activities, publishChanges: false }),
+              );
             },
           },
         );

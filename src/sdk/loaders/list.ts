@@ -87,12 +87,11 @@ export default (tools: LoaderTools): Loaders => {
               );
               return toActivityPage(sortActivities(found), question);
             },
-            async server() {
-              const answer: ActivityPage = await tavrinFetch.get(addressIn(listId, 'activities'), toQuery(question));
-              // the store reports its own failures; the answer is good without it
-              optimisticState.onListActivitiesArrived({ listId, listActivities: answer.activities, publishChanges: false }).catch(() => {});
-              return answer;
-            },
+            server: () =>
+              rules.askAndKeep<ActivityPage>(
+                () => tavrinFetch.get(addressIn(listId, 'activities'), toQuery(question)),
+                ({ activities }) => optimisticState.onListActivitiesArrived({ listId, listActivities: activities, publishChanges: false }),
+              ),
           },
         );
       },

@@ -129,6 +129,13 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     },
 
     askAndStore: <Answer>(ask: () => Promise<Answer>, store: (answer: Answer) => Promise<unknown>) => askAndStore(inMemoryDb, ask, store),
+    /** For answers that are good without being kept: nobody waits for the store, which reports its own failures. */
+    async askAndKeep<Answer>(ask: () => Promise<Answer>, keep: (answer: Answer) => Promise<unknown>): Promise<Answer> {
+      const { answer } = await askAndStore(inMemoryDb, ask, async (arrived) => {
+        keep(arrived).catch(() => {});
+      });
+      return answer;
+    },
 
     peek,
     /** Fails with "not found" when nothing is held. */

@@ -87,11 +87,11 @@ export default (tools: LoaderTools): Loaders => {
               await rules.readFromList('VIEWS', { listId });
               return sortBy(getHeld(listId), 'sortOrder');
             },
-            async server() {
-              const views: View[] = await tavrinFetch.get(addressOf(listId));
-              inMemoryDb.update('VIEWS', { listId }, views).catch(() => {});
-              return views;
-            },
+            server: () =>
+              rules.askAndKeep<View[]>(
+                () => tavrinFetch.get(addressOf(listId)),
+                (views) => inMemoryDb.update('VIEWS', { listId }, views),
+              ),
           },
         ),
 

@@ -1,0 +1,112 @@
+import { listVisibilityTypes } from '../../shared/constants/lists';
+import type { Access, AccessesAnswer, List } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { Identifiers, Loaders, LoaderTools } from '../types';
+import { resolveUsersForAccesses, type UserWithAccess } from './accessesUtils';
+import { makeLoaderRules } from './loaderRules';
+import { mergePeople } from './mergePeople';
+
+type Kind = 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE' | 'ACCESSES_PER_ORGANIZATION';
+
+/** Who may do what in a list, workspace or organization. */
+export default (tools: LoaderTools): Loaders => {
+  const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  /** Answers name the people and groups; these are kept for whoever asks for them later. */
+  async function askServer(
+    kind: Kind,
+    identifiers: Identifiers,
+    path: string,
+    ensureStateIsLoaded: () => Promise<void>,
+  ): Promise<Access[]> {
+    const { answer } = await rules.askAndStore<AccessesAnswer>(
+      () => tavrinFetch.get(path),
+      async (arrived) => {
+        // what is stored must not come later and replace the answer
+        await ensureStateIsLoaded();
+        await Promise.all([mergePeople(inMemoryDb, arrived), inMemoryDb.update(kind, identifiers, arrived.accesses)]);
+      },
+    );
+    return answer.accesses;
+  }
+
+  const resolve = (accesses: Access[]): UserWithAccess[] =>
+    resolveUsersForAccesses({ accesses, availableUsers: rules.peek('USERS') ?? [], availableGroups: rules.peek('GROUPS') ?? [] });
+
+  return {
+    ACCESSES_PER_LIST: {
+      load: ({ listId }) =>
+        rules.offlineOrServerThenCache<Access[]>(
+          { listId },
+          {
+            offline: () => rules.readFromList('ACCESSES_PER_LIST', { listId }),
+            server: () =>
+              askServer('ACCESSES_PER_LIST', { listId }, tavrinFetch.buildUrl('lists/:listAllId/accesses', { listAllId: listId }), () =>
+                inMemoryDb.ensureListStateIsLoaded({ listId }),
+              ),
+          },
+        ),
+
+      async resolveUsers({ listId }, params) {
+        const { includeWorkspaceUsers } = validateParameters(params, { includeWorkspaceUsers: { type: 'boolean', default: false } });
+        await optimisticState.initialLoad;
+        const list: List | undefined = rules.peek('LIST', { id: listId });
+        const isOpenToWorkspace = list?.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
+        if (includeWorkspaceUsers && !isOpenToWorkspace) {
+          console.warn(
+            'accessesPerListLoader.resolveUsers: includeWorkspaceUsers was set but the list is not visible within the workspace.',
+          );
+        }
+
+        async function loadOfWorkspace(): Promise<Access[]> {
+          if (!includeWorkspaceUsers || !isOpenToWorkspace) return [];
+          try {
+            return await loaders.ACCESSES_PER_WORKSPACE.load({ workspaceId: list.workspaceId });
+          } catch (error) {
+            console.error('Workspace accesses could not be loaded.', error);
+            return [];
+          }
+        }
+        const [ofWorkspace, ofList] = await Promise.all([loadOfWorkspace(), loaders.ACCESSES_PER_LIST.load({ listId })]);
+        // of two accesses the later one counts: that to the list
+        return resolve([...ofWorkspace, ...ofList]);
+      },
+    },
+
+    ACCESSES_PER_WORKSPACE: {
+      load: ({ workspaceId }) =>
+        rules.offlineOrServerThenCache<Access[]>(
+          { workspaceId },
+          {
+            offline: () => rules.readFromWorkspace('ACCESSES_PER_WORKSPACE', { workspaceId }),
+            server: () =>
+              askServer(
+                'ACCESSES_PER_WORKSPACE',
+                { workspaceId },
+                tavrinFetch.buildUrl('workspaces/:workspaceAllId/accesses', { workspaceAllId: workspaceId }),
+                () => inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId }),
+              ),
+          },
+        ),
+      resolveUsers: async ({ workspaceId }) => resolve(await loaders.ACCESSES_PER_WORKSPACE.load({ workspaceId })),
+    },
+
+    ACCESSES_PER_ORGANIZATION: {
+      load: ({ organizationId }) =>
+        rules.serverThenCache<Access[]>({
+          async offline() {
+            await inMemoryDb.ensureOrganizationStateIsLoaded({ organizationId });
+            return rules.read('ACCESSES_PER_ORGANIZATION', { organizationId });
+          },
+          server: () =>
+            askServer(
+              'ACCESSES_PER_ORGANIZATION',
+              { organizationId },
+              tavrinFetch.buildUrl('organizations/:organizationId/accesses', { organizationId }),
+              () => inMemoryDb.ensureOrganizationStateIsLoaded({ organizationId }),
+            ),
+        }),
+    },
+  };
+};

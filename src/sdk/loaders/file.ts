@@ -1,0 +1,35 @@
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ElementCategory, FileRecord, ListElement, ListEntry } from '../../shared/records';
+import type { Loaders, LoaderTools } from '../types';
+import { makeLoaderRules } from './loaderRules';
+
+/** The record of a file, which entries carry in their fields for files. */
+export default (tools: LoaderTools): Loaders => {
+  const { inMemoryDb, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  return {
+    LIST_FILE: {
+      load: ({ listId, id }) =>
+        rules.cacheThenServer<FileRecord>({
+          async offline() {
+            await inMemoryDb.ensureListStateIsLoaded({ listId });
+            const category = rules.read('ELEMENTCATEGORIES').find(({ name }: ElementCategory) => name === 'Files');
+            const elements = Object.values<ListElement>(rules.read('LIST_ELEMENTS', { listId }));
+            const entries = Object.values<ListEntry>(rules.read('LIST_ENTRIES', { listId }));
+            for (const { uuid, elementcategory } of elements) {
+              if (elementcategory !== category?.id) continue;
+              for (const entry of entries) {
+                const files = (entry as Record<string, any>)[`${uuid}_filesData`] as FileRecord[] | null | undefined;
+                const file = files?.find((candidate) => candidate.listId === listId && candidate.id === id);
+                if (file) return file;
+              }
+            }
+            throw TavrinErrorCodes.NOT_FOUND;
+          },
+          server: () =>
+            tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/files/:fileAllId/model', { listAllId: listId, fileAllId: id })),
+        }),
+    },
+  };
+};

@@ -1,0 +1,61 @@
+import { sortBy } from 'lodash-es';
+import type { View } from '../../shared/records';
+import type { Loaders, LoaderTools } from '../types';
+import { makeLoaderRules } from './loaderRules';
+
+/** The number 17 is an id, the text "17" a short id. */
+const findByAllId = (views: View[], allId: unknown) => views.find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as never));
+
+/** The views of workspaces, and those of the user over many lists. */
+export default (tools: LoaderTools): Loaders => {
+  const { loaders, inMemoryDb, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  const getUserViews = () => Object.values<View>(rules.peek('USER_VIEWS') ?? {});
+
+  return {
+    WORKSPACE_VIEWS: {
+      load: ({ workspaceId }) =>
+        rules.offlineFirst<View[]>(
+          { workspaceId },
+          {
+            async offline() {
+              const views = Object.values<View>(await rules.readFromWorkspace('WORKSPACE_VIEWS', { workspaceId }));
+              return sortBy(
+                views.filter(({ deprecated_at }) => !deprecated_at),
+                'sortOrder',
+              );
+            },
+            server: () =>
+              rules.askAndKeep<View[]>(
+                () => tavrinFetch.get(tavrinFetch.buildUrl('/workspaces/:workspaceAllId/views', { workspaceAllId: workspaceId })),
+                (views) => inMemoryDb.update('WORKSPACE_VIEWS', { workspaceId }, views),
+              ),
+          },
+        ),
+
+      async loadPreferred({ workspaceId }) {
+        await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+        const lastUsed = rules.peek('LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId });
+        const views: View[] = await loaders.WORKSPACE_VIEWS.load({ workspaceId });
+        return views.find(({ uuid }) => uuid === lastUsed) ?? views[0] ?? null;
+      },
+
+      async loadUsingAllId({ workspaceId }, { viewAllId }) {
+        const view = findByAllId(await loaders.WORKSPACE_VIEWS.load({ workspaceId }), viewAllId);
+        if (!view) throw new Error('View not found');
+        return view;
+      },
+    },
+
+    USER_VIEWS: {
+      load: () => rules.cacheOnly(getUserViews),
+      loadUsingAllId: async (_identifiers, { viewAllId }) =>
+        (await rules.cacheOnly(() => findByAllId(getUserViews(), viewAllId))) ??
+        tavrinFetch.get(tavrinFetch.buildUrl('users/me/views/:viewAllId', { viewAllId })),
+      loadPreferred: async (_identifiers, { viewType }) =>
+        (await rules.cacheOnly(() => getUserViews().find(({ type, deprecated_at }) => type === viewType && !deprecated_at))) ??
+        tavrinFetch.get('users/me/views/preferred', { query: { viewType } }),
+    },
+  };
+};

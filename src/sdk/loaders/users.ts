@@ -1,0 +1,117 @@
+import { sortBy, uniqBy } from 'lodash-es';
+import { listVisibilityTypes } from '../../shared/constants/lists';
+import type { Access, List, OrganizationGroup, User, WorkspaceWithLists } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { extractListsThatMatchSourceFilter, type SourceFilter } from '../../shared/workerUtils/sources';
+import type { Loaders, LoaderTools } from '../types';
+import { resolveUserIdsForGroups } from './accessesUtils';
+import { makeLoaderRules } from './loaderRules';
+import { mergePeople } from './mergePeople';
+
+/** Of a view over many lists: everybody but the selected ones, or these alone. */
+interface UserFilter {
+  mode?: 'denyList' | 'allowList';
+  userIds?: number[];
+  groupIds?: number[];
+}
+
+interface People {
+  users: User[];
+  groups: OrganizationGroup[];
+}
+
+const filterParameters = { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'undefined'] } } as const;
+
+const COLLABORATORS_PER_PAGE = 500;
+
+const lowerCaseName = ({ fullname }: User) => (fullname ?? '').toLowerCase();
+
+/** The people whom the user works with. Whoever is named in an answer of the service joins them. */
+export default (tools: LoaderTools): Loaders => {
+  const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  const getUsers = (): User[] => rules.peek('USERS') ?? [];
+
+  /** The users of an answer, which is good without them being kept. */
+  const askForUsers = async (ask: () => Promise<User[]>): Promise<User[]> =>
+    rules.askAndKeep(ask, (users) => mergePeople(inMemoryDb, { users }));
+
+  /** Those with an access of their own to the lists, or to the workspaces of lists that are open to these. */
+  async function narrowToSources(all: People, sourceFilter: SourceFilter): Promise<People> {
+    const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
+    const lists: List[] = extractListsThatMatchSourceFilter({ workspaces, sourceFilter });
+    if (!lists.length) return { users: [], groups: [] };
+    if (lists.length === workspaces.flatMap((workspace) => workspace.lists ?? []).length) return all;
+
+    const listIds = lists.map(({ id }) => id);
+    const open = lists.filter(({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS);
+    const workspaceIds = [...new Set(open.map(({ workspaceId }) => workspaceId))];
+    await optimisticState.ensureStatesAreLoaded({ listIds, workspaceIds });
+    const accesses: Access[] = [
+      ...listIds.flatMap((listId) => rules.peek('ACCESSES_PER_LIST', { listId }) ?? []),
+      ...workspaceIds.flatMap((workspaceId) => rules.peek('ACCESSES_PER_WORKSPACE', { workspaceId }) ?? []),
+    ];
+    const groupIds = new Set(accesses.map(({ groupId }) => groupId));
+    const userIds = new Set(accesses.map(({ groupId, userId }) => (groupId ? null : userId)));
+    return { users: all.users.filter(({ id }) => userIds.has(id)), groups: all.groups.filter(({ id }) => groupIds.has(id)) };
+  }
+
+  return {
+    USERS: {
+      load: () => rules.cacheOnly(getUsers),
+      count: () => rules.cacheOnly(() => getUsers().length),
+
+      async filter(_identifiers, params) {
+        const { userFilter, sourceFilter } = validateParameters(params, filterParameters);
+        const { mode, userIds = [], groupIds = [] }: UserFilter = userFilter;
+        await optimisticState.initialLoad;
+        const all: People = { users: getUsers(), groups: rules.peek('GROUPS') ?? [] };
+        const { users, groups } = sourceFilter ? await narrowToSources(all, sourceFilter) : all;
+        const selected = new Set([...userIds, ...resolveUserIdsForGroups({ groupIds, availableGroups: groups })]);
+        return users.filter(({ id }) => selected.has(id) === (mode !== 'denyList'));
+      },
+
+      search: (_identifiers, params = {}) =>
+        rules.byConnection<User[]>({
+          offline() {
+            const query = (params.query ?? '').toLowerCase();
+            const hidden = params.includeSelf === false ? rules.peek('CURRENT_USER')?.id : undefined;
+            return getUsers().filter((user) => user.id !== hidden && lowerCaseName(user).includes(query));
+          },
+          server: () => askForUsers(async () => (await tavrinFetch.get('users', { query: params })).users),
+        }),
+
+      async loadSuggestionsForAssignmentsView(_identifiers, params = {}) {
+        function suggestOffline() {
+          const { skip = 0, limit = Number.POSITIVE_INFINITY } = params;
+          const ownId = rules.peek('CURRENT_USER')?.id;
+          const others = getUsers().filter(({ id }) => id !== ownId);
+          return sortBy(others, [lowerCaseName, 'id']).slice(skip, skip + limit);
+        }
+        return rules.byConnection<User[]>({
+          offline: suggestOffline,
+          server: () =>
+            askForUsers(() => tavrinFetch.get('users/me/views/user-assignments/suggested-users', { query: params })).catch(suggestOffline),
+        });
+      },
+
+      async loadAllCollaborators() {
+        const found: User[] = [];
+        for (let skip = 0; ; skip += COLLABORATORS_PER_PAGE) {
+          const page: User[] = await loaders.USERS.loadSuggestionsForAssignmentsView({}, { limit: COLLABORATORS_PER_PAGE, skip });
+          found.push(...page);
+          if (page.length !== COLLABORATORS_PER_PAGE) return uniqBy(found, 'id');
+        }
+      },
+    },
+
+    USER: {
+      load: ({ id }) =>
+        rules.cacheThenServer<User>({
+          offline: () => rules.read('USER', { id }),
+          server: () => tavrinFetch.get(tavrinFetch.buildUrl('users/:userAllId/public', { userAllId: id })),
+        }),
+    },
+  };
+};
