@@ -1,7 +1,13 @@
-import type { Access, AccessType, OwnAccess } from '../src/shared/records';
+import type { Access, AccessesAnswer, AccessType, OwnAccess } from '../src/shared/records';
 import { roles } from '../src/shared/roles';
+import { caller } from './caller';
+import { toGroup } from './groups';
+import { toUser } from './people';
 import { accessesOf, type Holder, memberIdsOf } from './rights';
-import { accesses, lists, type StoredAccess } from './tables';
+import { accesses, groups, lists, type StoredAccess, users } from './tables';
+
+/** What an access belongs to. */
+export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
 
 /** An access as it travels: the hash of its password stays here. */
 export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
@@ -41,4 +47,25 @@ export function userIdsOf(place: { listId: number } | { workspaceId: number }): 
   const around = list?.visibility ? accesses.where({ workspaceId: list.workspaceId }) : [];
   const ids = [...held, ...around].flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? [])));
   return [...new Set(ids)];
+}
+
+/** The users who hold an access, directly or as members of its group. */
+export const holderIdsOf = ({ userId, groupId }: StoredAccess): number[] => (groupId ? memberIdsOf(groupId) : userId ? [userId] : []);
+
+/** Accesses with the people and groups that they name. Strangers who look at something public do not get addresses. */
+export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesAnswer {
+  const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
+  for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);
+  return {
+    accesses: held.map(toAccess),
+    users: users.where({ id: [...new Set(held.flatMap(holderIdsOf))] }).map((user) => toUser(user, { withEmail })),
+    groups: groups.where({ id: [...groupIds] }).map(toGroup),
+  };
+}
+
+/** All accesses to a list, workspace or organization, as the caller may see them. */
+export function accessesTo(place: Place): AccessesAnswer {
+  const { userId } = caller().holder;
+  const isMember = userId !== null && ('organizationId' in place || userIdsOf(place).includes(userId));
+  return withPeople(accesses.where(place), { withEmail: isMember });
 }

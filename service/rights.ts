@@ -11,6 +11,8 @@ export interface Grant {
   permissions: readonly Permission[];
   elementRestrictions?: ElementRestrictions | null;
   entryRestrictions?: EntryRestrictions | null;
+  /** Nobody has let the holder in: it is open to everybody. */
+  isPublic?: true;
 }
 
 /** Who asks: a user, a visitor (null), or whoever holds the token of a password-protected access. */
@@ -67,17 +69,17 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
 
   if (resource === 'workspace') {
     // a single list that somebody can see shows the workspace around it, and nothing else of it
-    const seesAList = lists
-      .where({ workspaceId: id, deprecated_at: null })
-      .some((list) => accessOf(holder, 'list', list.id) ?? list.isPublic);
-    return seesAList ? { roleId: null, permissions: ['getWorkspace'] } : null;
+    const around = lists.where({ workspaceId: id, deprecated_at: null });
+    const holdsAList = around.some((list) => accessOf(holder, 'list', list.id));
+    if (!holdsAList && !around.some((list) => list.isPublic)) return null;
+    return { roleId: null, permissions: ['getWorkspace'], ...(holdsAList ? {} : { isPublic: true }) };
   }
 
   const list = lists.get(id);
   const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
   if (throughWorkspace) return throughWorkspace;
   const publicRole = list?.isPublic && list.publicAccess && roles[list.publicAccess.roleId];
-  return publicRole ? { roleId: publicRole.id, permissions: publicRole.permissions } : null;
+  return publicRole ? { roleId: publicRole.id, permissions: publicRole.permissions, isPublic: true } : null;
 }
 
 const known = new Map<string, Grant | null>();

@@ -3,7 +3,7 @@ import type { Permission } from '../src/shared/roles';
 import { caller } from './caller';
 import { failure, found } from './errors';
 import { type Check, type Fields, fields, type Values } from './parameters';
-import { demand, type Grant } from './rights';
+import { demand, type Grant, grantOf } from './rights';
 import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from './tables';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
@@ -52,8 +52,12 @@ export interface Route {
   body: Body;
   /** The cookie of the browser lets the caller in: for files and pages that it loads by itself. */
   cookie: boolean;
+  /** Whom the route serves without the right. */
+  alsoFor: Exception;
   handle: (call: any) => unknown;
 }
+
+type Exception = (user: StoredUser, params: Record<string, string>) => boolean;
 
 /**
  * Declares a route. The handler runs in one transaction and answers what is sent: a value as JSON, nothing (204), or a `Reply`.
@@ -62,10 +66,16 @@ export interface Route {
 export function route<const Address extends `${Method} /${string}`, const A extends Access, Q extends Fields = {}, B extends Body = {}>(
   address: Address,
   access: A,
-  { query, body, cookie = false, handle }: { query?: Q; body?: B; cookie?: boolean; handle: (call: Call<Address, A, Q, B>) => unknown },
+  {
+    query,
+    body,
+    cookie = false,
+    alsoFor = () => false,
+    handle,
+  }: { query?: Q; body?: B; cookie?: boolean; alsoFor?: Exception; handle: (call: Call<Address, A, Q, B>) => unknown },
 ): Route {
   const [method, path] = address.split(' ') as [Method, string];
-  return { method, path, access, query: query ?? {}, body: body ?? {}, cookie, handle };
+  return { method, path, access, query: query ?? {}, body: body ?? {}, cookie, alsoFor, handle };
 }
 
 const isParameter = (segment: string) => segment.startsWith(':');
@@ -116,10 +126,12 @@ function decode(segment: string) {
   }
 }
 
+const nothing: Grant = { roleId: null, permissions: [] };
+
 const tablesOf = { list: lists, workspace: workspaces, organization: organizations };
 
 /** What an access such as `list: updateList` gives to the handler; it fails without the right. */
-function admit(access: Access, params: Record<string, string>) {
+function admit({ access, alsoFor }: Route, params: Record<string, string>) {
   const { user } = caller();
   if (access === 'public') return {};
   if (access === 'user' || access === 'admin') {
@@ -130,12 +142,16 @@ function admit(access: Access, params: Record<string, string>) {
   const [resource, permission] = access.split(': ') as ['list' | 'workspace' | 'organization', Permission];
   const [, id] = Object.entries(params).find(([name]) => new RegExp(`^(source)?${resource}(All)?Id$`, 'i').test(name))!;
   const thing = found(tablesOf[resource].find(id));
-  return { [resource]: thing, grant: demand(permission, resource, thing.id) };
+  const isException = user !== null && alsoFor(user, params);
+  return {
+    [resource]: thing,
+    grant: isException ? (grantOf(caller().holder, resource, thing.id) ?? nothing) : demand(permission, resource, thing.id),
+  };
 }
 
 /** Runs a route for the caller: the same way for a request and for a member of a transaction. */
 export function runRoute({ route, params }: Match, given: { query?: unknown; body?: unknown; file?: Upload }, findRoute: Router): unknown {
-  const admitted = admit(route.access, params);
+  const admitted = admit(route, params);
   return route.handle({
     params,
     query: fields(route.query)(given.query, 'query'),

@@ -5,7 +5,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../src/shared/records';
 import type { Caller } from './caller';
 import type { Audience, Push } from './pushes';
-import { grantOf, type Holder, may } from './rights';
+import { grantOf, type Holder } from './rights';
 import { hashToken } from './secrets';
 import { accesses, sessions } from './tables';
 
@@ -35,13 +35,16 @@ function mayEnter(name: string, holder: Holder) {
   return id ? grantOf(holder, resource as 'list' | 'workspace', Number(id)) !== null : false;
 }
 
-function mayHear(to: Audience, holder: Holder) {
+/** What is open to everybody is told to those who look at it, not to every user there is. */
+function mayHear(to: Audience, room: string, holder: Holder) {
   if ('organizationId' in to) {
     return grantOf(holder, 'organization', to.organizationId) !== null || (to.users ?? []).includes(holder.userId ?? 0);
   }
   if ('users' in to) return to.users.includes(holder.userId ?? 0);
   const [resource, id] = 'listId' in to ? (['list', to.listId] as const) : (['workspace', to.workspaceId] as const);
-  return to.permission ? may(holder, to.permission, resource, id) : grantOf(holder, resource, id) !== null;
+  const grant = grantOf(holder, resource, id);
+  if (!grant || (grant.isPublic && userRoom.test(room))) return false;
+  return !to.permission || grant.permissions.includes(to.permission);
 }
 
 /** Whether a message belongs into a room, leaving rights aside. */
@@ -114,7 +117,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (connection.id === sparkId && !toSender) continue;
       const rooms = [...connection.rooms];
       if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) continue;
-      const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, holder))?.[1];
+      const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder))?.[1];
       const own = room && (forUser ? forUser(message, room.holder.userId) : message);
       if (own) send(connection, own);
     }

@@ -1,28 +1,161 @@
-import type { AccessesAnswer } from '../../src/shared/records';
-import { effectiveAccesses, toAccess, toOwnAccess } from '../accesses';
+import { CODES, type ListRoleId, type WorkspaceRoleId } from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
+import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf } from '../accesses';
+import { findPerson } from '../acquaintances';
 import { caller } from '../caller';
-import { toUsers } from '../people';
-import { accessesOf, memberIdsOf } from '../rights';
+import { failure, found } from '../errors';
+import { changeList } from '../lists';
+import { fields, filledText, integer, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
+import { pushWorkspace } from '../pushes';
+import { accessesOf, grantOf, groupIdsOf } from '../rights';
 import { route } from '../route';
-import { accesses, groups } from '../tables';
+import {
+  changeAccess,
+  giveByPassword,
+  giveToGroup,
+  giveToUser,
+  invitationsTo,
+  invite,
+  replaceMember,
+  type Shared,
+  takeAccess,
+  transfer,
+} from '../sharing';
+import { accesses, type StoredUser, users, workspaces } from '../tables';
 
-/** The accesses to a list or workspace, with the people and groups that they name. */
-function accessesTo(place: { listId: number } | { workspaceId: number }): AccessesAnswer {
-  const held = accesses.where(place);
-  const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
-  for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);
-  return {
-    accesses: held.map(toAccess),
-    users: toUsers(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? [])))),
-    groups: [...groupIds].flatMap((id) => groups.get(id) ?? []),
-  };
+const rolesOf = <Id extends string>(scope: 'list' | 'workspace') =>
+  oneOf(...(Object.values(roles).flatMap((role) => (role.scope === scope ? [role.id] : [])) as string[] as Id[]));
+const listRole = rolesOf<ListRoleId>('list');
+const workspaceRole = rolesOf<WorkspaceRoleId>('workspace');
+
+const elementRestrictions = fields({
+  mode: oneOf(...Object.values(CODES.elementRestrictionModes)),
+  elementIds: listOf(integer),
+});
+const entryRestrictions = fields({ filter: record });
+const restrictions = {
+  elementRestrictions: optional(orNull(elementRestrictions)),
+  entryRestrictions: optional(orNull(entryRestrictions)),
+};
+
+const holder = { uuid: optional(uuid), userUUID: optional(orNull(uuid)), groupUUID: optional(orNull(uuid)) };
+const invitation = { email: text, name: filledText };
+
+function give(
+  place: Shared,
+  { userUUID, groupUUID }: { userUUID?: string | null; groupUUID?: string | null },
+  given: Parameters<typeof giveToUser>[2],
+) {
+  if (userUUID) return giveToUser(place, findPerson(userUUID), given);
+  if (groupUUID) return giveToGroup(place, groupUUID, given);
+  throw failure('MISSING_PARAMETERS', '"userUUID" or "groupUUID" is missing.');
 }
+
+/** Everybody may give back what is their own. */
+const isOwnAccess = ({ id }: StoredUser, { accessAllId }: Record<string, string>) => accesses.find(accessAllId)?.userId === id;
+const isOperator = ({ isSuperAdmin }: StoredUser) => isSuperAdmin;
+
+const peopleOf = (place: Shared) => {
+  const ids = new Set(userIdsOf(place));
+  return accessesTo(place).users.filter(({ id }) => ids.has(id));
+};
 
 export default [
   route('GET /api/v1/users/me/accesses', 'user', { handle: ({ user }) => accessesOf(user.id).map(toOwnAccess) }),
   route('GET /api/v1/users/me/sync-accesses', 'user', { handle: () => effectiveAccesses(caller().holder) }),
+  route('GET /api/v1/users/me/accesses/:accessAllId', 'public', {
+    handle({ user, params }) {
+      const access = found(accesses.find(params.accessAllId));
+      const isHeld =
+        access.id === caller().session?.accessId ||
+        (user && (access.userId === user.id || (access.groupId && groupIdsOf(user.id).includes(access.groupId))));
+      if (!isHeld) throw failure('NOT_FOUND');
+      return toAccess(access);
+    },
+  }),
+
   route('GET /api/v1/lists/:listAllId/accesses', 'list: getListAccesses', { handle: ({ list }) => accessesTo({ listId: list.id }) }),
+  route('POST /api/v1/lists/:listAllId/accesses', 'list: createListAccesses', {
+    body: {
+      ...holder,
+      ...restrictions,
+      roleId: optional(listRole),
+      provider: optional(orNull(oneOf(CODES.accessProviders.PASSWORD))),
+      providerData: optional(orNull(fields({ name: text, password: optional(text), expires_at: optional(orNull(stamp)) }))),
+    },
+    handle({ list, body: { userUUID, groupUUID, provider, providerData, roleId, ...given } }) {
+      const place = { listId: list.id };
+      if (!provider) return give(place, { userUUID, groupUUID }, { roleId: roleId ?? 'listAdmin', ...given });
+      const { name, password, expires_at = null } = providerData ?? {};
+      if (!name || !password) throw failure('MISSING_PARAMETERS', 'The access needs a name and a password.');
+      return giveByPassword(place, { name, password, expires_at }, { roleId: roleId ?? 'readOnlyListUser', ...given });
+    },
+  }),
+  route('PUT /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: assignRolesInList', {
+    body: { ...restrictions, roleId: optional(listRole) },
+    handle: ({ list, params, body }) => changeAccess({ listId: list.id }, params.accessAllId, body),
+  }),
+  route('DELETE /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: deprecateListAccesses', {
+    alsoFor: isOwnAccess,
+    handle: ({ list, params }) => takeAccess({ listId: list.id }, params.accessAllId),
+  }),
+  route('GET /api/v1/lists/:listAllId/users', 'list: getListAccesses', { handle: ({ list }) => peopleOf({ listId: list.id }) }),
+  route('PUT /api/v1/lists/:listId/users/:userId/replace', 'list: createListAccesses', {
+    body: { replacementUserId: integer },
+    handle: ({ list, params, body }) => replaceMember(list, integer(params.userId, 'userId'), body.replacementUserId),
+  }),
+  route('GET /api/v1/lists/:listAllId/invites', 'list: getListAccesses', { handle: ({ list }) => invitationsTo({ listId: list.id }) }),
+  route('POST /api/v1/lists/:listAllId/invites', 'list: createListAccesses', {
+    body: { ...invitation, roleId: optional(listRole) },
+    handle: ({ list, body }) => invite({ listId: list.id }, { roleId: 'listAdmin', ...body }),
+  }),
+  route('PUT /api/v1/lists/:listAllId/owner/:userAllId', 'list: transferOwnershipOfList', {
+    alsoFor: isOperator,
+    handle: ({ list, params }) => changeList(list, { created_by: transfer({ listId: list.id }, params.userAllId).id }),
+  }),
+
   route('GET /api/v1/workspaces/:workspaceAllId/accesses', 'workspace: getWorkspaceAccesses', {
     handle: ({ workspace }) => accessesTo({ workspaceId: workspace.id }),
+  }),
+  route('POST /api/v1/workspaces/:workspaceAllId/accesses', 'workspace: createWorkspaceAccesses', {
+    body: { ...holder, roleId: optional(workspaceRole) },
+    handle: ({ workspace, body: { userUUID, groupUUID, roleId = 'workspaceAdmin', uuid } }) =>
+      give({ workspaceId: workspace.id }, { userUUID, groupUUID }, { roleId, ...(uuid ? { uuid } : {}) }),
+  }),
+  route('PUT /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: assignRolesInWorkspace', {
+    body: { roleId: workspaceRole },
+    handle: ({ workspace, params, body }) => changeAccess({ workspaceId: workspace.id }, params.accessAllId, body),
+  }),
+  route('DELETE /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: deprecateWorkspaceAccesses', {
+    alsoFor: isOwnAccess,
+    handle: ({ workspace, params }) => takeAccess({ workspaceId: workspace.id }, params.accessAllId),
+  }),
+  route('GET /api/v1/workspaces/:workspaceAllId/users', 'workspace: getWorkspaceAccesses', {
+    handle: ({ workspace }) => peopleOf({ workspaceId: workspace.id }),
+  }),
+  route('DELETE /api/v1/workspaces/:workspaceAllId/users/:userAllId', 'workspace: deprecateWorkspaceAccesses', {
+    alsoFor: (user, { userAllId }) => users.find(userAllId)?.id === user.id,
+    handle({ workspace, params }) {
+      const place = { workspaceId: workspace.id };
+      const userId = found(users.find(params.userAllId)).id;
+      return takeAccess(place, found(accesses.first({ ...place, userId })).id);
+    },
+  }),
+  route('POST /api/v1/workspaces/:workspaceAllId/invites', 'workspace: createWorkspaceAccesses', {
+    body: { ...invitation, roleId: optional(workspaceRole) },
+    handle: ({ workspace, body }) => invite({ workspaceId: workspace.id }, { roleId: 'workspaceAdmin', ...body }),
+  }),
+  route('PUT /api/v1/workspaces/:workspaceAllId/owner/:userAllId', 'workspace: transferOwnershipOfWorkspace', {
+    alsoFor: isOperator,
+    handle({ workspace, params, user }) {
+      const heir = transfer({ workspaceId: workspace.id }, params.userAllId);
+      // who has no part in the organization that pays takes the workspace along
+      const stays =
+        user?.isSuperAdmin || (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId));
+      const organizationId = stays ? workspace.organizationId : heir.organizationId;
+      const changed = workspaces.update(workspace.id, { created_by: heir.id, organizationId });
+      pushWorkspace('update', changed);
+      return changed;
+    },
   }),
 ];

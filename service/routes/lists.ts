@@ -1,6 +1,6 @@
-import { CODES, type List, type ListRoleId, type ListStatistics } from '../../src/shared/records';
-import { toAccess, userIdsOf } from '../accesses';
-import { activityStamps, recordActivity } from '../activities';
+import type { List, ListStatistics } from '../../src/shared/records';
+import { userIdsOf } from '../accesses';
+import { activityStamps } from '../activities';
 import { backgrounds, maySeeBackground } from '../backgrounds';
 import { caller } from '../caller';
 import { newElement } from '../elements';
@@ -10,34 +10,12 @@ import { failure, found } from '../errors';
 import { files, storeImage } from '../files';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists';
 import { integer, listOf, oneOf, optional, orNull } from '../parameters';
-import { pushListAccess, syncAccesses } from '../pushes';
+import { publicRoles, publishList, unpublishList } from '../publishing';
+import { syncAccesses } from '../pushes';
 import { appTypes, defaultTag } from '../resourceTags';
 import { demand, grantOf } from '../rights';
 import { route } from '../route';
 import { accesses, lists, workspaces } from '../tables';
-
-const publicRoles = ['listUser', 'listContributor', 'writeOnlyListUser', 'readOnlyListUser'] as const satisfies ListRoleId[];
-
-const publicAccessOf = (list: List) => accesses.first({ listId: list.id, provider: CODES.accessProviders.PUBLIC });
-
-function publish(list: List, roleId: ListRoleId): List {
-  const provider = CODES.accessProviders.PUBLIC;
-  const former = publicAccessOf(list);
-  const access = former ? accesses.update(former.id, { roleId }) : accesses.insert({ listId: list.id, provider, roleId });
-  pushListAccess(former ? 'update' : 'create', list.id, { access: toAccess(access), users: [], groups: [] });
-  recordActivity({ type: CODES.activityTypes.PUBLISHED_LIST, list });
-  return changeList(list, { isPublic: true, publicAccess: { provider, roleId } });
-}
-
-function unpublish(list: List): List {
-  const access = publicAccessOf(list);
-  if (access) {
-    accesses.remove(access.id);
-    pushListAccess('delete', list.id, { access: toAccess(access), users: [], groups: [] });
-  }
-  if (list.isPublic) recordActivity({ type: CODES.activityTypes.UNPUBLISHED_LIST, list });
-  return changeList(list, { isPublic: false, publicAccess: null });
-}
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(list: List, key: Picture): List {
@@ -100,9 +78,9 @@ export default [
 
   route('PUT /api/v1/lists/:listId/publish', 'list: publishList', {
     body: { roleId: optional(oneOf(...publicRoles)) },
-    handle: ({ list, body }) => publish(list, body.roleId ?? 'readOnlyListUser'),
+    handle: ({ list, body }) => publishList(list, body.roleId ?? 'readOnlyListUser'),
   }),
-  route('PUT /api/v1/lists/:listId/unpublish', 'list: unpublishList', { handle: ({ list }) => unpublish(list) }),
+  route('PUT /api/v1/lists/:listId/unpublish', 'list: unpublishList', { handle: ({ list }) => unpublishList(list) }),
 
   route('PUT /api/v1/lists/:listAllId/move/:targetWorkspaceAllId', 'list: moveListToAnotherWorkspace', {
     body: { beforeAnchorId: optional(integer) },

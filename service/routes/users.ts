@@ -12,6 +12,7 @@ import {
   mailVerification,
   normalizeEmail,
 } from '../accounts';
+import { rememberPerson } from '../acquaintances';
 import { caller } from '../caller';
 import { now, recordsWith, table } from '../database';
 import { seedDemo } from '../demo';
@@ -117,6 +118,7 @@ function unregistered(userId: string, user: StoredUser) {
 function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
   const wanted = query.trim().toLowerCase();
   const addressed = findEmail(wanted)?.userId;
+  if (addressed) rememberPerson(addressed);
   const known = users.where({ id: [...collaboratorIdsOf(user.id)] });
   const matching = known.filter(({ fullname, username }) => `${fullname}\n${username}`.toLowerCase().includes(wanted));
   const ids = new Set([...matching.map(({ id }) => id), ...(addressed ? [addressed] : [])]);

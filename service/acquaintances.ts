@@ -1,0 +1,31 @@
+import { caller } from './caller';
+import { table } from './database';
+import { failure, found } from './errors';
+import { collaboratorIdsOf } from './rights';
+import { type StoredUser, users } from './tables';
+
+/**
+ * Ids of people are easy to guess, and whoever names somebody learns the address. So only those can be named with whom the caller
+ * shares something, and strangers whose whole address the caller has searched for.
+ */
+const acquaintances = table<{ id: number; userId: number; knownId: number }>('acquaintances', { columns: ['userId', 'knownId'] });
+
+/** The caller knew the person's whole address. */
+export function rememberPerson(knownId: number): void {
+  const userId = caller().user!.id;
+  if (!acquaintances.first({ userId, knownId })) acquaintances.insert({ userId, knownId });
+}
+
+/** The person of that id, uuid or short id, if the caller may name them. */
+export function findPerson(allId: number | string): StoredUser {
+  const person = found(users.find(allId));
+  const { user } = caller();
+  const isKnown =
+    user &&
+    (user.id === person.id ||
+      user.isSuperAdmin ||
+      acquaintances.first({ userId: user.id, knownId: person.id }) ||
+      collaboratorIdsOf(user.id).has(person.id));
+  if (!isKnown || person.deprecated_at) throw failure('NOT_FOUND');
+  return person;
+}
