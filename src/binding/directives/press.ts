@@ -1,0 +1,26 @@
+/** What gestures on one element tell each other about the press under way, so that it counts as one of them only. */
+let claimedOn: Element | null = null;
+
+/** The press under way has become a gesture of the element. */
+export function claimPress(element: Element) {
+  claimedOn = element;
+}
+
+export const isPressClaimed = (target: any): boolean => claimedOn?.contains(target) ?? false;
+
+// not at "mousedown": the browser makes one of every touch, after its end
+window.addEventListener(
+  'pointerdown',
+  () => {
+    claimedOn = null;
+  },
+  { capture: true, passive: true },
+);
+
+/** Whether the click is only the end of a press that was held or dragged. Clicks by keyboard and by script have no press. */
+export function isReleaseOfGesture(
+  { target, detail }: { target?: any; detail?: number },
+  { didCursorMoveDuringLastClick }: { didCursorMoveDuringLastClick(): boolean },
+): boolean {
+  return Boolean(detail) && (isPressClaimed(target) || didCursorMoveDuringLastClick());
+}

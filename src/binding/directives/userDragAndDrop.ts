@@ -1,0 +1,119 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { onScopeEnd } from '../scopeEnd';
+
+const classes = {
+  sourceContainer: 'tavrin-user-dnd-source-container',
+  target: 'tavrin-user-dnd-target',
+  over: 'tavrin-user-dnd-over',
+  shadow: 'tavrin-user-dnd-shadow',
+};
+const keyAccess = 'tavrinUserDnd';
+
+module('kelbro.utils')
+  /** The picture of a user that can be dragged onto whatever takes people. Its value is the user's id. */
+  .directive(
+    'tavrinUserDndSource',
+    inject([], () => ({
+      restrict: 'A',
+      link(scope, element, attributes) {
+        element.parent().addClass(classes.sourceContainer);
+        element.attr('user-id', scope.$eval(attributes.tavrinUserDndSource));
+      },
+    })),
+  )
+
+  /** Takes dragged users: the expression gets each as `user`. */
+  .directive(
+    'tavrinUserDndTarget',
+    inject([], () => ({
+      restrict: 'A',
+      link(scope, element, attributes) {
+        if (!attributes.tavrinUserDndTarget) {
+          console.warn('tavrinUserDndTarget: Callback is required');
+          return;
+        }
+        element.addClass(classes.target);
+        element.on('tavrin-assign-user', (_event: unknown, user: unknown) => scope.$eval(attributes.tavrinUserDndTarget, { user }));
+      },
+    })),
+  )
+
+  /** On the page's body: lets people be dragged from where they are shown to where they can be assigned. */
+  .directive(
+    'tavrinUserDnd',
+    inject(
+      ['$injector', 'EventKeyCodes', 'TavrinGlobalEventService', 'tavrinIsOnMobile'],
+      ($injector, EventKeyCodes, TavrinGlobalEventService, tavrinIsOnMobile) => ({
+        restrict: 'A',
+        link(scope, element) {
+          if (tavrinIsOnMobile) return;
+          let isDragging = false;
+
+          const drake = $injector.get('makeDrake')([], {
+            mirrorContainer: element[0],
+            copy: true,
+            direction: 'vertical',
+            revertOnSpill: true,
+            removeOnSpill: false,
+            ignoreInputTextSelection: true,
+            accepts: () => true,
+            invalid: () => false,
+            moves: (item) => item.hasAttribute('user-id'),
+            isContainer: (candidate) => candidate.classList.contains(isDragging ? classes.target : classes.sourceContainer),
+          });
+
+          function cancelOnEscape(event: any) {
+            const isEscape = event.keyCode === EventKeyCodes.ESC;
+            if (isEscape && TavrinGlobalEventService.hasKeyListenerAccess(keyAccess, event)) drake.cancel(true);
+          }
+          function endDrag() {
+            isDragging = false;
+            TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(keyAccess);
+            element.off('keydown', cancelOnEscape);
+          }
+          function clearTarget() {
+            element.find(`.${classes.shadow}`).remove();
+            jQuery(`.${classes.over}`).removeClass(classes.over);
+          }
+
+          drake
+            .on('drag', () => {
+              isDragging = true;
+              TavrinGlobalEventService.requestExclusiveKeyListenerAccess(keyAccess);
+              element.on('keydown', cancelOnEscape);
+            })
+            .on('dragend', endDrag)
+            .on('over', (_copy: Element, container: Element, source: Element) => {
+              clearTarget();
+              container.classList.add(classes.over);
+              if (container.contains(source)) return;
+              const shadow = document.createElement('div');
+              shadow.className = classes.shadow;
+              container.append(shadow);
+            })
+            .on('out', clearTarget)
+            .on('drop', (copy: Element, target: HTMLElement) => {
+              const id = Number.parseInt(copy.getAttribute('user-id') ?? '', 10);
+              copy.remove();
+              $injector
+                .get('TavrinStore')
+                .user({ id })
+                .load()
+                .then(
+                  (user) => void jQuery(target).trigger('tavrin-assign-user', [user]),
+                  () => {}, // nobody is assigned, as the target shows
+                );
+            });
+
+          // the browser would drag the picture itself
+          element.on('dragstart', '.picture', (event: Event) => event.preventDefault());
+          onScopeEnd(scope, () => {
+            endDrag();
+            drake.destroy();
+          });
+        },
+      }),
+    ),
+  );

@@ -1,0 +1,38 @@
+import { cdp } from 'vitest/browser';
+
+const send = (method: string, parameters: object): Promise<unknown> => (cdp() as any).send(method, parameters);
+
+/** The test's page is drawn in a scaled frame. */
+function inWindow([x, y]: Point) {
+  const frame = window.frameElement!.getBoundingClientRect();
+  const scale = frame.width / window.innerWidth;
+  return { x: frame.left + x * scale, y: frame.top + y * scale };
+}
+
+export type Point = readonly [x: number, y: number];
+
+const mouseEvent = (type: string, point: Point, more: object = {}) =>
+  send('Input.dispatchMouseEvent', { type, ...inWindow(point), button: 'left', clickCount: 1, ...more });
+const touchEvent = (type: string, points: Point[]) => send('Input.dispatchTouchEvent', { type, touchPoints: points.map(inWindow) });
+
+/** Real input: the browser makes of it what it makes of a user's, such as the click after a touch, scrolling and focus. */
+export const mouse = {
+  down: (point: Point, more?: object) => mouseEvent('mousePressed', point, more),
+  move: (point: Point) => mouseEvent('mouseMoved', point, { buttons: 1 }),
+  up: (point: Point, more?: object) => mouseEvent('mouseReleased', point, more),
+  wheel: (point: Point, deltaX: number, deltaY: number) => mouseEvent('mouseWheel', point, { button: 'none', deltaX, deltaY }),
+};
+export const finger = {
+  down: (...points: Point[]) => touchEvent('touchStart', points),
+  move: (...points: Point[]) => touchEvent('touchMove', points),
+  up: () => touchEvent('touchEnd', []),
+};
+
+/** By the key's name and code; a character is typed. */
+export async function pressKey(key: string, keyCode: number, modifiers: { ctrl?: boolean; shift?: boolean; meta?: boolean } = {}) {
+  const { ctrl, shift, meta } = modifiers;
+  const event = { key, code: key, windowsVirtualKeyCode: keyCode, modifiers: (ctrl ? 2 : 0) + (meta ? 4 : 0) + (shift ? 8 : 0) };
+  const text = key === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
+  await send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', ...event, text });
+  await send('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
+}

@@ -1,0 +1,55 @@
+import { debounce } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { runBlock } from '../../framework/runBlocks';
+
+module('kelbro.utils')
+  .directive(
+    'tavrinScrollIntoViewInitially',
+    inject(['utils'], (utils) => ({
+      restrict: 'A',
+      link: (_scope, element) => utils.scrollIntoView({ element }),
+    })),
+  )
+
+  /** Tells the scopes above when the last item of a framework repeat has been drawn. */
+  .directive(
+    'tavrinEmitOnLastRepeatElementRendered',
+    inject([], () => ({
+      restrict: 'A',
+      link(scope: angular.IScope & { $last?: boolean }, element, attributes) {
+        if (!scope.$last) return;
+        const name = attributes.tavrinEmitOnLastRepeatElementRendered || 'tavrin-repeat-rendered';
+        scope.$evalAsync(() => void scope.$emit(name, scope, element, attributes));
+      },
+    })),
+  )
+
+  .directive(
+    'tavrinListElementIcon',
+    inject(['CollectionService', 'tavgularComponentBindings'], (CollectionService, tavgularComponentBindings) => ({
+      restrict: 'E',
+      scope: {},
+      template: '<i tav-class="getIconClassNames(listElement$)"></i>',
+      link: {
+        pre(scope: any, _element, attributes) {
+          Object.assign(scope, tavgularComponentBindings(scope, attributes, { listElement$: '<' }));
+          scope.getIconClassNames = (listElement: any) => listElement && CollectionService.getIconClassNamesForListElement(listElement);
+        },
+      },
+    })),
+  );
+
+/** On phones the keyboard that opens would cover the field. */
+runBlock(
+  'kelbro.utils',
+  'scrollFocusedIntoView',
+  inject(['$rootScope', 'utils'], ($rootScope, utils) => {
+    const scrollFocusedIntoView = debounce(() => {
+      const element = jQuery(':focus').first();
+      if (element.length > 0) utils.scrollIntoView({ element });
+    }, 100);
+    $rootScope.$on('tavrin-resize', () => void scrollFocusedIntoView());
+  }),
+);

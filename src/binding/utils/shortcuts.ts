@@ -1,0 +1,35 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import type { ShortcutMatcher } from '../../ui/contracts';
+
+/** What the directives beside `tavrin-shortcuts` may ask: whether a key belongs to this view. */
+export type ShortcutsController = Pick<ShortcutMatcher, 'hasKeyListenerAccess'>;
+
+/** A view's keyboard shortcuts. The view that came last owns the keys that it knows; the others go to the views below. */
+module('tavrin.shortcut').directive(
+  'tavrinShortcuts',
+  inject([], () => ({
+    restrict: 'A',
+    controller: inject(
+      ['$attrs', '$scope', 'TavrinShortcutLogic'],
+      function (this: ShortcutsController, $attrs, $scope, TavrinShortcutLogic) {
+        const matcher = TavrinShortcutLogic(
+          $scope.$id,
+          () => $scope.$eval($attrs.getShortcutScope),
+          () => $scope.$eval($attrs.shouldPropagateEventsFurther) ?? true,
+          (shortcutAction, event) => $scope.$eval($attrs.onShortcut, { shortcutAction, event }),
+        );
+        this.hasKeyListenerAccess = matcher.hasKeyListenerAccess;
+
+        const keydown = `keydown.${$scope.$id}.shortcuts`;
+        matcher.requestExclusiveKeyAccess();
+        jQuery(window as any).on(keydown, matcher.handleKey as any);
+        $scope.$on('$destroy', () => {
+          jQuery(window as any).off(keydown);
+          matcher.releaseExclusiveKeyAccess();
+        });
+      },
+    ),
+  })),
+);
