@@ -21,9 +21,14 @@ function missing(name: string, meanwhile: string): any {
   });
 }
 
-/** A dialog that says that it is not built. */
-const dialogToCome = ($injector: Injector, name: string, meanwhile: string) => () =>
-  $injector.get('TavrinConfirmService').getAlertDialog({ title: 'Not built yet', text: `${name}: ${meanwhile}` });
+/** A dialog that says that it is not built, also for those that stand in a record. */
+function dialogToCome($injector: Injector, name: string, meanwhile: string): any {
+  const makeDialog = () => $injector.get('TavrinConfirmService').getAlertDialog({ title: 'Not built yet', text: `${name}: ${meanwhile}` });
+  const standIn: unknown = new Proxy(makeDialog, {
+    get: (_, key) => (typeof key === 'symbol' || key === 'then' || key === '$$hashKey' ? undefined : standIn),
+  });
+  return standIn;
+}
 
 /** Registers the rows. A real service of the same name takes the stand-in's place: the row can then go. */
 export function registerPending(rows: Pending) {

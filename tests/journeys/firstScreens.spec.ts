@@ -7,13 +7,23 @@ test('a visitor is led to signing up; a sign-in link opens the home screen, and 
   await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
 
   const { token, request } = await signUp(service);
-  await request('POST', '/api/v1/users/me/app-instances', { appType: 'fendra' });
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-user/);
   expect(new URL(page.url()).pathname).toBe('/');
   await page.goBack();
   expect(page.url()).not.toContain(token);
+
+  // whoever comes back is still there, wherever he begins
+  await page.goto('/no/such/page');
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await expect(page).toHaveURL(/\/$/);
+
+  await request('POST', '/api/v1/auth/logout', {});
+  await page.reload();
+  await page.getByRole('button', { name: 'Sign in again' }).click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-login/);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-guest/);
 });
 
 test('a token that the service refuses leads to signing in, once', async ({ page }) => {
