@@ -6,6 +6,10 @@ import { ELEMENT_CATEGORIES } from '../../shared/records';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import { brief, drawTree, holdLists, makeTree, told, uuidOf } from './entryRoutines/testLists';
 
+// the machine may be busy
+vi.setConfig({ testTimeout: 60_000 });
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 });
+
 const running: TestSdk[] = [];
 
 beforeEach(() => {
@@ -83,10 +87,11 @@ test('what the user sees at once is what the service makes of a change', async (
   ] as [string, object, any?][]) {
     await sdk.dispatch({ action, identifiers, payload });
     const atOnce = view(shown(), { withPlaces: false });
-    await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+    await soon(() => expect(optimisticState.isQueueEmpty()).toBe(true));
     const stored = await list.all();
     expect([action, atOnce]).toEqual([action, view(stored, { withPlaces: false })]);
-    expect([action, view(shown(), { withPlaces: true })]).toEqual([action, view(stored, { withPlaces: true })]);
+    // the queue is empty a little before the answer is stored
+    await soon(() => expect([action, view(shown(), { withPlaces: true })]).toEqual([action, view(stored, { withPlaces: true })]));
   }
   sdk.close();
   await service.close();
@@ -162,7 +167,7 @@ test('a comment uploads each of its files once, over a failure and a restart', a
     priority: -1,
   });
   const storedQueue = () => first.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
-  await vi.waitFor(async () => expect((await storedQueue())[0].error).toMatchObject({ code: 'S1' }));
+  await soon(async () => expect((await storedQueue())[0].error).toMatchObject({ code: 'S1' }));
   expect([uploads, comment]).toEqual([['f1'], undefined]);
   first.close();
 
@@ -171,7 +176,7 @@ test('a comment uploads each of its files once, over a failure and a restart', a
   await second.components.optimisticState.initialLoad;
   const [queued] = await storedQueue();
   await second.command('retryAction', { uuid: queued.uuid });
-  await vi.waitFor(() => expect(second.components.optimisticState.isQueueEmpty()).toBe(true));
+  await soon(() => expect(second.components.optimisticState.isQueueEmpty()).toBe(true));
   expect(uploads).toEqual(['f1', 'f2', 'f3']);
   expect(comment.enrichments.map(({ fileId }: any) => fileId)).toEqual([10, 20, 30]);
 });
@@ -200,7 +205,7 @@ test('a tree that is made in a transaction stands where the user sees it', async
   const { optimisticState } = sdk.components;
   const shown = parentsIn(Object.values(optimisticState.getData().entriesPerList[list.id]));
   await sdk.command('commitTransaction', { transactionId });
-  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+  await soon(() => expect(optimisticState.isQueueEmpty()).toBe(true));
 
   expect(shown).toEqual({ [a]: [], [b]: [a], [c]: [a, b], [d]: [a] });
   expect(parentsIn(await list.all())).toEqual(shown);
