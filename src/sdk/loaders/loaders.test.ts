@@ -1,0 +1,362 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { CODES, ELEMENT_CATEGORIES } from '../../shared/records';
+import { categoryOf, makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../shared/testing/listFixture';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+/** What the SDK is given before the questions: kind, identifiers, value. */
+type Holding = [kind: string, identifiers: object, value: unknown];
+
+const running: TestSdk[] = [];
+let asked: string[];
+/** By path; a path without an answer is as if there were no connection. */
+let answers: Record<string, unknown>;
+
+beforeEach(() => {
+  for (const method of ['log', 'info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  asked = [];
+  answers = { elementcategories: ELEMENT_CATEGORIES, backgrounds: [{ id: 1 }] };
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+  vi.restoreAllMocks();
+});
+
+async function start(holdings: Holding[], store = makeStore()) {
+  const sdk = startSdk({
+    store,
+    fetch: async (address, { method = 'get' } = {}) => {
+      const path = String(address).replace('http://127.0.0.1:9/api/v1/', '');
+      if (path.includes('/alive')) return new Response(null, { status: 204 });
+      if (!(path in { elementcategories: 1, backgrounds: 1 })) asked.push(method === 'get' ? path : `${method} ${path}`);
+      if (!(path in answers)) throw new TypeError('Failed to fetch');
+      return Response.json(answers[path]);
+    },
+  });
+  running.push(sdk);
+  for (const [kind, identifiers, value] of holdings) await sdk.components.inMemoryDb.update(kind, identifiers, value);
+  const ask = (resource: string, identifiers: object, params?: object, name?: string) =>
+    sdk.load(resource, identifiers, params, name).catch((error) => error.code ?? error.message);
+  return { sdk, ask };
+}
+
+const list = (id: number, changes = {}) => ({
+  id,
+  workspaceId: 1,
+  name: `List ${id}`,
+  visibility: CODES.listVisibilityTypes.LIST_MEMBERS,
+  ...changes,
+});
+const removed = { deprecated_at: '2024-01-01T00:00:00.000Z' };
+/** List 1 is held, list 2 is not. */
+const twoLists: Holding[] = [
+  ['CURRENT_USER', {}, { id: 7, fullname: 'Ada' }],
+  ['WORKSPACES_WITH_LISTS', {}, [{ id: 1, lists: [list(1), list(2)] }]],
+  [
+    'LIST_SYNCHRONIZATION',
+    { listId: 1 },
+    { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: CODES.activityFilters.COMMENTS },
+  ],
+];
+const idsOf = (records: { id: number }[]) => records.map(({ id }) => id);
+
+test('the view to open: the similar one, one of the wanted type, else the one used last', async () => {
+  const view = (id: number, type: number, changes = {}) => ({
+    id,
+    uuid: makeUuid(id),
+    shortId: `${id + 1}`,
+    listId: 1,
+    type,
+    sortOrder: -id,
+    ...changes,
+  });
+  const views = [view(16, 1), view(17, 1), view(18, 3), view(19, 4, removed)];
+  const store = makeStore();
+  const { sdk, ask } = await start([...twoLists, ['VIEWS', { listId: 1 }, views]], store);
+  const path = 'users/me/lists/1/views/preferred';
+  const pick = async (params: object) => (await ask('VIEWS', { listId: 1 }, params, 'loadPreferred')).id;
+
+  expect(idsOf(await ask('VIEWS', { listId: 1 }))).toEqual([18, 17, 16]);
+  expect(await pick({ viewType: 3 })).toBe(18);
+  expect(await pick({ viewType: 2 })).toBe(18);
+  expect(await pick({ viewType: 4 })).toBe(18);
+  expect(await pick({ similarViewAllId: 17 })).toBe(17);
+  // as a text it is the short id of another one
+  expect(await pick({ similarViewAllId: '17' })).toBe(16);
+  expect(await pick({ viewType: 'any' })).toBe(16);
+  answers[`${path}?viewType=2&autoCreatePreferredViewType=true`] = view(20, 2);
+  expect(await pick({ viewType: 2, autoCreatePreferredViewType: true })).toBe(20);
+
+  // of a list that is not held the last one is remembered too, over a restart
+  answers['users/me/lists/2/views/preferred?viewType=any'] = view(30, 1, { listId: 2 });
+  expect(await ask('VIEWS', { listId: 2 }, { viewType: 'any' }, 'loadPreferred')).toMatchObject({ id: 30 });
+  await sdk.components.inMemoryDb.update('GROUPS', {}, []);
+  sdk.close();
+  const next = await start([], store);
+  asked = [];
+  expect(await next.ask('VIEWS', { listId: 2 }, { viewType: 'any' }, 'loadPreferred')).toBe('Failed to fetch');
+  expect(asked).toEqual([`users/me/lists/2/views/preferred?viewType=any&similarViewAllId=${makeUuid(30)}`]);
+});
+
+test('entries: what is not held here is asked for', async () => {
+  const entries = [makeEntry(12, { shortId: '13' }), makeEntry(13, { shortId: 'b' }), makeEntry(14, { shortId: 'c', ...removed })];
+  const { ask } = await start([
+    ...twoLists,
+    ['LIST_ELEMENTS', { listId: 1 }, oneElementOfEachType],
+    ['LIST_ENTRIES', { listId: 1 }, entries],
+  ]);
+  const load = (name: string, params: object, listId = 1) => ask('LIST_ENTRIES', { listId }, params, name);
+  const one = async (listEntryAllId: unknown) => (await load('loadEntryUsingAllId', { listEntryAllId })).id;
+
+  expect(await Promise.all([12, 13, '13', makeUuid(1013)].map(one))).toEqual([12, 13, 12, 13]);
+  expect(idsOf(await load('load', { allowDeprecated: true, onlyDeprecated: true, loadFromCache: true }))).toEqual([14]);
+  const uuids = [makeUuid(1014), makeUuid(1013), makeUuid(99), makeUuid(1013)];
+  expect(idsOf(await load('loadViaUUID', { uuids }))).toEqual([13, 13]);
+  expect(asked).toEqual([]);
+
+  answers['lists/1/entries/12'] = makeEntry(40, { shortId: '12' });
+  expect(await one('12')).toBe(40);
+  answers['lists/1/entries/filter'] = [entries[2]];
+  expect(idsOf(await load('load', { allowDeprecated: true, onlyDeprecated: true }))).toEqual([14]);
+  const query = uuids.map((uuid) => `uuids=${uuid}&`).join('');
+  answers[`lists/1/entriesViaUUIDs?${query}allowDeprecated=true`] = [entries[0]];
+  expect(idsOf(await load('loadViaUUID', { uuids, allowDeprecated: true }))).toEqual([12]);
+
+  // a new entry has no id by which the service could find it
+  const filter = { AND: { TERMS: [{ elementId: categoryOf('Number').id, modus: CODES.filterTermModi.GREATER_OR_EQUAL, numberFrom: 1 }] } };
+  const given = [makeEntry(1, { Number_number: 1 }), makeEntry(2), { ...makeEntry(3, { Number_number: 1 }), id: undefined }];
+  expect(await load('applyFilter', { listEntries: given, filter })).toEqual([given[0], given[2]]);
+  answers['lists/2/filter/listEntryIds'] = [2];
+  expect(await load('applyFilter', { listEntries: given, filter }, 2)).toEqual([given[1]]);
+  expect(await load('applyFilter', { listEntries: given }, 2)).toEqual(given);
+  expect(await load('tryToMatchFilter', { listEntry: {}, filter })).toEqual({ [`${makeElement('Number').uuid}_number`]: 1 });
+  expect(await load('load', { limit: 'all' })).toContain('limit is not of type number');
+  expect(await load('loadForKanbanView', { elementIdX: categoryOf('Number').id })).toBe('C1');
+  expect(await load('loadForKanbanView', { elementIdX: 404 })).toBe('C2');
+});
+
+test('what hangs off a list, from the list that is held and from earlier answers', async () => {
+  const filter = (id: number, name: string, changes = {}) => ({ listId: 1, id, uuid: makeUuid(id), name, ...changes });
+  const filesOf = (id: number) => ({ Files_filesData: [{ id, listId: 2, fileName: 'plan' }] });
+  const { ask } = await start([
+    ...twoLists,
+    ['LIST_FILTERS', { listId: 1 }, [filter(1, 'b'), filter(2, 'A'), filter(4, 'a'), filter(3, 'a'), filter(5, 'c', removed)]],
+    ['RECURRENCE_RULES', { listId: 1 }, [3, 2, 1].map((id) => ({ listId: 1, id, ...(id === 1 && removed) }))],
+    ['LIST_ELEMENTS', { listId: 2 }, oneElementOfEachType],
+    ['LIST_ENTRIES', { listId: 2 }, [makeEntry(1), makeEntry(2, { ...filesOf(8), ...removed })]],
+  ]);
+  expect(idsOf(await ask('LIST_FILTERS', { listId: 1 }))).toEqual([2, 3, 4, 1]);
+  expect(await ask('LIST_FILTER', { listId: 1, uuid: makeUuid(5) })).toMatchObject({ name: 'c' });
+  expect(idsOf(await ask('RECURRENCE_RULES', { listId: 1 }))).toEqual([2, 3]);
+  expect(await ask('RECURRENCE_RULE', { listId: 1, id: 3 })).toEqual({ listId: 1, id: 3 });
+  expect(await ask('LIST_FILE', { listId: 2, id: 8 })).toMatchObject({ fileName: 'plan' });
+  expect(asked).toEqual([]);
+
+  expect(await ask('LIST_FILE', { listId: 2, id: '8' })).toBe('Failed to fetch');
+  answers['lists/2/filters/x'] = filter(9, 'x');
+  expect(await ask('LIST_FILTER', { listId: 2, uuid: 'x' })).toMatchObject({ id: 9 });
+  delete answers['lists/2/filters/x'];
+  expect(await ask('LIST_FILTER', { listId: 2, uuid: 'x' })).toBe('Failed to fetch');
+  expect(idsOf(await ask('LIST_FILTERS', { listId: 2 }))).toEqual([9]);
+
+  // all orders are kept, also when the one that was asked for is missing
+  answers['lists/2/category-sort-orders'] = [{ elementId: 6, sortedCategoryIds: [[1]] }];
+  expect(await ask('CATEGORY_SORT_ORDER', { listId: 2, elementId: 5 })).toBe('C2');
+  expect(await ask('CATEGORY_SORT_ORDER', { listId: 2, elementId: 6 })).toMatchObject({ sortedCategoryIds: [[1]] });
+});
+
+test('fields and their types', async () => {
+  const elements = [
+    makeElement('Number', { sortOrder: 2 }),
+    makeElement('Date', { sortOrder: 1 }),
+    makeElement('Link', { sortOrder: 3, ...removed }),
+  ];
+  const { ask } = await start([...twoLists, ['LIST_ELEMENTS', { listId: 1 }, elements]]);
+  expect((await ask('ELEMENTCATEGORIES', {}))[7]).toEqual({
+    ...ELEMENT_CATEGORIES[7],
+    translateId: 'ELEMENTCATEGORIES.CREATED_AT',
+    explanationTranslateId: 'ELEMENTCATEGORIES_EXPLANATIONS.CREATED_AT',
+  });
+  expect(await ask('LIST_ELEMENTS', { listId: 1 })).toEqual([elements[1], elements[0]]);
+  expect(await ask('LIST_ELEMENT', { listId: 1, uuid: elements[0].uuid })).toEqual(elements[0]);
+  expect(await ask('LIST_ELEMENT', { listId: 1, uuid: elements[2].uuid })).toBe('C2');
+  expect(asked).toEqual([]);
+
+  answers['lists/2/elements'] = elements;
+  expect(await ask('LIST_ELEMENTS', { listId: 2 })).toEqual(elements);
+  delete answers['lists/2/elements'];
+  expect(await ask('LIST_ELEMENTS', { listId: 2 })).toEqual([elements[1], elements[0]]);
+});
+
+test('activities of an entry, a list and a workspace', async () => {
+  const { LIST, LIST_ENTRY, WORKSPACE } = CODES.activityCreatedIn;
+  const { COMMENT, UPDATED_AT } = CODES.activityTypes;
+  const at = (day: number) => `2024-03-0${day}T00:00:00.000Z`;
+  const activity = (id: number, changes: object) => ({
+    id,
+    uuid: makeUuid(id),
+    listId: 1,
+    type: COMMENT,
+    created_in: LIST,
+    created_at: at(1),
+    message: `Nr ${id}`,
+    ...changes,
+  });
+  const inEntry = { created_in: LIST_ENTRY, listEntryUUID: 'e' };
+  const activities = [
+    activity(1, {}),
+    activity(2, { created_at: at(5), origin_created_at: at(2) }),
+    activity(3, { ...inEntry, parentUUID: makeUuid(1) }),
+    activity(4, { ...inEntry, created_at: at(3), type: UPDATED_AT, message: null }),
+    activity(5, { created_in: WORKSPACE, created_at: at(4), listId: null, workspaceId: 1 }),
+  ];
+  const { ask } = await start([
+    ...twoLists,
+    [
+      'WORKSPACE_SYNCHRONIZATION',
+      { workspaceId: 1 },
+      { workspaceId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: CODES.activityFilters.NONE },
+    ],
+    ['ACTIVITIES', { listId: 1 }, activities.slice(0, 4)],
+    ['ACTIVITIES_PER_WORKSPACE', { workspaceId: 1 }, activities.slice(4)],
+  ]);
+  const { COMMENTS, SYSTEM_MESSAGES } = CODES.activityFilters;
+  const cases: [resource: string, params: object, expected: number[]][] = [
+    ['LIST', { filter: COMMENTS }, [2, 3, 1]],
+    ['LIST', { filter: SYSTEM_MESSAGES, loadFromCache: true }, [4]],
+    ['LIST', { loadFromCache: true, query: 'nR' }, [2, 3, 1]],
+    ['LIST', { loadFromCache: true, created_in: [LIST_ENTRY, WORKSPACE] }, [4, 3]],
+    ['LIST', { loadFromCache: true, created_in: [WORKSPACE] }, []],
+    ['WORKSPACE', {}, [2, 5, 4, 1, 3]],
+    ['WORKSPACE', { created_in: [WORKSPACE] }, [5]],
+    ['WORKSPACE', { created_in: [LIST], skip: 1 }, [1]],
+    ['LIST_ENTRY', { filter: COMMENTS }, [3]],
+  ];
+  for (const [resource, params, expected] of cases) {
+    const answer = await ask(resource, resource === 'LIST_ENTRY' ? { listId: 1, uuid: 'e' } : { id: 1 }, params, 'loadActivities');
+    expect(idsOf(answer.activities), JSON.stringify([resource, params])).toEqual(expected);
+  }
+  expect(asked).toEqual([]);
+  const page = await ask('LIST', { id: 1 }, { filter: COMMENTS, skip: 1, limit: 1, includeParentActivities: true }, 'loadActivities');
+  expect(page).toEqual({
+    activities: [activities[2]],
+    thereAreMoreResults: true,
+    total: 3,
+    parentActivitiesByUuid: { [makeUuid(1)]: activities[0] },
+  });
+
+  // only comments of the list are held: the service is asked for more, and what it cannot tell is answered from here
+  expect(idsOf((await ask('LIST', { id: 1 }, {}, 'loadActivities')).activities)).toEqual([4, 2, 3, 1]);
+  expect(asked).toEqual(['lists/1/activities?filter=0&skip=0&limit=25']);
+  expect(await ask('LIST', { id: 1 }, { filter: 77 }, 'loadActivities')).toContain('filter did not pass custom check');
+});
+
+test('accesses to a list that is held are not asked for; the one to the list counts before the one to its workspace', async () => {
+  const access = (userId: number, roleId: string) => ({ userId, roleId });
+  const open = list(2, { visibility: CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS });
+  const { ask } = await start([
+    ...twoLists,
+    ['LIST', { id: 2 }, open],
+    ['USERS', {}, [{ id: 3, fullname: 'Old name' }, { id: 1 }]],
+    ['ACCESSES_PER_LIST', { listId: 1 }, [access(1, 'listOwner')]],
+  ]);
+  const resolve = async (listId: number, params = {}) =>
+    (await ask('ACCESSES_PER_LIST', { listId }, params, 'resolveUsers')).map((user: any) => [user.id, user.access.roleId]);
+  expect(await resolve(1, { includeWorkspaceUsers: true })).toEqual([[1, 'listOwner']]);
+  expect(asked).toEqual([]);
+
+  answers['lists/2/accesses'] = { accesses: [access(3, 'listUser')], users: [{ id: 3, fullname: 'New name' }], groups: [] };
+  answers['workspaces/1/accesses'] = { accesses: [access(3, 'workspaceOwner'), access(1, 'workspaceUser')], users: [], groups: [] };
+  const both = [
+    [1, 'workspaceUser'],
+    [3, 'listUser'],
+  ];
+  expect(await resolve(2, { includeWorkspaceUsers: true })).toEqual(both);
+  expect(await ask('USER', { id: 3 })).toEqual({ id: 3, fullname: 'New name' });
+  // without a connection from the earlier answers
+  answers = {};
+  expect(await resolve(2, { includeWorkspaceUsers: true })).toEqual(both);
+  expect(await ask('ACCESSES_PER_ORGANIZATION', { organizationId: 5 })).toBe('C2');
+});
+
+test('people: found by name, suggested, and narrowed to some lists', async () => {
+  const people = ['dave', 'Ann', 'bob', 'Carl', 'Joanna Smith'].map((fullname, index) => ({ id: index + 1, fullname }));
+  const { sdk, ask } = await start([
+    ...twoLists,
+    ['USERS', {}, [...people, { id: 7, fullname: 'Ada' }]],
+    [
+      'GROUPS',
+      {},
+      [
+        { id: 50, userIds: [2], subgroupIds: [51] },
+        { id: 51, userIds: [3], subgroupIds: [50] },
+      ],
+    ],
+    ['ACCESSES_PER_LIST', { listId: 1 }, [{ userId: 1 }, { groupId: 50 }, { userId: 4 }]],
+  ]);
+  const users = async (name: string, params?: object) => idsOf(await ask('USERS', {}, params, name));
+  const cases: [userFilter: object, sourceFilter: object | undefined, expected: number[]][] = [
+    [{ mode: 'denyList', userIds: [], groupIds: [] }, undefined, [1, 2, 3, 4, 5, 7]],
+    [{ mode: 'allowList', userIds: [], groupIds: [] }, undefined, []],
+    [{ mode: 'denyList', groupIds: [50] }, undefined, [1, 4, 5, 7]],
+    [{ mode: 'allowList', userIds: [7], groupIds: [51] }, { mode: 'denyList' }, [2, 3, 7]],
+    [{ mode: 'denyList', userIds: [4] }, { mode: 'allowList', listIds: [1] }, [1]],
+    [{ mode: 'denyList' }, { mode: 'allowList' }, []],
+  ];
+  for (const [userFilter, sourceFilter, expected] of cases) {
+    expect(await users('filter', { userFilter, sourceFilter }), JSON.stringify([userFilter, sourceFilter])).toEqual(expected);
+  }
+
+  const suggestions = 'users/me/views/user-assignments/suggested-users';
+  const page = (skip: number, length: number) => {
+    answers[`${suggestions}?limit=500&skip=${skip}`] = Array.from({ length }, (_, index) => ({ id: 100 + skip + index }));
+  };
+  page(0, 500);
+  page(500, 500);
+  page(1000, 0);
+  await vi.waitUntil(() => sdk.components.connectionChecker.isOnline());
+  expect(await users('loadAllCollaborators')).toHaveLength(1000);
+  expect(await ask('USERS', {}, {}, 'count')).toBe(1006);
+  await sdk.components.inMemoryDb.update('USERS', {}, [...people, { id: 7, fullname: 'Ada' }]);
+  // the answer fails, then the connection
+  expect(await users('loadSuggestionsForAssignmentsView', { skip: 2, limit: 2 })).toEqual([4, 1]);
+  answers['users?query=ann&includeSelf=true'] = { users: [{ id: 9 }] };
+  expect(await users('search', { query: 'ann', includeSelf: true })).toEqual([9]);
+  vi.spyOn(sdk.components.connectionChecker, 'isOnline').mockReturnValue(false);
+  expect(await users('search', { query: 'ANN' })).toEqual([2, 5]);
+  expect(await users('search', { query: 'ada', includeSelf: false })).toEqual([]);
+});
+
+test('views of workspaces and of the user', async () => {
+  const store = makeStore();
+  const view = (id: number, changes = {}) => ({
+    id,
+    uuid: makeUuid(id),
+    shortId: `s${id}`,
+    workspaceId: 1,
+    type: id,
+    sortOrder: id,
+    ...changes,
+  });
+  const first = await start(
+    [
+      ...twoLists,
+      ['WORKSPACE_SYNCHRONIZATION', { workspaceId: 1 }, { workspaceId: 1, wasSynchronizedAtLeastOnce: true }],
+      ['WORKSPACE_VIEWS', { workspaceId: 1 }, [view(2), view(1), view(3, removed), view(4)]],
+      ['LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId: 1 }, makeUuid(4)],
+      ['USER_VIEWS', {}, [view(5, removed), view(6)]],
+    ],
+    store,
+  );
+  first.sdk.close();
+  const { sdk, ask } = await start([], store);
+  expect(await ask('WORKSPACE_VIEWS', { workspaceId: 1 }, {}, 'loadPreferred')).toMatchObject({ id: 4 });
+  await sdk.components.inMemoryDb.update('LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId: 1 }, makeUuid(3));
+  expect(await ask('WORKSPACE_VIEWS', { workspaceId: 1 }, {}, 'loadPreferred')).toMatchObject({ id: 1 });
+  expect(await ask('WORKSPACE_VIEWS', { workspaceId: 1 }, { viewAllId: 's2' }, 'loadUsingAllId')).toMatchObject({ id: 2 });
+  expect(await ask('WORKSPACE_VIEWS', { workspaceId: 1 }, { viewAllId: '2' }, 'loadUsingAllId')).toBe('View not found');
+  expect(await ask('USER_VIEWS', {}, { viewType: 6 }, 'loadPreferred')).toMatchObject({ id: 6 });
+  expect(asked).toEqual([]);
+  // a removed view is not opened
+  answers['users/me/views/preferred?viewType=5'] = view(8);
+  expect(await ask('USER_VIEWS', {}, { viewType: 5 }, 'loadPreferred')).toMatchObject({ id: 8 });
+});
