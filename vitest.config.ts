@@ -12,6 +12,8 @@ export default defineConfig({
   test: {
     // services and browsers start slowly on a busy machine
     hookTimeout: 60_000,
+    // several worktrees are tested at once while people work; a whole run may take the machine
+    maxWorkers: process.env.CI ? undefined : 2,
     testTimeout: 20_000,
     projects: [
       { extends: true, test: { name: 'node', environment: 'node', include: node } },
