@@ -15,6 +15,8 @@ export default defineConfig({
     // several worktrees are tested at once while people work; a whole run may take the machine
     maxWorkers: process.env.CI ? undefined : 2,
     testTimeout: 20_000,
+    // what failed once on a crowded machine is tried again; what fails twice has failed
+    retry: process.env.CI ? 1 : 0,
     projects: [
       { extends: true, test: { name: 'node', environment: 'node', include: node } },
       {

@@ -32,13 +32,11 @@ test('the glider follows the selected tab, whoever selected it', async () => {
   expect(values.onTabSelected).not.toHaveBeenCalled();
   tabs()[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
   expect(values.onTabSelected.mock.calls).toEqual([[all[1]]]);
-  await wait(300);
-  expect(isUnder(tabs()[1])).toBe(true);
+  await expect.poll(() => isUnder(tabs()[1])).toBe(true);
 
   values.tabs$.setValue([all[0], { id: 'b', name: 'People with a long name' }]);
   digest();
-  await wait(300);
-  expect(isUnder(tabs()[1])).toBe(true);
+  await expect.poll(() => isUnder(tabs()[1])).toBe(true);
   values.tab$.setValue({ id: 'z' });
   expect(glider.style.visibility).toBe('hidden');
   expect(tabs().some((tab) => tab.matches('.tavrin-ui-tab--selected'))).toBe(false);
