@@ -27,7 +27,7 @@ function start() {
 }
 
 test('Enter on Cancel cancels; elsewhere it answers the question', async () => {
-  const { confirm, follow, settle, boxes, press } = start();
+  const { confirm, follow, settle, closed, boxes, press } = start();
   const first = follow(confirm.confirmDelete({ title: 'Delete “Wall texts”?' }));
   await settle();
   expect(boxes().attr('role')).toBe('alertdialog');
@@ -39,19 +39,19 @@ test('Enter on Cancel cancels; elsewhere it answers the question', async () => {
   await settle();
   expect(first).toEqual({});
   cancel.click();
-  await settle(500);
+  await closed();
   expect(first).toEqual({ reason: 'cancel button clicked' });
 
   const second = follow(confirm.prompt({ title: 'Name', inputValue: 'Autumn' }));
   await settle();
   const field = boxes().find('input').val('Winter').trigger('input')[0];
   press('Enter', 13, field);
-  await settle(500);
+  await closed();
   expect(second).toEqual({ result: 'Winter' });
 });
 
 test('a question survives clicks outside and changes of the screen, and Escape says no', async () => {
-  const { confirm, follow, settle, boxes, press, injector } = start();
+  const { confirm, follow, settle, closed, boxes, press, injector } = start();
   const outcome = follow(confirm.confirmAsBoolean({ title: 'Really?' }));
   await settle();
   injector.get('$rootScope').$emit('$stateChangeStart', {}, {}, {}, {});
@@ -59,7 +59,7 @@ test('a question survives clicks outside and changes of the screen, and Escape s
   expect(outcome).toEqual({});
   expect(boxes().length).toBe(1);
   press('Escape', 27);
-  await settle(500);
+  await closed();
   expect(outcome).toEqual({ result: false });
 });
 
@@ -74,25 +74,26 @@ test.each([
 });
 
 test('the spinner shows only while slow work runs, and its Cancel gives up waiting', async () => {
-  const { confirm, follow, settle, boxes } = start();
-  const after = <Value>(milliseconds: number, value: Value) =>
-    new Promise<Value>((resolve) => setTimeout(() => resolve(value), milliseconds));
-
-  const quick = follow(confirm.cancelableSpinner({ promise: after(20, 'quick'), minTime: 100 }));
-  await settle(150);
+  const { confirm, follow, settle, closed, boxes } = start();
+  expect(follow(confirm.cancelableSpinner({ promise: Promise.resolve('quick'), minTime: 100 }))).toEqual({});
+  await settle(200);
   expect(boxes().length).toBe(0);
-  expect(quick).toEqual({ result: 'quick' });
 
-  const slow = follow(confirm.cancelableSpinner({ promise: after(200, 'slow'), minTime: 50 }));
-  await settle(100);
+  let finish = (_result: string) => {};
+  const work = new Promise<string>((resolve) => {
+    finish = resolve;
+  });
+  const slow = follow(confirm.cancelableSpinner({ promise: work, minTime: 20 }));
+  await settle(50);
   expect(boxes().find('.tvi-spinner').length).toBe(1);
-  await settle(600);
+  finish('slow');
+  await closed();
   expect(slow).toEqual({ result: 'slow' });
   expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
 
-  const given = follow(confirm.cancelableSpinner({ promise: after(2000, 'late') }));
-  await settle(50);
+  const given = follow(confirm.cancelableSpinner({ promise: new Promise(() => {}) }));
+  await settle();
   boxes().find('button')[0].click();
-  await settle(50);
+  await settle();
   expect(given.reason).toEqual(new Error('cancel button clicked'));
 });

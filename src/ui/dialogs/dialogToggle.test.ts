@@ -63,18 +63,25 @@ test('a second click submits the dialog, and the state follows it', async () => 
 });
 
 test('a double click opens a dialog once that is still being fetched; none opens after the toggle has gone', async () => {
-  const { click, getModes, settle, scope, service } = start('<button tavrin-ui-dialog-toggle="fetchDialog()"></button>', {
-    fetchDialog: () => new Promise((resolve) => setTimeout(() => resolve(service.createDialog({ template: '<p>page</p>' })), 100)),
+  let deliver = () => {};
+  const fetchDialog = () =>
+    new Promise((resolve) => {
+      deliver = () => resolve(service.createDialog({ template: '<p>page</p>' }));
+    });
+  const { click, getModes, settle, closed, scope, service } = start('<button tavrin-ui-dialog-toggle="fetchDialog()"></button>', {
+    fetchDialog,
   });
   await click();
   await click();
-  await settle(200);
+  deliver();
+  await settle();
   expect(getModes()).toEqual(['modal']);
   service.openDialogContainers$.getValue()[0].controller.onCancelButtonClicked();
-  await settle(600);
+  await closed();
   await click();
   scope.$destroy();
-  await settle(200);
+  deliver();
+  await settle();
   expect(getModes()).toEqual([]);
 });
 
@@ -94,7 +101,7 @@ test('clicks inside that mean something else open nothing', async () => {
 });
 
 test('a page in the template sees the scope around it and fills the header; it goes with its toggle', async () => {
-  const { click, boxes, settle, release } = start(
+  const { click, boxes, closed, release } = start(
     `<span tavrin-ui-dialog-toggle><button tavrin-ui-dialog-toggle-element>Open</button>
       <tavrin-ui-dialog-template dialog-title="name">
         <tavrin-ui-dialog-header>
@@ -112,13 +119,13 @@ test('a page in the template sees the scope around it and fills the header; it g
   expect(boxes().find('.tavrin-ui-dialog__header button').length).toBe(0);
   expect(boxes().find('.tavrin-ui-dialog__content').text()).toBe('Winter');
   release();
-  await settle(600);
+  await closed();
   expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
 });
 
 test('a row of a menu acts and closes it, unless it keeps the menu open; a dialog that it opens stays', async () => {
   const acted: string[] = [];
-  const { click, boxes, settle, getModes } = start(
+  const { click, boxes, settle, closed, getModes } = start(
     `<button tavrin-ui-dialog-toggle>
       <tavrin-ui-action-sheet>
         <tavrin-ui-list-row selectable ng-click="acted.push('keep')" tavrin-ui-action-sheet-keep-open-on-click>
@@ -137,7 +144,7 @@ test('a row of a menu acts and closes it, unless it keeps the menu open; a dialo
   await settle();
   expect([acted, boxes().length]).toEqual([['keep'], 1]);
   boxes().find('.tavrin-ui-list__row')[1].click();
-  await settle(700);
+  await closed();
   expect([acted, getModes()]).toEqual([['keep', 'open'], ['modal']]);
 });
 

@@ -35,7 +35,7 @@ function pagesOf(kit: ReturnType<typeof dialogKit>, containerKey = 'pages') {
 }
 
 test('the controls of a modal dialog submit and cancel it', async () => {
-  const { open, settle, boxes } = dialogKit();
+  const { open, settle, closed, boxes } = dialogKit();
   const options = {
     title: 'New workspace',
     resolve: { answer: () => 42 },
@@ -48,7 +48,7 @@ test('the controls of a modal dialog submit and cancel it', async () => {
   expect(boxes().text()).toContain('New workspace');
   expect(boxes().attr('role')).toBe('dialog');
   boxes().find('.tavrin-button-primary').trigger('click');
-  await settle(600);
+  await closed();
   expect(first.outcome).toEqual({ result: 42 });
   expect(document.querySelector('tavrin-ui-dialog')).toBe(null);
 
@@ -162,7 +162,7 @@ test('the last page of a wizard answers for all, and an addition that comes too 
   // the container is still on its way out
   expect(document.querySelectorAll('tavrin-ui-dialog').length).toBe(1);
   const late = open('late');
-  await kit.settle(600);
+  await kit.closed();
   expect(getTitles()).toEqual(['late']);
   expect(document.querySelectorAll('tavrin-ui-dialog').length).toBe(1);
   late.cancel('bye');
@@ -185,7 +185,7 @@ test('one Escape closes one thing, and global shortcuts pass', async () => {
   expect(events.hasKeyListenerAccess('list', key({ key: 'k', ctrlKey: true }))).toBe(true);
   for (const rest of [['one', 'two'], ['one'], []]) {
     kit.press('Escape', 27);
-    await kit.settle(600);
+    await kit.closed();
     expect(getTitles()).toEqual(rest);
   }
   expect(events.hasKeyListenerAccess('list', key({ key: 'x' }))).toBe(true);
@@ -216,7 +216,7 @@ test('nothing behind a modal can be reached, toasts can, and the focus comes bac
   expect([opener, undo, ask].map(canFocus)).toEqual([false, true, false]);
   // the lower one goes first: the page stays covered
   form.cancel();
-  await kit.settle(600);
+  await kit.closed();
   expect(canFocus(opener)).toBe(false);
   question.cancel();
   await kit.settle();

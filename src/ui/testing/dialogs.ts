@@ -16,23 +16,33 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
       isGlobalShortcut: ({ ctrlKey }: KeyboardEvent) => ctrlKey,
       isGlobalSearch: () => false,
     },
-    globals: { isMobileApp: false },
     mobileAppIsPaused$: ObservableValue(false),
     ...provide,
   });
   const service = injector.get('TavrinUiDialogService');
   const $rootScope = injector.get('$rootScope');
   const digest = () => $rootScope.$digest();
+  const settle = async (milliseconds = 30) => {
+    await wait(milliseconds);
+    // each step of a closing dialog takes a turn or two, however busy the machine is
+    for (let turn = 0; turn < 12; turn += 1) {
+      digest();
+      await wait(0);
+    }
+  };
 
   return {
     injector,
     service,
     digest,
     /** Until the dialogs have done what they were told. */
-    async settle(milliseconds = 30) {
-      await wait(milliseconds);
-      digest();
-      await wait(0);
+    settle,
+    /** Until those that were closed have left the page. */
+    async closed() {
+      await settle();
+      while (document.querySelector('.tavrin-ui-dialog-window--leave')) await settle();
+      // and have given back the keys
+      await settle(0);
     },
     /** Opens a page and keeps what became of it. */
     open(options: DialogOptions = {}) {

@@ -14,6 +14,7 @@ export function kitInjector(provide: NonNullable<Parameters<typeof testInjector>
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.globals', 'kelbro.utils', 'tavrin.shortcut', 'tavrin.ui', 'tavrin.localization'],
     provide: {
+      globals: { isMobileApp: false },
       tavrinIsOnMobile: false,
       tavrinIsOnMobilePhone: false,
       tavrinIsOnTablet: false,
