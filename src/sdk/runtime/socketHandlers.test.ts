@@ -31,11 +31,15 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** What the pages hear of a message, without the reports on the connection. */
-async function hear(message: SocketMessage) {
+/** What the pages hear of a message, without the reports on the connection: at least so many events, on a busy machine too. */
+async function hear(message: SocketMessage, atLeast = 0) {
+  const heard = () => sdk.events.filter(({ name }) => name !== 'onlineStatusChanged');
   sdk.push(message);
+  await vi.waitUntil(() => heard().length >= atLeast, { timeout: 5000, interval: 5 });
   await new Promise((resolve) => setTimeout(resolve, 20));
-  return sdk.events.splice(0).filter(({ name }) => name !== 'onlineStatusChanged');
+  const events = heard();
+  sdk.events.length = 0;
+  return events;
 }
 
 const sync = (modelName: string, rest = {}): SocketMessage => ({ messagetype: 'sync', modelName, action: 'update', ...rest });
@@ -82,7 +86,7 @@ test.each<[string, SocketMessage, object[]]>([
   ],
   ['something unknown', push('entries', 'create', {}), []],
 ])('%s', async (_, message, expected) => {
-  const heard = await hear(message);
+  const heard = await hear(message, expected.length);
   expect(heard).toMatchObject(expected);
   expect(heard).toHaveLength(expected.length);
   expect(asked).toEqual([]);

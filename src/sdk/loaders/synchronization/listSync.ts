@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
-import type { Access, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
+import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import type { ListSynchronization, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
@@ -48,6 +48,16 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* -------------------------------------------------------- the downloads */
 
+  /**
+   * A change of this user can be answered while a page is on its way that was read before it. The older state would come
+   * back to the screen, and nobody would push the newer one.
+   */
+  async function withoutOutdated<Item extends { uuid: string; updated_at: Stamp }>(kind: ResourceKind, listId: number, items: Item[]) {
+    await inMemoryDb.ensureListStateIsLoaded({ listId });
+    const known: Record<string, Item | undefined> = held(kind, { listId }) ?? {};
+    return items.filter(({ uuid, updated_at }) => !(Date.parse(known[uuid]?.updated_at ?? '') > Date.parse(updated_at)));
+  }
+
   const synchronizeEntries = (download: ListDownload) =>
     downloadPages<ListSynchronization, ListEntry>({
       download,
@@ -56,27 +66,27 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       mark: 'nextWatermark',
       items: 'listEntries',
       canSkip: true,
-      store: (listEntries) =>
+      store: async (listEntries) =>
         optimisticState.onListEntriesArrived({
           listId: download.id,
-          listEntries,
+          listEntries: await withoutOutdated('LIST_ENTRIES', download.id, listEntries),
           forcePersist: true,
           publishChanges: isAvailable(download.id),
         }),
     });
 
   const synchronizeActivities = (download: ListDownload) =>
-    downloadPages<ListSynchronization, any>({
+    downloadPages<ListSynchronization, Activity>({
       download,
       tavrinFetch,
       path: pathOf('lists/:listAllId/activities/sync', download.id),
       mark: 'nextActivitiesWatermark',
       options: { filter: download.record.activitiesFilter },
       items: 'activities',
-      store: (listActivities) =>
+      store: async (listActivities) =>
         optimisticState.onListActivitiesArrived({
           listId: download.id,
-          listActivities,
+          listActivities: await withoutOutdated('ACTIVITIES', download.id, listActivities),
           forcePersist: true,
           publishChanges: isAvailable(download.id),
         }),

@@ -154,6 +154,24 @@ test('what the user adds while the list is downloaded for the first time is stil
   expect(titles.sort()).toEqual(['Before', 'Meanwhile']);
 });
 
+test('a page that was read before the latest change of this user does not bring the older state back', async () => {
+  const list = await makeList(user);
+  const entry = await list.add('First');
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const change = (text: string) => ask(user, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: text });
+  const [second, third] = [await change('Second'), await change('Third')];
+  disturb = (path) => {
+    if (!path.endsWith('entries/sync')) return undefined;
+    const answer = { listEntries: [second], nextWatermark: { id: second.id, updated_at: second.updated_at } };
+    return sdk.components.optimisticState.onListEntriesArrived({ listId: list.id, listEntries: [third] }).then(() => json(answer)) as never;
+  };
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect((await entriesOf(sdk, list))[entry.uuid].displayString).toBe('Third');
+});
+
 test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
   const [broken, sound] = [await makeList(user), await makeList(user)];
   const sdk = await start();
