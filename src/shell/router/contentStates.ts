@@ -127,7 +127,7 @@ export function declareContentStates($stateProvider: StateProvider, { isOnMobile
     // the list page opens and closes the entry's dialog
     .state('list.entry', {
       url: '^/i/:listShortId/:entryAllId/:entryName?v&a&hide&dockLeft&dockRight&iframesource',
-      params: { entryName: optionalName, hide: dynamic, dockLeft: dynamic, dockRight: dynamic },
+      params: { entryName: optionalName, v: dynamic, a: dynamic, hide: dynamic, dockLeft: dynamic, dockRight: dynamic },
       views: {},
       resolve: { lazyLoad: lazyLoad('tavrin.collection.entry') },
     })

@@ -9,9 +9,9 @@ export const getOrLoadTemplate: RouterServiceProvider['getOrLoadTemplate'] = ({ 
     return data;
   });
 
-/** False for a module that is not built. */
+/** False for a module that is not built. Once all are, nothing stands in for a screen any more. */
 export const hasModule = ($injector: Injector, moduleName: string) =>
-  $injector.get('TavrinLazyModules').modules.some(({ name }) => name === moduleName);
+  !$injector.has('screenToCome') || $injector.get('TavrinLazyModules').modules.some(({ name }) => name === moduleName);
 
 /**
  * For the resolves of a state, which is entered when the module is there; `after` names resolves that must succeed first. A
@@ -24,12 +24,17 @@ export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) 
 
 type Controller = string | angular.Injectable<(...values: any[]) => unknown>;
 
+const isToCome = ($injector: Injector, templateUrl: string) =>
+  $injector.has('screenToCome') && !$injector.get('$templateCache').get(templateUrl);
+
 /** The template of a screen; while it is not built, that of the page in its place. */
 export const getScreenTemplate = ($injector: Injector, templateUrl: string) =>
-  $injector.get('$templateCache').get<string>(templateUrl) ?? $injector.get('screenToCome');
+  isToCome($injector, templateUrl)
+    ? $injector.get('screenToCome')
+    : getOrLoadTemplate({ templateUrl, $http: $injector.get('$http'), $templateCache: $injector.get('$templateCache') });
 
 export const getScreenController = ($injector: Injector, templateUrl: string, controller: Controller): Controller =>
-  $injector.get('$templateCache').get(templateUrl) ? controller : inject([], () => {});
+  isToCome($injector, templateUrl) ? inject([], () => {}) : controller;
 
 /** A view with its template and controller. */
 export const screen = (templateUrl: string, controller: Controller) => ({
