@@ -14,7 +14,7 @@ export function themes(root: string): Plugin {
     },
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
-        const name = request.url?.match(/^\/css\/([\w-]+\.css)/)?.[1];
+        const name = request.url?.match(/^(?:\/styles)?\/css\/([\w-]+\.css)/)?.[1];
         if (!name || !existsSync(join(folder, name))) return next();
         response.setHeader('content-type', 'text/css');
         response.end(readFileSync(join(folder, name)));

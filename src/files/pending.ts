@@ -1,10 +1,21 @@
 import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
+import type { TavrinFileService } from './contracts';
 
 const never = () => Promise.reject(new Error('Only the phone or desktop app can do this.')) as any;
 
 export default {
-  TavrinFileService: { meanwhile: 'Files are neither shown nor downloaded.' },
+  TavrinFileService: {
+    meanwhile: 'Pictures are shown; other files are neither shown nor downloaded.',
+    make: () =>
+      ({
+        imageUrl({ fileId, listId, width, height }) {
+          const sizes = Object.entries({ w: width, h: height }).filter(([, size]) => size);
+          const query = sizes.map(([name, size]) => `${name}=${Math.round(size! * devicePixelRatio)}`).join('&');
+          return `/api/v1${listId ? `/lists/${listId}` : ''}/files/${fileId}${query && `/convert?${query}`}`;
+        },
+      }) as Pick<TavrinFileService, 'imageUrl'> as TavrinFileService,
+  },
   TavrinMobileService: {
     meanwhile: 'The page counts as running in a browser.',
     make: () => ({

@@ -19,10 +19,6 @@ export default {
   QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
   SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },
 
-  BackgroundsService: { meanwhile: 'There is no background.', make: () => ({ init() {} }) as any },
-  UserThemeDialog: { meanwhile: 'No theme can be chosen.' },
-  TavrinSelectThemeDialog: { meanwhile: 'No theme can be chosen.' },
-
   GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
   UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },

@@ -22,9 +22,12 @@ export default ({
     return backgrounds.find(({ resourceTags }) => resourceTags?.some(({ tag }) => tag === wanted)) ?? backgrounds[0];
   },
   async getBackground(params) {
-    const { backgroundId } = validateParameters(params, { backgroundId: { type: 'number', customCheck: Number.isInteger } });
+    const { backgroundId, hasChanged } = validateParameters(params, {
+      backgroundId: { type: 'number', customCheck: Number.isInteger },
+      hasChanged: { type: 'boolean', default: false },
+    });
     await optimisticState.initialLoad.catch(() => {});
-    const stored = optimisticState.getData().backgrounds?.find(({ id }) => id === backgroundId);
+    const stored = !hasChanged && optimisticState.getData().backgrounds?.find(({ id }) => id === backgroundId);
     if (stored) return stored;
     const background = await tavrinFetch.get(tavrinFetch.buildUrl('backgrounds/:backgroundId', { backgroundId }));
     // the page need not wait for the store, which reports its own failures

@@ -1,0 +1,72 @@
+import type { ObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { Background } from '../../shared/records';
+
+interface Options {
+  /** What the screen shows; it is kept up to date. */
+  backgrounds$: ObservableValue<Background[]>;
+  create(background: Partial<Background>): angular.IPromise<Background>;
+  select(background: Background): unknown;
+}
+
+/** What people do with the pictures that they have uploaded themselves: for a list or for their own page. */
+export type OwnBackgroundsLogic = (options: Options) => {
+  change(changes: Pick<Background, 'id'> & Partial<Background>): angular.IPromise<unknown>;
+  uploadBackgroundImage(file?: File | null): Promise<void>;
+  deleteCustomBackground(background: Background): Promise<void>;
+};
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    OwnBackgroundsLogic: OwnBackgroundsLogic;
+  }
+}
+
+module('tavrin.backgrounds').factory(
+  'OwnBackgroundsLogic',
+  inject(
+    ['$translate', 'BackgroundsService', 'TavrinConfirmService', 'TavrinFileUploadService', 'ToastService'],
+    ($translate, BackgroundsService, TavrinConfirmService, TavrinFileUploadService, ToastService): OwnBackgroundsLogic =>
+      ({ backgrounds$, create, select }) => {
+        const showError = (message: string) => ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+
+        return {
+          change: (changes) =>
+            BackgroundsService.updateBackground(changes).then(
+              (changed) =>
+                backgrounds$.setValue(backgrounds$.getValue().map((background) => (background.id === changed.id ? changed : background))),
+              // the picture keeps its look, which the user sees
+              (error) => console.error(error),
+            ),
+
+          async uploadBackgroundImage(file) {
+            if (!file) return;
+            try {
+              const { shortId } = await TavrinFileUploadService.uploadUserFile({ file });
+              const background = await create({ fileId: shortId });
+              backgrounds$.setValue([...backgrounds$.getValue(), background]);
+              await select(background);
+            } catch (error) {
+              console.error(error);
+              showError($translate.instant('BACKGROUNDS.ERRORS.UPLOAD_FAILED'));
+            }
+          },
+
+          async deleteCustomBackground(background) {
+            const isConfirmed = await TavrinConfirmService.confirmDelete({
+              title: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TITLE'),
+              text: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TEXT'),
+            }).catch(() => false);
+            if (!isConfirmed) return;
+            try {
+              await BackgroundsService.deleteBackground(background);
+              backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
+            } catch (error) {
+              showError((error as any)?.data?.error?.description ?? $translate.instant('BACKGROUNDS.ERRORS.DELETE_FAILED'));
+            }
+          },
+        };
+      },
+  ),
+);

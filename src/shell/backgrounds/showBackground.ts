@@ -1,0 +1,58 @@
+import type { Background } from '../../shared/records';
+import { getDisplayStyles, getThemeClassName, lightClassName, themeClassNames, toCssUrl } from './themes';
+
+interface Options {
+  getStyleSheetUrl(themeClassName: string): string;
+  /** Resolves with an address that the browser can show. */
+  loadImage(background: Background): PromiseLike<string>;
+  /** The page keeps its own colour. */
+  isColourless(): boolean;
+}
+
+const writtenStyles = ['background-image', 'background-size', 'background-repeat', 'background-position', 'background-color'];
+
+/** Puts backgrounds onto the page: the theme as a class of the body with its style sheet, the rest on the element behind everything. */
+export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }: Options) {
+  const sheet = document.createElement('link');
+  sheet.rel = 'stylesheet';
+  document.head.append(sheet);
+  const element = document.querySelector<HTMLElement>('.tavrin-background');
+  let shown: Background;
+
+  function showTheme(background: Background) {
+    const className = getThemeClassName(background);
+    // the light theme comes with the page
+    if (className !== lightClassName) {
+      const url = getStyleSheetUrl(className);
+      if (sheet.getAttribute('href') !== url) sheet.setAttribute('href', url);
+    }
+    document.body.classList.remove(...themeClassNames);
+    document.body.classList.add(className, 'tavrin-theme-loaded');
+  }
+
+  async function showImage(background: Background) {
+    try {
+      const url = await loadImage(background);
+      // the picture of a background that has gone again
+      if (background === shown) element?.style.setProperty('background-image', toCssUrl(url));
+    } catch (error) {
+      // the colour is there
+      console.error('The picture of the background could not be loaded.', error);
+    }
+  }
+
+  return {
+    show(background: Background) {
+      shown = background;
+      showTheme(background);
+      if (!element) return;
+      for (const name of writtenStyles) element.style.removeProperty(name);
+      for (const [name, value] of Object.entries(getDisplayStyles(background))) element.style.setProperty(name, value);
+      if (background.colorHex && !isColourless()) element.style.setProperty('background-color', background.colorHex);
+      if (background.fileId) showImage(background);
+    },
+    /** The keyboard of a phone makes the page smaller, not the picture behind it. */
+    holdHeight: () => element?.style.setProperty('height', `${document.body.offsetHeight}px`),
+    releaseHeight: () => element?.style.removeProperty('height'),
+  };
+}

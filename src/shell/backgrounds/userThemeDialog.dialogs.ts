@@ -1,0 +1,104 @@
+import { partition, sortBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { backgroundTypes } from '../../shared/constants/backgrounds';
+import type { Background } from '../../shared/records';
+
+const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES, USER_IMAGE } = backgroundTypes;
+const standardTypes: readonly Background['type'][] = [ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE];
+
+/** Colours, pictures and textures of one brightness; those that an edition puts forward come last. */
+export function getStandardBackgrounds(backgrounds: readonly Background[], isWanted: (background: Background) => boolean): Background[] {
+  const standard = backgrounds.filter((background) => standardTypes.includes(background.type) && isWanted(background));
+  const byType = sortBy(standard, ({ type }) => standardTypes.indexOf(type));
+  return partition(byType, ({ resourceTags }) => !resourceTags?.some(({ tag }) => tag === 'visible')).flat();
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'UserThemeDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) => () =>
+      TavrinUiDialogService.createDialog({
+        title: $translate.instant('PROFILE.TABS.THEME'),
+        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-theme-dialog',
+        controller: inject(
+          ['$scope', 'AuthenticationService', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'TavrinStore'],
+          ($scope, AuthenticationService, BackgroundsService, ObservableValue, OwnBackgroundsLogic, TavrinStore) => {
+            const observables = $scope as unknown as angular.IRootScopeService;
+            const { getTransparentDefault, isDarkBackground, updateUserBackgroundSettings } = BackgroundsService;
+
+            const settings$ = observables.ComputedObservableValue([AuthenticationService.currentUser$], (user) =>
+              BackgroundsService.getBackgroundSettingsForUser(user),
+            );
+            const background$ = observables.AsyncComputedObservableValue([settings$], BackgroundsService.getBackgroundForSettings);
+            const selectedBackgroundId$ = observables.ComputedObservableValue([background$], (background) => background?.id);
+            const useDarkThemes$ = observables.ComputedObservableValue(
+              [settings$, background$],
+              ({ dark }, background) => dark ?? isDarkBackground(background),
+            );
+            const useTransparentThemes$ = observables.ComputedObservableValue(
+              [settings$],
+              ({ transparent }) => transparent ?? getTransparentDefault(),
+            );
+
+            const backgrounds$ = ObservableValue<Background[]>([]);
+            const backgroundsAreLoading$ = ObservableValue<boolean>(true);
+            TavrinStore.currentUser()
+              .loadBackgrounds()
+              .then(
+                (backgrounds) => backgrounds$.setValue(backgrounds),
+                (error) => console.error(error),
+              )
+              .finally(() => backgroundsAreLoading$.setValue(false));
+
+            const selectBackground = ({ id }: Background) =>
+              id === selectedBackgroundId$.getValue() ? undefined : updateUserBackgroundSettings({ backgroundId: id });
+
+            const { change, uploadBackgroundImage, deleteCustomBackground } = OwnBackgroundsLogic({
+              backgrounds$,
+              create: (background) => BackgroundsService.createUserBackground({ background }),
+              select: selectBackground,
+            });
+
+            Object.assign($scope, {
+              areTransparentThemesSupported: BackgroundsService.areTransparentThemesSupported(),
+              useDarkThemes$,
+              useTransparentThemes$,
+              selectedBackgroundId$,
+              backgroundsAreLoading$,
+              groups$: observables.ComputedObservableValue([backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
+                [
+                  {
+                    translateId: 'BACKGROUNDS.STANDARD',
+                    backgrounds: getStandardBackgrounds(backgrounds, (background) => isDarkBackground(background) === useDarkThemes),
+                  },
+                  { translateId: 'BACKGROUNDS.TYPES.ADMIN_THEMES', backgrounds: backgrounds.filter(({ type }) => type === ADMIN_THEMES) },
+                ].filter((group) => group.backgrounds.length > 0),
+              ),
+              ownBackgrounds$: observables.ComputedObservableValue([backgrounds$], (backgrounds) =>
+                backgrounds.filter(({ type }) => type === USER_IMAGE),
+              ),
+              customBackgroundStyles: BackgroundsService.BACKGROUND_STYLES,
+              getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
+              selectBackground,
+
+              toggleDarkTheme() {
+                const dark = !useDarkThemes$.getValue();
+                const type = background$.getValue()?.type;
+                // an own picture goes with both; the others are made for one brightness
+                const keepsBackground = type === USER_IMAGE || type === ADMIN_THEMES;
+                updateUserBackgroundSettings(keepsBackground ? { dark } : { backgroundId: null, dark });
+              },
+              toggleTransparentTheme: () => updateUserBackgroundSettings({ transparent: !useTransparentThemes$.getValue() }),
+              setCustomBackgroundStyle({ id, style }: Background, chosen: { id: Background['style'] }) {
+                if (style !== chosen.id) change({ id, style: chosen.id });
+              },
+              uploadBackgroundImage,
+              deleteCustomBackground,
+            });
+          },
+        ),
+      }),
+  ),
+);
