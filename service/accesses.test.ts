@@ -1,18 +1,12 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
-import { ask, codeOf, connect, makeList, startWith, type TestList, uuid } from './testing';
+import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
 
 let service: TestService;
 let ada: TestUser;
 let eve: TestUser;
 let carl: TestUser;
 const uuids = new Map<TestUser, string>();
-/** Finds somebody by the whole address, which is how strangers meet. */
-async function meet(user: TestUser, other: TestUser): Promise<string> {
-  const { emails } = await ask(other, 'GET', 'users/me');
-  const { users } = await ask(user, 'GET', `users?query=${encodeURIComponent(emails[0].email)}`);
-  return users[0].uuid;
-}
 
 beforeAll(async () => {
   [service, ada, eve, carl] = await startWith('Ada', 'Eve', 'Carl');

@@ -79,10 +79,19 @@ export interface NewUser {
   password?: string;
   wantsNewsletter?: boolean;
   isVerified?: boolean;
+  /** The organization that manages the user; absent: a private one of the user's own. */
+  organizationId?: number;
 }
 
-/** Makes a user with the own organization and the primary tag, which everybody has from the start. */
-export function createUser({ fullname, email, password, wantsNewsletter = false, isVerified = false }: NewUser): StoredUser {
+/** Makes a user with an organization and the primary tag, which everybody has from the start. */
+export function createUser({
+  fullname,
+  email,
+  password,
+  organizationId,
+  wantsNewsletter = false,
+  isVerified = false,
+}: NewUser): StoredUser {
   if (password !== undefined) checkPassword(password);
   if (email && findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
   const user = users.insert({
@@ -112,8 +121,15 @@ export function createUser({ fullname, email, password, wantsNewsletter = false,
   });
   if (email) emails.insert({ userId: user.id, email, isPrimary: true, isVerified });
 
-  const organization = organizations.insert({
-    name: fullname,
+  userTags.insert({ userId: user.id, name: 'Starred', colorHex: '#f5b301', sortOrder: 1, isPrimary: true });
+  const organization = organizationId ?? makePrivateOrganization(fullname);
+  accesses.insert({ userId: user.id, organizationId: organization, roleId: organizationId ? 'organizationUser' : 'organizationOwner' });
+  return users.update(user.id, { organizationId: organization });
+}
+
+const makePrivateOrganization = (name: string) =>
+  organizations.insert({
+    name,
     description: null,
     iconClassNames: null,
     iconColor: null,
@@ -127,11 +143,7 @@ export function createUser({ fullname, email, password, wantsNewsletter = false,
     canUsersChangeTheirUsernames: true,
     canUsersDeleteThemselves: true,
     settings: {},
-  });
-  accesses.insert({ userId: user.id, organizationId: organization.id, roleId: 'organizationOwner' });
-  userTags.insert({ userId: user.id, name: 'Starred', colorHex: '#f5b301', sortOrder: 1, isPrimary: true });
-  return users.update(user.id, { organizationId: organization.id });
-}
+  }).id;
 
 const DAY = 24 * 60 * 60 * 1000;
 
@@ -150,6 +162,13 @@ export function mailInvitation(emailId: number) {
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
   const name = caller().user?.fullname ?? 'Somebody';
   sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.`, `/register?${link}`);
+}
+
+/** Mails the link with which a member of an organization sets the first password. */
+export function mailMembership(user: StoredUser, organizationName: string) {
+  const email = found(emails.first({ userId: user.id })).email;
+  const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user)}`;
+  sendMail(email, `Join ${organizationName}`, `You are invited to "${organizationName}". Open the link to choose a password.`, path);
 }
 
 export function demandVerification(email: string, timestamp: string, hash: string) {

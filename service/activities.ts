@@ -7,6 +7,8 @@ export interface Change {
   list?: List;
   /** Of a change to the workspace itself. */
   workspace?: Omit<Workspace, 'lists'>;
+  /** Of a change to the organization itself. */
+  organizationId?: number;
   /** As it is after the change, with the values as they are stored. */
   entry?: StoredEntry;
   /** The entry before the change, and the keys that the request named. */

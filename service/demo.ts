@@ -1,5 +1,6 @@
 import { createUser } from './accounts';
 import { now } from './database';
+import { makeGroup, refreshGroupOfAll } from './groups';
 import { accesses, groups, organizations, type StoredUser, users } from './tables';
 
 const firstNames = ['Mara', 'Tomas', 'Ines', 'Priya', 'Jonas', 'Lena', 'Amir', 'Sofia', 'Erik', 'Noor'];
@@ -18,14 +19,15 @@ export function seedDemo() {
   users.update(operator.id, { isSuperAdmin: true });
 
   const organizationId = user.organizationId!;
-  organizations.update(organizationId, { name: 'Harbour Works', showAsOrganization: true });
+  organizations.update(organizationId, { name: 'Harbour Works', showAsOrganization: true, allowManualProvisioning: true });
   const memberIds = lastNames.flatMap((lastName) =>
     firstNames.map((firstName) => addMember(`${firstName} ${lastName}`, user, organizationId)),
   );
 
-  const common = { organizationId, description: null, isAllUsers: false };
-  const design = groups.insert({ ...common, name: 'Design', userIds: memberIds.slice(0, 4), subgroupIds: [] });
-  groups.insert({ ...common, name: 'Product', userIds: memberIds.slice(4, 9), subgroupIds: [design.id] });
+  const { group: design } = makeGroup({ organizationId, name: 'Design', userIds: memberIds.slice(0, 4) });
+  const { group: product } = makeGroup({ organizationId, name: 'Product', userIds: memberIds.slice(4, 9) });
+  groups.update(product.id, { subgroupIds: [design.id] });
+  refreshGroupOfAll(organizationId);
 }
 
 function addMember(fullname: string, { passwordHash }: StoredUser, organizationId: number) {

@@ -23,6 +23,8 @@ function sessionOf(token: string | null): Session | null {
   return session && !isOver ? session : null;
 }
 
+export const addressOf = (request: IncomingMessage) => (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');
+
 /** Who sends the request. An ended token counts as none on public routes, or nobody who holds one could sign in again. */
 export function identify(request: IncomingMessage, route: Route): Caller {
   const token = tokenOf(request, route);
@@ -38,12 +40,12 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     user: user ?? null,
     session,
     token: session && token,
-    holder: { userId: user?.id ?? null, accessId: session?.accessId },
+    holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: addressOf(request) },
     sparkId: header(request, 'tavrin-spark-id') || null,
     captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
-    ip: (request.socket.remoteAddress ?? '').replace(/^::ffff:/, ''),
+    ip: addressOf(request),
     origin: `${isEncrypted ? 'https' : 'http'}://${header(request, 'host')}`,
   };
 }

@@ -4,12 +4,15 @@ import { routes } from './service';
 
 /** What clients call, with the right that it takes; empty: the handler decides. A family that is whole has its name here. */
 const whole = [
+  'accesses',
   'authentication',
   'backgrounds',
   'elements',
   'entries',
   'filters',
+  'groups',
   'lists',
+  'organizations',
   'other',
   'users',
   'views',

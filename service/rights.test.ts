@@ -5,7 +5,7 @@ import { afterAll, expect, it } from 'vitest';
 import type { RoleId } from '../src/shared/records';
 import { type Database, openDatabase } from './database';
 import { grantOf } from './rights';
-import { accesses, groups, lists, type StoredAccess, workspaces } from './tables';
+import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from './tables';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrin-rights-'));
 const database: Database = openDatabase(folder);
@@ -104,4 +104,21 @@ it('forgets rights that a failed change had given', () => {
     }),
   ).toThrow('refused');
   expect(database.transaction(see)).toBeNull();
+});
+
+it.each([
+  ['10.1.2.3', true],
+  ['2001:db8::7', true],
+  ['192.168.0.1', false],
+  ['', false],
+])('admits members from the addresses of the organization alone: "%s"', (ip, isAdmitted) => {
+  const grant = database.transaction(() => {
+    const ipAddressRestrictions = [{ addresses: ['10.0.0.0/8', '2001:db8::/32'] }];
+    const organizationId = organizations.insert({ name: 'Work', settings: { ipAddressRestrictions } } as never).id;
+    const workspaceId = workspaces.insert({ name: 'Work', organizationId } as never).id;
+    const id = list(workspaceId);
+    give('listUser', { listId: id, userId: USER });
+    return grantOf({ userId: USER, ip }, 'list', id);
+  });
+  expect(grant !== null).toBe(isAdmitted);
 });

@@ -2,6 +2,7 @@ import type { ElementRestrictions, EntryRestrictions, RoleId } from '../src/shar
 import { type Permission, roles } from '../src/shared/roles';
 import { caller } from './caller';
 import { failure } from './errors';
+import { isAmong } from './ipAddresses';
 import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from './tables';
 
 /** What somebody may do with one list, workspace or organization. */
@@ -19,6 +20,8 @@ export interface Grant {
 export interface Holder {
   userId: number | null;
   accessId?: number | null;
+  /** Where the holder sits: organizations may admit only some addresses to what belongs to them. */
+  ip?: string;
 }
 
 type Resource = 'list' | 'workspace' | 'organization';
@@ -85,14 +88,24 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
 const known = new Map<string, Grant | null>();
 let knownFor = '';
 
+/** An organization may admit only some network addresses to its workspaces and lists. */
+function isBarred(ip: string | undefined, resource: Resource, id: number): boolean {
+  if (ip === undefined || resource === 'organization') return false;
+  const workspace = workspaces.get(resource === 'list' ? lists.get(id)?.workspaceId : id);
+  const allowed = (organizations.get(workspace?.organizationId)?.settings.ipAddressRestrictions ?? []).flatMap(
+    ({ addresses }) => addresses,
+  );
+  return allowed.length > 0 && !isAmong(ip, allowed);
+}
+
 /** What the holder may do with the resource; null when it is not even there for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
-  const state = [accesses, groups, lists, workspaces].map((table) => table.version()).join();
+  const state = [accesses, groups, lists, organizations, workspaces].map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
   knownFor = state;
-  const key = `${holder.userId}/${holder.accessId}/${resource}/${id}`;
+  const key = `${holder.userId}/${holder.accessId}/${holder.ip}/${resource}/${id}`;
   const hasEnd = holder.accessId != null;
-  if (hasEnd || !known.has(key)) known.set(key, workOut(holder, resource, id));
+  if (hasEnd || !known.has(key)) known.set(key, isBarred(holder.ip, resource, id) ? null : workOut(holder, resource, id));
   return known.get(key)!;
 }
 
@@ -101,19 +114,11 @@ export const may = (holder: Holder, permission: Permission, resource: Resource, 
 
 /** Fails unless the caller holds the right: as if the thing were not there when the caller may not know of it. */
 export function demand(permission: Permission, resource: Resource, id: number): Grant {
-  const found = grantOf(caller().holder, resource, id);
-  if (!found) throw failure('NOT_FOUND');
+  const { holder } = caller();
+  const found = grantOf(holder, resource, id);
+  if (!found) throw failure(grantOf({ ...holder, ip: undefined }, resource, id) ? 'FORBIDDEN' : 'NOT_FOUND');
   if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);
-  demandAddress(resource, id);
   return found;
-}
-
-/** An organization may admit only some network addresses to what belongs to it. */
-function demandAddress(resource: Resource, id: number) {
-  const workspaceId = resource === 'list' ? lists.get(id)?.workspaceId : id;
-  const organizationId = resource === 'organization' ? id : workspaces.get(workspaceId)?.organizationId;
-  const allowed = (organizations.get(organizationId)?.settings.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
-  if (resource !== 'organization' && allowed.length && !allowed.includes(caller().ip)) throw failure('FORBIDDEN');
 }
 
 /** Who is in a group, also through its subgroups. */

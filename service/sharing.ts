@@ -8,9 +8,10 @@ import { recordActivity } from './activities';
 import { elementsOf, isOfCategory } from './elements';
 import { entriesOf, writeEntry } from './entries/store';
 import { failure, found } from './errors';
+import { changeList } from './lists';
 import { toUser } from './people';
 import { publicRoles, publishList, unpublishList } from './publishing';
-import { pushListAccess, pushWorkspaceAccess, syncAccesses } from './pushes';
+import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses } from './pushes';
 import { demand, grantOf } from './rights';
 import { hashPassword } from './secrets';
 import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from './tables';
@@ -161,9 +162,14 @@ export function takeAccess(place: Shared, allId: string | number): { access: Acc
 /** Gives a list or workspace to somebody else; the former owner stays as its administrator. */
 export function transfer(place: Shared, userAllId: string): StoredUser {
   const heir = findPerson(userAllId);
+  demandInsider(place, heir.id);
+  transferTo(place, heir);
+  return heir;
+}
+
+export function transferTo(place: Shared, heir: StoredUser): void {
   const [owner, administrator] =
     'listId' in place ? (['listOwner', 'listAdmin'] as const) : (['workspaceOwner', 'workspaceAdmin'] as const);
-  demandInsider(place, heir.id);
   for (const former of accesses.where(place)) {
     if (former.roleId === owner && former.userId !== heir.id) tell('update', place, accesses.update(former.id, { roleId: administrator }));
   }
@@ -171,7 +177,8 @@ export function transfer(place: Shared, userAllId: string): StoredUser {
   const ownership = { roleId: owner, elementRestrictions: null, entryRestrictions: null };
   if (!own) tell('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
   else if (own.roleId !== owner) tell('update', place, accesses.update(own.id, ownership));
-  return heir;
+  if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
+  else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
 }
 
 /** People who hold an access but have not signed up yet. */

@@ -4,6 +4,7 @@ import { v4 as uuid } from 'uuid';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../src/shared/records';
 import type { Caller } from './caller';
+import { addressOf } from './identify';
 import type { Audience, Push } from './pushes';
 import { grantOf, type Holder } from './rights';
 import { hashToken } from './secrets';
@@ -17,6 +18,7 @@ interface Room {
 interface Connection {
   id: string;
   socket: WebSocket;
+  ip: string;
   rooms: Map<string, Room>;
 }
 
@@ -82,7 +84,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   function join(connection: Connection, { rooms, accessToken }: RoomsMessage) {
     const session = accessToken ? sessions.first({ hash: hashToken(accessToken) }) : undefined;
     if (accessToken && !session) return;
-    const holder = { userId: session?.userId ?? null, accessId: session?.accessId };
+    const holder = { userId: session?.userId ?? null, accessId: session?.accessId, ip: connection.ip };
     for (const name of rooms) {
       if (mayEnter(name, holder)) connection.rooms.set(name, { holder, sessionId: session?.id ?? null });
     }
@@ -127,7 +129,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
       if (areRefused) return socket.destroy();
       server.handleUpgrade(request, socket, head, (webSocket) => {
-        const connection: Connection = { id: uuid(), socket: webSocket, rooms: new Map() };
+        const connection: Connection = { id: uuid(), socket: webSocket, ip: addressOf(request), rooms: new Map() };
         connections.add(connection);
         webSocket.on('message', (data) => receive(connection, String(data)));
         webSocket.on('close', () => connections.delete(connection));

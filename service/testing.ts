@@ -15,6 +15,13 @@ export async function ask(user: TestUser, method: string, path: string, body?: u
 export const codeOf = async (user: TestUser, method: string, path: string, body?: unknown): Promise<string | undefined> =>
   (await user.request(method, `/api/v1/${path}`, body)).body?.error?.code;
 
+/** Finds somebody by the whole address, which is how strangers meet; from then on `user` can name them. */
+export async function meet(user: TestUser, other: TestUser): Promise<string> {
+  const { emails } = await ask(other, 'GET', 'users/me');
+  const { users } = await ask(user, 'GET', `users?query=${encodeURIComponent(emails[0].email)}`);
+  return users[0].uuid;
+}
+
 export interface TestList {
   id: number;
   uuid: string;

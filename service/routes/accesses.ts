@@ -1,10 +1,10 @@
-import { CODES, type ListRoleId, type WorkspaceRoleId } from '../../src/shared/records';
+import { CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf } from '../accesses';
+import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../accesses';
 import { findPerson } from '../acquaintances';
 import { caller } from '../caller';
 import { failure, found } from '../errors';
-import { changeList } from '../lists';
+import { changeRole, findRole, giveRole, takeRole } from '../organizations';
 import { fields, filledText, integer, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
 import { pushWorkspace } from '../pushes';
 import { accessesOf, grantOf, groupIdsOf } from '../rights';
@@ -21,12 +21,13 @@ import {
   takeAccess,
   transfer,
 } from '../sharing';
-import { accesses, type StoredUser, users, workspaces } from '../tables';
+import { accesses, lists, type StoredUser, users, workspaces } from '../tables';
 
-const rolesOf = <Id extends string>(scope: 'list' | 'workspace') =>
+const rolesOf = <Id extends string>(scope: 'list' | 'workspace' | 'organization') =>
   oneOf(...(Object.values(roles).flatMap((role) => (role.scope === scope ? [role.id] : [])) as string[] as Id[]));
 const listRole = rolesOf<ListRoleId>('list');
 const workspaceRole = rolesOf<WorkspaceRoleId>('workspace');
+const organizationRole = rolesOf<OrganizationRoleId>('organization');
 
 const elementRestrictions = fields({
   mode: oneOf(...Object.values(CODES.elementRestrictionModes)),
@@ -111,7 +112,10 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/owner/:userAllId', 'list: transferOwnershipOfList', {
     alsoFor: isOperator,
-    handle: ({ list, params }) => changeList(list, { created_by: transfer({ listId: list.id }, params.userAllId).id }),
+    handle({ list, params }) {
+      transfer({ listId: list.id }, params.userAllId);
+      return lists.get(list.id);
+    },
   }),
 
   route('GET /api/v1/workspaces/:workspaceAllId/accesses', 'workspace: getWorkspaceAccesses', {
@@ -153,9 +157,30 @@ export default [
       const stays =
         user?.isSuperAdmin || (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId));
       const organizationId = stays ? workspace.organizationId : heir.organizationId;
-      const changed = workspaces.update(workspace.id, { created_by: heir.id, organizationId });
+      if (organizationId === workspace.organizationId) return workspaces.get(workspace.id);
+      const changed = workspaces.update(workspace.id, { organizationId });
       pushWorkspace('update', changed);
       return changed;
     },
+  }),
+
+  route('GET /api/v1/organizations/:organizationId/accesses', 'organization: getOrganizationAccesses', {
+    handle: ({ organization }) => accessesTo({ organizationId: organization.id }),
+  }),
+  route('POST /api/v1/organizations/:organizationId/accesses', 'organization: createOrganizationAccesses', {
+    body: { uuid: optional(uuid), userId: integer, roleId: organizationRole },
+    handle({ organization, body }) {
+      const { accesses, ...people } = withPeople([giveRole(organization.id, findPerson(body.userId).id, body.roleId, body.uuid)]);
+      return { access: accesses[0], ...people };
+    },
+  }),
+  route('PUT /api/v1/organizations/:organizationId/accesses/:accessAllId', 'organization: updateOrganizationAccesses', {
+    body: { roleId: organizationRole },
+    handle: ({ organization, params, body }) => ({
+      access: toAccess(changeRole(findRole(organization.id, params.accessAllId), body.roleId)),
+    }),
+  }),
+  route('DELETE /api/v1/organizations/:organizationId/accesses/:accessAllId', 'organization: deprecateOrganizationAccesses', {
+    handle: ({ organization, params }) => ({ access: toAccess(takeRole(findRole(organization.id, params.accessAllId))) }),
   }),
 ];

@@ -1,8 +1,343 @@
-import { organizationsOf, toOrganization } from '../organizations';
+import { apps } from '../../src/shared/editions';
+import { type AppType, CODES, type OrganizationUser } from '../../src/shared/records';
+import { deleteUser, findEmail } from '../accounts';
+import { findPerson } from '../acquaintances';
+import { recordActivity } from '../activities';
+import { caller } from '../caller';
+import { now } from '../database';
+import { failure, found } from '../errors';
+import { files, storeImage } from '../files';
+import { refreshGroupOfAll } from '../groups';
+import { isAddress, isAmong } from '../ipAddresses';
+import { sendMail } from '../mails';
+import {
+  changeOrganization,
+  findManaged,
+  giveRole,
+  inviteMember,
+  isCertificate,
+  makeManagedUser,
+  organizationResources,
+  organizationsOf,
+  organizationUsers,
+  removeFromResources,
+  removeMember,
+  toDetails,
+  toOrganization,
+  toOrganizationUser,
+} from '../organizations';
+import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../parameters';
+import { toUser } from '../people';
+import { syncMe, syncOrganization } from '../pushes';
 import { route } from '../route';
+import { isSigned, makeToken, seal, sign } from '../secrets';
+import { transferTo } from '../sharing';
+import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../tables';
+
+const appType = oneOf(...(Object.keys(apps) as AppType[]));
+const isMe = (user: StoredUser, { userId }: Record<string, string>) => users.find(userId)?.id === user.id;
+
+const flags = <const Names extends readonly string[]>(...names: Names) =>
+  Object.fromEntries(names.map((name) => [name, optional(boolean)])) as { [Name in Names[number]]: ReturnType<typeof optional<boolean>> };
+
+const address: Check<string> = (value, name) => {
+  const given = filledText(value, name).toLowerCase();
+  if (!isAddress(given)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a network address.`);
+  return given;
+};
+const settings = {
+  installableApps: optional(record),
+  hideAppSelector: optional(boolean),
+  hideActivitiesInMode: optional(record),
+  hideActivityTimestamps: optional(boolean),
+  preventExternalUserAccesses: optional(boolean),
+  ipAddressRestrictions: optional(listOf(fields({ addresses: listOf(address) }))),
+};
+
+type Picture = 'imageId' | 'coverImageId';
+const setPicture = (organization: StoredOrganization, key: Picture, id: number | null) => {
+  const former = organization[key];
+  if (former && files.get(former)) files.remove(former);
+  return toOrganization(changeOrganization(organization, { [key]: id }));
+};
+
+const DAY = 24 * 60 * 60 * 1000;
+/** Works once: afterwards the user is managed by another organization, which is part of what is signed. */
+const acquisitionHash = ({ id, organizationId }: StoredUser, acquirerId: number, time: number) =>
+  `${time}.${sign('acquisition', id, organizationId ?? 0, acquirerId, time)}`;
+function demandAcquisition(user: StoredUser, organizationId: string | number, hash: string): StoredOrganization {
+  const [time, signature = ''] = hash.split('.');
+  const organization = organizations.find(organizationId);
+  const isValid = organization && isSigned(signature, 'acquisition', user.id, user.organizationId ?? 0, organization.id, Number(time));
+  if (!isValid) throw failure('HASH_INVALID');
+  if (Date.now() - Number(time) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
+  return organization;
+}
+
+/** Somebody with a role in the organization, or whom it manages. */
+function findMember({ id }: StoredOrganization, userId: string): StoredUser {
+  const user = found(users.find(userId));
+  if (user.organizationId !== id && !accesses.first({ organizationId: id, userId: user.id })) throw failure('NOT_FOUND');
+  return user;
+}
+
+function changeApps(organization: StoredOrganization, user: StoredUser, appInstances: StoredUser['appInstances']): void {
+  users.update(user.id, { appInstances });
+  syncMe(user.id);
+  syncOrganization(organization.id);
+}
 
 export default [
   route('GET /api/v1/users/me/organizations', 'user', {
     handle: ({ user }) => ({ organizations: organizationsOf(user.id).map(toOrganization), myOrganizationId: user.organizationId }),
   }),
+  route('GET /api/v1/users/me/organization-details', 'user', {
+    handle: ({ user }) => toDetails(found(organizations.get(user.organizationId))),
+  }),
+  route('GET /api/v1/organizations/:organizationId/details', 'organization: getOrganizationDetails', {
+    handle: ({ organization }) => toDetails(organization),
+  }),
+  route('GET /api/v1/organizations/:organizationId/resources', 'organization: getOrganizationAccesses', {
+    handle: ({ organization, grant }) => organizationResources(organization, grant),
+  }),
+  route('GET /api/v1/organizations/:organizationId/users', 'organization: getOrganizationUsers', {
+    handle: ({ organization }) => ({ users: organizationUsers(organization.id) }),
+  }),
+
+  route('PUT /api/v1/organizations/:organizationId', 'organization: updateOrganization', {
+    body: {
+      name: optional(orNull(text)),
+      description: optional(orNull(text)),
+      iconClassNames: optional(orNull(text)),
+      iconColor: optional(orNull(text)),
+      iconBackgroundColor: optional(orNull(text)),
+    },
+    handle: ({ organization, body: { name, ...values } }) =>
+      toOrganization(changeOrganization(organization, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) })),
+  }),
+  route('PUT /api/v1/organizations/:organizationId/permissions', 'organization: updateOrganization', {
+    body: flags(
+      'canUsersDeleteThemselves',
+      'canUsersChangeTheirEmails',
+      'canUsersChangeTheirNames',
+      'canUsersChangeTheirUsernames',
+      'canUsersLoginWithPassword',
+      'canUsersLoginWithGoogle',
+      'canUsersLoginWithFacebook',
+      'canUsersLoginWithMicrosoft',
+      'canUsersLoginWithTrello',
+      'allowManualProvisioning',
+    ),
+    handle: ({ organization, body }) => toDetails(changeOrganization(organization, body)),
+  }),
+  route('PUT /api/v1/organizations/:organizationId/settings', 'organization: updateOrganization', {
+    body: settings,
+    handle({ organization, body }) {
+      const allowed = (body.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
+      if (allowed.length && !isAmong(caller().ip, allowed)) throw failure('NOT_ELIGIBLE', 'This would lock you out.');
+      return toDetails(changeOrganization(organization, { settings: { ...organization.settings, ...body } }));
+    },
+  }),
+  route('PUT /api/v1/organizations/:organizationId/saml', 'organization: updateOrganization', {
+    body: {
+      ...flags('samlIsEnabled', 'samlProvisionUsers'),
+      samlLoginUrl: optional(orNull(text)),
+      samlEntityId: optional(orNull(text)),
+      samlCertificate: optional(orNull(text)),
+    },
+    handle({ organization, body }) {
+      const { samlIsEnabled, samlLoginUrl, samlEntityId, samlCertificate } = { ...organization, ...body };
+      if (samlLoginUrl && !(URL.canParse(samlLoginUrl) && /^https?:$/.test(new URL(samlLoginUrl).protocol))) {
+        throw failure('API_VALIDATION_FAILED', '"samlLoginUrl" must be a web address.');
+      }
+      if (samlCertificate && !isCertificate(samlCertificate))
+        throw failure('API_VALIDATION_FAILED', '"samlCertificate" must be a certificate.');
+      if (samlIsEnabled && !(samlLoginUrl && samlEntityId && samlCertificate)) {
+        throw failure('API_VALIDATION_FAILED', 'Single sign-on needs an address, an entity id and a certificate.');
+      }
+      return toDetails(changeOrganization(organization, body));
+    },
+  }),
+  route('PUT /api/v1/organizations/:organizationId/scim', 'organization: updateOrganization', {
+    body: { scimIsEnabled: boolean },
+    handle: ({ organization, body }) =>
+      toDetails(changeOrganization(organization, { sealedScimSecret: organization.sealedScimSecret ?? seal(makeToken()), ...body })),
+  }),
+  route('PUT /api/v1/organizations/:organizationId/scim/secret', 'organization: updateOrganization', {
+    handle: ({ organization }) => toDetails(changeOrganization(organization, { sealedScimSecret: seal(makeToken()) })),
+  }),
+
+  route('POST /api/v1/organizations/:organizationId/image', 'organization: updateOrganization', {
+    handle: ({ organization, file }) => setPicture(organization, 'imageId', storeImage(file, { audience: 'users' }).id),
+  }),
+  route('DELETE /api/v1/organizations/:organizationId/image', 'organization: updateOrganization', {
+    handle: ({ organization }) => setPicture(organization, 'imageId', null),
+  }),
+  route('POST /api/v1/organizations/:organizationId/cover', 'organization: updateOrganization', {
+    handle: ({ organization, file }) => setPicture(organization, 'coverImageId', storeImage(file, { audience: 'users' }).id),
+  }),
+  route('DELETE /api/v1/organizations/:organizationId/cover', 'organization: updateOrganization', {
+    handle: ({ organization }) => setPicture(organization, 'coverImageId', null),
+  }),
+
+  route('POST /api/v1/organizations/:organizationId/members', 'organization: createOrganizationAccesses', {
+    body: { userId: integer },
+    handle({ organization, body }) {
+      const { id } = findPerson(body.userId);
+      if (!accesses.first({ organizationId: organization.id, userId: id })) giveRole(organization.id, id, 'organizationUser');
+    },
+  }),
+  route('DELETE /api/v1/organizations/:organizationId/members/:userId', 'organization: deprecateOrganizationAccesses', {
+    alsoFor: isMe,
+    handle: ({ organization, params }) => removeMember(organization.id, found(users.find(params.userId)).id),
+  }),
+  route('POST /api/v1/organizations/:organizationId/members/invites', 'organization: createOrganizationAccesses', {
+    body: { email: text, name: filledText },
+    handle: ({ organization, body }) => ({ user: inviteMember(organization, body) }),
+  }),
+
+  route('POST /api/v1/organizations/:organizationId/users', 'organization: createOrganizationUsers', {
+    body: { name: filledText, email: text },
+    handle: ({ organization, body }) => makeManagedUser(organization, body),
+  }),
+  route('POST /api/v1/organizations/:organizationId/users/import', 'organization: createOrganizationUsers', {
+    body: { users: listOf(fields({ email: text, name: text })) },
+    handle({ organization, body }) {
+      const result = {
+        createdUsers: [] as OrganizationUser[],
+        existingOrganizationUsers: [] as OrganizationUser[],
+        existingExternalUsers: [] as OrganizationUser[],
+      };
+      for (const given of body.users) {
+        const known = users.get(findEmail(given.email)?.userId);
+        if (!known) result.createdUsers.push(makeManagedUser(organization, given));
+        else {
+          const isInside =
+            known.organizationId === organization.id || accesses.first({ organizationId: organization.id, userId: known.id });
+          result[isInside ? 'existingOrganizationUsers' : 'existingExternalUsers'].push(
+            isInside ? toOrganizationUser(known, organization.id) : stranger(known, given.email),
+          );
+        }
+      }
+      return result;
+    },
+  }),
+  route('PUT /api/v1/organizations/:organizationId/users/:userId', 'organization: updateOrganizationUsers', {
+    body: { fullname: optional(filledText), username: optional(filledText), initials: optional(text) },
+    handle({ organization, params, body }) {
+      const user = findManaged(organization, params.userId);
+      const holder = body.username && users.first({ username: body.username });
+      if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
+      const changed = users.update(user.id, body);
+      syncMe(user.id);
+      syncOrganization(organization.id);
+      return { user: toOrganizationUser(changed, organization.id) };
+    },
+  }),
+  route('DELETE /api/v1/organizations/:organizationId/users/:userId', 'organization: deleteOrganizationUsers', {
+    handle({ organization, params }) {
+      const user = findManaged(organization, params.userId);
+      const owner = found(accesses.where({ organizationId: organization.id }).find(({ roleId }) => roleId === 'organizationOwner'));
+      if (owner.userId === user.id) throw failure('NOT_ELIGIBLE', 'The owner stays.');
+      const heir = found(users.get(owner.userId));
+      // what the others work with stays
+      for (const access of accesses.where({ userId: user.id })) {
+        if (access.roleId === 'listOwner') transferTo({ listId: access.listId! }, heir);
+        if (access.roleId === 'workspaceOwner') transferTo({ workspaceId: access.workspaceId! }, heir);
+      }
+      deleteUser(user);
+      recordActivity({
+        type: CODES.activityTypes.DEPRECATED_ORGANIZATION_USER,
+        organizationId: organization.id,
+        changedData: { userDisplayname: user.fullname },
+      });
+      refreshGroupOfAll(organization.id);
+      syncOrganization(organization.id);
+    },
+  }),
+  route(
+    'DELETE /api/v1/organizations/:organizationId/users/:userId/accesses',
+    'organization: removeUsersFromWorkspacesAndListsOfOrganization',
+    {
+      alsoFor: isMe,
+      handle: ({ organization, params }) => removeFromResources(organization.id, found(users.find(params.userId)).id),
+    },
+  ),
+  route(
+    'DELETE /api/v1/organizations/:organizationId/apps/:appType/users/:userId/accesses',
+    'organization: removeUsersFromWorkspacesAndListsOfOrganization',
+    {
+      alsoFor: isMe,
+      handle: ({ organization, params }) =>
+        removeFromResources(organization.id, found(users.find(params.userId)).id, appType(params.appType, 'appType')),
+    },
+  ),
+  route('POST /api/v1/organizations/:organizationId/users/:userId/app-instances', 'organization: installAppsForOrganizationUsers', {
+    body: { appType },
+    handle({ organization, params, body }) {
+      const user = findMember(organization, params.userId);
+      if (organization.settings.installableApps?.[body.appType] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
+      if (user.appInstances.some((instance) => instance.appType === body.appType)) return;
+      changeApps(organization, user, [...user.appInstances, { uuid: crypto.randomUUID(), appType: body.appType, created_at: now() }]);
+    },
+  }),
+  route(
+    'DELETE /api/v1/organizations/:organizationId/users/:userId/app-instances/:appType',
+    'organization: uninstallAppsForOrganizationUsers',
+    {
+      handle({ organization, params }) {
+        const user = findMember(organization, params.userId);
+        changeApps(
+          organization,
+          user,
+          user.appInstances.filter((instance) => instance.appType !== params.appType),
+        );
+      },
+    },
+  ),
+
+  route('POST /api/v1/organizations/:organizationId/acquisition', 'organization: acquireOrganizationUsers', {
+    body: { userId: integer },
+    handle({ organization, body }) {
+      const person = findPerson(body.userId);
+      if (person.organizationId === organization.id) throw failure('NOT_ELIGIBLE', 'The organization manages this user already.');
+      const link = `/organization-acquisition/${organization.id}/${acquisitionHash(person, organization.id, Date.now())}`;
+      const { email } = toUser(person);
+      if (!email) throw failure('NOT_ELIGIBLE', 'This person has no address.');
+      sendMail(
+        email,
+        `${organization.name} wants to manage your account`,
+        `Open the link to agree that "${organization.name}" manages it.`,
+        link,
+      );
+    },
+  }),
+  route('GET /api/v1/users/me/organization-acquisition/:organizationId/:hash', 'user', {
+    handle({ user, params }) {
+      const { id, name } = demandAcquisition(user, params.organizationId, params.hash);
+      return { organization: { id, name } };
+    },
+  }),
+  route('POST /api/v1/users/me/organization-acquisition/confirm', 'user', {
+    body: { organizationId: integer, hash: text },
+    handle({ user, body }) {
+      const organization = demandAcquisition(user, body.organizationId, body.hash);
+      const former = user.organizationId;
+      users.update(user.id, { organizationId: organization.id });
+      if (!accesses.first({ organizationId: organization.id, userId: user.id })) giveRole(organization.id, user.id, 'organizationUser');
+      syncMe(user.id);
+      for (const id of [former, organization.id]) {
+        if (!id) continue;
+        refreshGroupOfAll(id);
+        syncOrganization(id);
+      }
+    },
+  }),
 ];
+
+/** Who only knows an address learns nothing else about its holder. */
+const stranger = (user: StoredUser, email: string): OrganizationUser => ({
+  ...toUser(user, { withEmail: false }),
+  emails: [{ email: email.trim().toLowerCase(), isPrimary: true }],
+  appInstances: [],
+});
