@@ -1,0 +1,225 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import type { ObservableValue as Observable } from '../contracts';
+import { inDigest } from '../digest';
+import { onScopeEnd } from '../scopeEnd';
+import { uniqueId } from '../uniqueId';
+
+/** Where the focus is: an item and the group around it. */
+type Position = { groupKey: string; itemKey: string } | null;
+
+const focusable = ['a[href]', 'button', 'input', 'textarea', 'select', 'details', '[tabindex]:not([tabindex="-1"])', '[contenteditable]']
+  .map((selector) => `${selector}:not([disabled], [aria-hidden], [contenteditable="false"])`)
+  .join();
+
+const isTextField = (target: HTMLElement) => target.matches('input, textarea') || target.isContentEditable;
+
+module('kelbro.utils')
+  /** Rows that belong together: Tab goes from one group to the next. */
+  .directive(
+    'tvnGroup',
+    inject([], () => ({
+      restrict: 'A',
+      link: (_scope, element) => void element.attr('tvn-group-key', uniqueId('tvnGroup')),
+    })),
+  )
+
+  /** A stop of the arrow keys. Enter and Space do what a click on it does, or its `tvn-action`. */
+  .directive(
+    'tvnItem',
+    inject([], () => ({
+      restrict: 'A',
+      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+        const { tvnDelegateFocus } = attributes;
+        const handsFocusOn = tvnDelegateFocus !== undefined;
+        const getOwnFocusable = (): HTMLElement | undefined =>
+          handsFocusOn ? element[0].querySelector(focusable) : (element[0] as HTMLElement);
+
+        element.on('tvn-item-focus', () => {
+          if (handsFocusOn && !['', 'true'].includes(tvnDelegateFocus)) {
+            inDigest(scope, () => scope.$eval(tvnDelegateFocus));
+            return;
+          }
+          const target = getOwnFocusable();
+          if (target !== document.activeElement) target?.focus();
+        });
+
+        element.attr('tvn-item-key', uniqueId('tvnItem'));
+        if (!handsFocusOn) element.attr('tabindex', 0);
+
+        element.on('tvn-action', ($event) => {
+          if (attributes.tvnAction) inDigest(scope, () => scope.$eval(attributes.tvnAction, { $event }));
+          // a button that has got the focus from its row is pressed itself; the row sees the click too
+          else (getOwnFocusable() ?? element[0]).click();
+        });
+        element.trigger('tvn-item-rendered');
+      },
+    })),
+  )
+
+  /** Leads the keyboard through the groups and items inside. Of containers within each other the innermost one reacts. */
+  .directive(
+    'tavrinKeyboardNavigation',
+    inject(['EventKeyCodes', 'ObservableValue', 'tavrinIsOnMobile', 'utils'], (keys, ObservableValue, tavrinIsOnMobile, utils) => {
+      /** Whether an arrow key still moves the caret there, or changes the value. */
+      function isKeyOfField(field: HTMLElement, direction: 1 | -1) {
+        if (!isTextField(field)) return false;
+        if (!utils.canGetCaretPositionOfElement(field)) return true;
+        const caret = utils.getCaretPositionInElement(field);
+        if (direction === -1) return caret !== 0;
+        const text = field.isContentEditable
+          ? // browsers end an editable text with a break that holds no line
+            utils.getPlainTextValueOfContentEditableElement({ element: field }).replace(/\n$/, '')
+          : (field as HTMLInputElement).value;
+        return caret < text.length;
+      }
+
+      function link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+        const container: HTMLElement = element[0];
+        const { autofocus, continuousAutofocus } = {
+          autofocus: true,
+          continuousAutofocus: false,
+          ...scope.$eval(attributes.tavrinKeyboardNavigation),
+        };
+        const position$: Observable<Position> = ObservableValue.withOptions<Position>(null, { distinctUntilChanged: true });
+
+        const findAll = (selector: string): HTMLElement[] => [...container.querySelectorAll<HTMLElement>(selector)];
+        const getItems = () => findAll('[tvn-item]');
+        const getFirstItem = (group: HTMLElement) => (group.matches('[tvn-item]') ? group : group.querySelector<HTMLElement>('[tvn-item]'));
+        const hasFocusInside = (ancestor: HTMLElement) => ancestor !== document.activeElement && ancestor.contains(document.activeElement);
+
+        function getPositionOf(item: Element | null | undefined): Position {
+          const group = item?.closest('[tvn-group]');
+          if (!item || !group) return null;
+          const itemKey = item.getAttribute('tvn-item-key');
+          const groupKey = group.getAttribute('tvn-group-key');
+          if (itemKey && groupKey) return { groupKey, itemKey };
+          console.error(
+            "Either the group or the item doesn't have a key. This usually happens if an input uses autofocus, which shouldn't be needed in combination with tavrin-keyboard-navigation.",
+            group,
+            groupKey,
+            item,
+            itemKey,
+          );
+          return null;
+        }
+
+        const getItemAt = (position: Position) =>
+          getItems().find(
+            (item) =>
+              item.getAttribute('tvn-item-key') === position?.itemKey && item.closest(`[tvn-group-key="${position?.groupKey}"]`) !== null,
+          );
+
+        function focusItem(item: HTMLElement | undefined) {
+          if (item && !hasFocusInside(item)) jQuery(item).triggerHandler('tvn-item-focus');
+        }
+
+        /** Past the last one comes the first. */
+        const step = (elements: HTMLElement[], index: number, direction: 1 | -1) => elements.at((index + direction) % elements.length);
+
+        function moveToGroup(direction: 1 | -1) {
+          // a group that has nothing to focus is no stop
+          const groups = findAll('[tvn-group]').filter(getFirstItem);
+          const index = groups.findIndex((group) => group.getAttribute('tvn-group-key') === position$.getValue()?.groupKey);
+          const group = step(groups, index, direction);
+          if (group) position$.setValue(getPositionOf(getFirstItem(group)));
+        }
+
+        function moveToItem(direction: 1 | -1) {
+          const items = getItems();
+          const index = items.findIndex((item) => item.getAttribute('tvn-item-key') === position$.getValue()?.itemKey);
+          position$.setValue(getPositionOf(step(items, index, direction)));
+        }
+
+        /** Returns whether the key was used. */
+        function handleKey(event: any): boolean {
+          const { target, shiftKey, ctrlKey, metaKey } = event;
+          const keyCode: number = event.keyCode || event.which || 0;
+          const isModified = shiftKey || ctrlKey || metaKey;
+          const position = position$.getValue();
+
+          if (!position) {
+            if (![keys.Tabulator, keys.UpArrow, keys.DownArrow].includes(keyCode)) return false;
+            position$.setValue(getPositionOf(getItems()[0]));
+            return true;
+          }
+          switch (keyCode) {
+            case keys.Tabulator:
+              moveToGroup(shiftKey ? -1 : 1);
+              return true;
+            case keys.UpArrow:
+            case keys.LeftArrow:
+            case keys.DownArrow:
+            case keys.RightArrow: {
+              const direction = [keys.UpArrow, keys.LeftArrow].includes(keyCode) ? -1 : 1;
+              if (isModified || isKeyOfField(target, direction)) return false;
+              moveToItem(direction);
+              return true;
+            }
+            case keys.Enter:
+            case keys.Space:
+              if (isModified) return false;
+              if (keyCode === keys.Enter && target.closest('[tvn-focus-next-on-enter]')) {
+                moveToItem(1);
+                return true;
+              }
+              if (isTextField(target)) return false;
+              jQuery(getItemAt(position)!).triggerHandler('tvn-action');
+              return true;
+            default:
+              return false;
+          }
+        }
+
+        let isDestroyed = false;
+        const isOwn = ({ target }: any) => !isDestroyed && target.closest?.('[tavrin-keyboard-navigation]') === container;
+
+        element.on('keydown', (event) => {
+          if (!isOwn(event) || event.isDefaultPrevented() || !container.querySelector('[tvn-group]')) return;
+          if (handleKey(event)) event.preventDefault();
+        });
+        element.on('focusin', (event: any) => {
+          if (isOwn(event)) position$.setValue(getPositionOf(event.target.closest('[tvn-item]')));
+        });
+        element.on('focusout', (event) => {
+          if (isOwn(event)) position$.setValue(null);
+        });
+        const endFocusing = position$.onChange((position) => {
+          if (position) focusItem(getItemAt(position));
+        });
+
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        if (autofocus && !tavrinIsOnMobile) {
+          const renderedKeys = new Set<string | null>();
+          const focusFirstRendered = () => {
+            if (!hasFocusInside(container)) {
+              focusItem(
+                getItems().find(
+                  (item) => item.getAttribute('tvn-autofocus') !== 'false' && renderedKeys.has(item.getAttribute('tvn-item-key')),
+                ),
+              );
+            }
+            renderedKeys.clear();
+            if (!continuousAutofocus) element.off('tvn-item-rendered', collect);
+          };
+          const collect = (event: any) => {
+            if (!isOwn(event)) return;
+            renderedKeys.add(event.target.getAttribute('tvn-item-key'));
+            clearTimeout(timer);
+            timer = setTimeout(focusFirstRendered, 100);
+          };
+          element.on('tvn-item-rendered', collect);
+        }
+
+        onScopeEnd(scope, () => {
+          isDestroyed = true;
+          clearTimeout(timer);
+          endFocusing();
+        });
+      }
+
+      // before the items inside are linked: they say so to this element
+      return { restrict: 'A', link: { pre: link } };
+    }),
+  );

@@ -1,0 +1,111 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { draw, testInjector } from '../../framework/testing';
+import '..';
+import '../../framework/styleSheets';
+import { ObservableValue } from '../observableValue';
+import { mouse } from '../testing/devices';
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+const injector = testInjector({ modules: ['tavgular', 'kelbro.utils'] });
+const content = '<div style="width: 900px; height: 900px"></div>';
+
+let release = () => {};
+afterEach(() => release());
+
+test('scrolling is told to the elements around the pane: a start, the steps, an end', async () => {
+  const page = draw(
+    injector,
+    `<div><main tavrin-bubble-scroll style="width: 100px; height: 100px; overflow: auto hidden">${content}</main></div>`,
+  );
+  release = page.release;
+  const seen: unknown[] = [];
+  for (const phase of ['-start', '', '-end']) {
+    for (const axis of ['x', 'y']) page.element.on(`tavrin-scroll-${axis}${phase}`, (event: any) => seen.push(event.type, event.deltaX));
+  }
+  const pane = page.element.find('main')[0];
+  for (const offset of [30, 50]) {
+    pane.scrollLeft = offset;
+    await wait(50);
+  }
+  expect(seen).toEqual(['tavrin-scroll-x-start', undefined, 'tavrin-scroll-x', 30, 'tavrin-scroll-x', 20]);
+  await wait(520);
+  expect(seen.slice(6)).toEqual(['tavrin-scroll-x-end', undefined]);
+});
+
+test.each(['x', 'y'])('a board that prefers %s rests its other panes until a while after the last step', async (preferred) => {
+  const pane = (overflow: string, inner: string) =>
+    `<div tavrin-bubble-scroll style="width: 200px; height: 200px; overflow: ${overflow}">${inner}</div>`;
+  const page = draw(
+    injector,
+    `<section tavrin-perfect-scrollbar-prefer="${preferred}" style="position: fixed; left: 0; top: 0">
+      ${pane('auto hidden', `<div style="width: 900px">${pane('hidden auto', '<div style="height: 900px"></div>')}</div>`)}</section>`,
+  );
+  release = page.release;
+  const [board, column] = page.element.find('[tavrin-bubble-scroll]').toArray();
+  const overflows = () => [getComputedStyle(board).overflowX, getComputedStyle(column).overflowY];
+
+  // both begin at once, as under a slanting swipe
+  board.scrollLeft = 10;
+  column.scrollTop = 10;
+  await wait(60);
+  expect(overflows()).toEqual(preferred === 'x' ? ['auto', 'hidden'] : ['hidden', 'auto']);
+  expect([board, column].map((element) => element.classList.contains('tavrin-ps-scroll-in-progress'))).toEqual([
+    preferred === 'x',
+    preferred === 'y',
+  ]);
+
+  await mouse.wheel([100, 100], preferred === 'x' ? 0 : 50, preferred === 'x' ? 50 : 0);
+  await wait(100);
+  expect([board.scrollLeft, column.scrollTop]).toEqual([10, 10]);
+  await wait(450);
+  expect(overflows()).toEqual(['auto', 'auto']);
+});
+
+test('of nested panes one scrolls, and at its end the one around it', async () => {
+  const pane = (size: number, inner: string) =>
+    `<div tavrin-ui-scrollpane class="tavrin-panel-scroll" style="height: ${size}px; overflow: hidden auto">${inner}</div>`;
+  const page = draw(
+    injector,
+    `<section tavrin-perfect-scrollbar-one-at-the-time style="position: fixed; left: 0; top: 0; width: 200px">
+      ${pane(200, `${pane(150, '<div style="height: 250px"></div>')}<div style="height: 900px"></div>`)}</section>`,
+  );
+  release = page.release;
+  const panes = page.element.find('[tavrin-ui-scrollpane]').toArray();
+  const offsets = [];
+  for (let steps = 0; steps < 3; steps += 1) {
+    await mouse.wheel([50, 50], 0, 80);
+    await wait(100);
+    offsets.push(panes.map(({ scrollTop }) => scrollTop));
+  }
+  expect(offsets).toEqual([
+    [0, 80],
+    [0, 100],
+    [80, 100],
+  ]);
+});
+
+test('sizes follow the element', async () => {
+  const [width$, outerHeight$] = [ObservableValue(0), ObservableValue(0)];
+  const changed = vi.fn();
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const style = 'box-sizing: content-box; width: 100px; height: 50px; padding: 5px; border: 1px solid';
+  const page = draw(
+    injector,
+    `<div><p style="${style}" tavrin-observe-size="{ width$: width$, outerHeight$: outerHeight$ }" on-size-changed="changed(outerWidth)"></p>
+      <p tavrin-observe-size></p></div>`,
+    { width$, outerHeight$, changed },
+  );
+  release = page.release;
+  await wait(50);
+  expect([width$.getValue(), outerHeight$.getValue(), changed.mock.calls]).toEqual([100, 62, [[112]]]);
+  page.element.find('p')[0].style.height = '70px';
+  await wait(50);
+  expect(outerHeight$.getValue()).toBe(82);
+  expect(error).toHaveBeenCalledTimes(1);
+  error.mockRestore();
+
+  page.scope.$destroy();
+  page.element.find('p')[0].style.height = '10px';
+  await wait(50);
+  expect(outerHeight$.getValue()).toBe(82);
+});
