@@ -232,9 +232,9 @@ export function askToSignOut($injector: Injector, textId: string) {
       okButtonText: $translate.instant('BUTTONS.LOGOUT'),
       cancelButtonText: $translate.instant('REGISTER.OPENED_REGISTER_LINK_AS_USER.STAY_LOGGED_IN'),
     })
-    .then((signsOut) => {
-      if (!signsOut) return $injector.get('$state').go('index', {}, { location: 'replace' }) as unknown;
-      return signOutAndReload($injector);
+    .then(async (signsOut) => {
+      if (signsOut) await signOutAndReload($injector);
+      else $injector.get('$state').go('index', {}, { location: 'replace' });
     })
     .catch((error) => console.error(error));
 }

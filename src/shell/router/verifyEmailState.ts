@@ -22,12 +22,16 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
 
   if (authentication.isRegistered() && didRegister) {
     const isVerified = authentication.currentUser?.emails?.some(({ shortId, isVerified: done }) => shortId === emailShortId && done);
-    return isVerified ? $state.go('index') : signOutAndReload($injector);
+    if (isVerified) $state.go('index');
+    else await signOutAndReload($injector);
+    return;
   }
 
+  // nobody waits for the next state, which may lead on itself
   const goOn = () => {
-    if (authentication.isGuest()) return $state.go('login');
-    return didRegister ? $state.go('index') : $state.go('myProfileRedirect', { tab: 'profile' });
+    if (authentication.isGuest()) $state.go('login');
+    else if (didRegister) $state.go('index');
+    else $state.go('myProfileRedirect', { tab: 'profile' });
   };
 
   try {
@@ -64,7 +68,8 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
       return goOn();
     }
 
-    return $injector.get('ErrorDialogService').openErrorDialog({ error });
+    await $injector.get('ErrorDialogService').openErrorDialog({ error });
+    return;
   }
 
   if (authentication.isRegistered() && !didRegister) {

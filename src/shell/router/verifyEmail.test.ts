@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { ada, openAddress } from './testing/openAddress';
+
+const owner = { ...ada, emails: [{ shortId: 'mail', isVerified: true }] };
+
+/** Who opens the link, its end, what the service answers, the button pressed -> where it leads, and what else happens. */
+const cases = [
+  { user: null, answer: 'ok', state: 'login' },
+  { user: ada, answer: 'ok', state: 'index', profile: true, toast: true },
+  { user: owner, link: '?didRegister=true', answer: 'unasked', state: 'index' },
+  { user: ada, link: '?didRegister=true', answer: 'unasked', signsOut: true },
+  { user: ada, answer: 'E3', state: 'index', profile: true, question: 'Already verified' },
+  { user: ada, answer: 'E1', state: 'index', profile: true, question: 'Expired', sendsAgain: true },
+  { user: null, answer: 'E2', state: 'login', question: 'Expired' },
+  { user: null, answer: 'S1', state: 'verifyEmail', error: true },
+];
+
+test.each(cases)('the link that verifies an address, case %$', async ({ user, link = '', answer, state, ...expected }) => {
+  const seen: Record<string, unknown> = {};
+  const question = (answered: unknown) => async (asked: { title: string }) => {
+    seen.question = asked.title;
+    return answered;
+  };
+  const authentication = {
+    currentUser: user,
+    isGuest: () => !user,
+    isRegistered: () => Boolean(user),
+    isAuthenticated: () => Boolean(user),
+    checkAuthenticated: async () => Boolean(user),
+    requestCurrentUser: async () => user,
+    isCurrentAppInstalled: () => true,
+    onChange: () => () => {},
+    verifyEmail: async () => {
+      if (answer !== 'ok') throw { code: answer, name: 'Expired' };
+    },
+    openProfileDialog: () => {
+      seen.profile = true;
+    },
+    logout: async () => {
+      seen.signsOut = true;
+    },
+  };
+  const page = await openAddress(`/emails/verify/mail/1/hash${link}`, {
+    provide: {
+      AuthenticationService: authentication,
+      // "send a new link" is the cancelling one
+      TavrinConfirmService: { alert: question(true), confirmAsBoolean: question(false) },
+      ToastService: { create: () => Object.assign(seen, { toast: true }) },
+      UserModelService: { resendVerificationEmail: async () => Object.assign(seen, { sendsAgain: true }) },
+    },
+  });
+  if (page.errors.length > 0) seen.error = true;
+  expect(seen).toEqual(expected);
+  if (state) expect(page.state).toBe(state);
+  else expect(page.visited).toEqual(['reload']);
+});
