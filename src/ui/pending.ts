@@ -1,5 +1,4 @@
 import type { Pending } from '../framework/standIns';
-import type { Drake } from './contracts';
 
 export default {
   TavrinUiColorSelectDialog: { meanwhile: 'No colour can be chosen.' },
@@ -37,25 +36,6 @@ export default {
   },
   GlobalShortcutsService: { meanwhile: 'There are no global shortcuts.' },
 
-  makeDrake: {
-    meanwhile: 'Nothing can be dragged.',
-    make: () => (containers) => {
-      const drake: Drake = {
-        dragging: false,
-        containers,
-        start() {},
-        end() {},
-        cancel() {},
-        remove() {},
-        canMove: () => false,
-        destroy() {},
-        on: () => drake,
-        off: () => drake,
-        emit: () => drake,
-      };
-      return drake;
-    },
-  },
   TavrinUiDragAndDropService: { meanwhile: 'Nothing can be dragged.' },
   handleEscDuringDragAndDrop: { meanwhile: 'Escape takes no drag back.' },
   attachDragAndDropScrollingToDrake: { meanwhile: 'Nothing scrolls during a drag.' },

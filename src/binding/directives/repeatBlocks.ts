@@ -1,5 +1,6 @@
 import { ObservableValue } from '../observableValue';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
+import { undoDragging } from './dragged';
 import { Place } from './place';
 import type { RepeatExpression, TrackedItem } from './repeatExpression';
 
@@ -107,6 +108,7 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
     },
 
     render(items: TrackedItem[]) {
+      undoDragging(anchor[0].parentNode);
       const kept = items.map(({ id }) => blocks.get(id));
       const ids = new Set(items.map(({ id }) => id));
       const gone = [...blocks].filter(([id]) => !ids.has(id)).map(([, block]) => block);

@@ -1,0 +1,207 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { finger, mouse, type Point } from '../../binding/testing/devices';
+import '../../framework/styleSheets';
+import type { DragEventName, DragOptions, Drake } from '../contracts';
+import { wait } from '../testing/kit';
+import { makeDrake } from './makeDrake';
+
+let drake: Drake;
+let log: string[];
+const page = document.createElement('div');
+
+beforeEach(() => {
+  page.style.cssText = 'position: fixed; inset: 0; display: flex; gap: 20px; align-items: flex-start; background: white';
+  page.innerHTML = ['abcd', 'xyz']
+    .map((names) => {
+      const items = [...names].map((name) => `<p id="${name}" style="margin: 0; height: 40px"><b>${name}</b></p>`);
+      return `<div class="list" id="list-${names[0]}" style="width: 100px; padding-bottom: 40px">${items.join('')}</div>`;
+    })
+    .join('');
+  document.body.append(page);
+});
+afterEach(() => {
+  drake.destroy();
+  page.remove();
+});
+
+const at = (id: string, down = 0.5): Point => {
+  const { left, top, width, height } = document.getElementById(id)!.getBoundingClientRect();
+  return [left + width / 2, top + height * down];
+};
+const order = () => [...page.children].map((list) => [...list.children].map(({ id }) => id).join('')).join(' ');
+const mirror = () => document.querySelector<HTMLElement>('.gu-mirror');
+const nameOf = (value: any) => (value instanceof Element ? value.id || value.className : String(value));
+
+function start(options: DragOptions = {}, names: DragEventName[] = ['drag', 'drop', 'cancel', 'remove', 'dragend']) {
+  log = [];
+  drake = makeDrake([], { isContainer: (element) => element.matches('.list'), animationDuration: 0, ...options });
+  for (const name of names) drake.on(name, (...values) => log.push([name, ...values.map(nameOf)].join(' ')));
+}
+
+describe('with a mouse', () => {
+  test('an item shows where it would land, and tells all of its way', async () => {
+    start({}, ['drag', 'cloned', 'over', 'out', 'shadow', 'drop', 'cancel', 'dragend']);
+    const clicked = vi.fn();
+    page.addEventListener('click', clicked);
+    await mouse.down(at('b'));
+    await mouse.move([at('b')[0] + 3, at('b')[1]]);
+    expect(drake.dragging).toBe(false);
+
+    await mouse.move(at('c', 0.7));
+    expect(order()).toBe('acbd xyz');
+    const copy = mirror()!.getBoundingClientRect();
+    expect([copy.width, copy.height, Math.round(copy.top)]).toEqual([100, 40, 88]);
+    await mouse.move(at('y', 0.2));
+    expect(order()).toBe('acd xbyz');
+    await mouse.up(at('y', 0.2));
+
+    expect(log).toEqual([
+      'drag b list-a',
+      expect.stringMatching(/^cloned .*gu-mirror.* b mirror$/),
+      'over b list-a list-a',
+      'shadow b list-a list-a',
+      'out b list-a list-a',
+      'over b list-x list-a',
+      'shadow b list-x list-a',
+      'out b list-x list-a',
+      'drop b list-x list-a y',
+      'dragend b',
+    ]);
+    expect([mirror(), document.body.className, drake.dragging]).toEqual([null, '', false]);
+    expect(clicked).not.toHaveBeenCalled();
+
+    await mouse.down(at('a'));
+    await mouse.up(at('a'));
+    expect(clicked).toHaveBeenCalledTimes(1);
+    page.removeEventListener('click', clicked);
+  });
+
+  test('the tests see the item, its list, where it was taken and what follows', async () => {
+    const moves = vi.fn((item: Element) => item.id !== 'a');
+    const accepts = vi.fn((_item, target: Element, _source, sibling: Element | null) => target.id === 'list-a' || sibling !== null);
+    start({ moves, accepts, invalid: (_item, handle) => handle.matches('#d b') });
+    for (const id of ['a', 'd']) {
+      await mouse.down(at(id));
+      // the letter, not the row
+      if (id === 'd') await mouse.up(at(id));
+      else {
+        await mouse.move(at('c'));
+        await mouse.up(at('c'));
+      }
+    }
+    expect(moves.mock.calls[0].map(nameOf)).toEqual(['a', 'list-a', 'a', 'b']);
+    expect(log).toEqual([]);
+
+    await mouse.down(at('b'));
+    await mouse.move(at('y', 0.2));
+    expect(accepts.mock.lastCall!.map(nameOf)).toEqual(['b', 'list-x', 'list-a', 'y']);
+    await mouse.move(at('z', 0.9));
+    expect(order()).toBe('acd xbyz');
+    await mouse.up(at('z', 0.9));
+    expect(log).toEqual(['drag b list-a', 'drop b list-x list-a y', 'dragend b']);
+  });
+
+  test.each<[name: string, options: DragOptions, to: Point, order: string, end: string]>([
+    ['outside it stays where it was shown last', {}, [600, 400], 'acd xbyz', 'drop b list-x list-a y'],
+    ['or goes back', { revertOnSpill: true }, [600, 400], 'abcd xyz', 'cancel b list-a list-a'],
+    ['or leaves', { removeOnSpill: true }, [600, 400], 'acd xyz', 'remove b list-a list-a'],
+    ['a copy is dropped as one', { copy: true }, [170, 55], 'abcd xbyz', 'drop b list-x list-a y'],
+    ['a copy outside is none', { copy: true }, [600, 400], 'abcd xyz', 'cancel b list-a list-a'],
+    ['back at its place nothing has happened', {}, [50, 50], 'abcd xyz', 'cancel b list-a list-a'],
+  ])('%s', async (_name, options, to, expected, end) => {
+    start(options);
+    await mouse.down(at('b'));
+    await mouse.move(at('y', 0.2));
+    await mouse.move(to);
+    await mouse.up(to);
+    expect(order()).toBe(expected);
+    expect(log).toEqual(['drag b list-a', end, 'dragend b']);
+  });
+
+  test('code takes it back, also when its neighbours have changed, and the release is no click', async () => {
+    start();
+    const clicked = vi.fn();
+    page.addEventListener('click', clicked);
+    await mouse.down(at('b'));
+    await mouse.move(at('y', 0.2));
+    document.getElementById('c')!.remove();
+    drake.cancel(true);
+    expect(order()).toBe('abd xyz');
+    expect(log).toEqual(['drag b list-a', 'cancel b list-a list-a', 'dragend b']);
+    await mouse.move(at('z'));
+    await mouse.up(at('b'));
+    expect(order()).toBe('abd xyz');
+    expect(clicked).not.toHaveBeenCalled();
+    page.removeEventListener('click', clicked);
+  });
+
+  test('on a locked axis it only moves along that one', async () => {
+    start({ axis: 'y' });
+    await mouse.down(at('b'));
+    await mouse.move([at('y')[0], at('d', 0.9)[1]]);
+    expect(order()).toBe('acdb xyz');
+    expect(mirror()!.getBoundingClientRect().left).toBe(document.getElementById('a')!.getBoundingClientRect().left);
+    await mouse.up(at('y'));
+    expect(log[1]).toBe('drop b list-a list-a null');
+  });
+
+  test('the others slide away, and a moving neighbour does not throw the item back and forth', async () => {
+    start({ animationDuration: 200 }, ['shadow']);
+    await mouse.down(at('a'));
+    await mouse.move(at('b', 0.6));
+    const top = () => document.getElementById('b')!.getBoundingClientRect().top;
+    expect(top()).toBeGreaterThan(0);
+    await mouse.move(at('a', 0.61));
+    await vi.waitFor(() => expect(top()).toBe(0));
+    await wait(150);
+    expect(log).toEqual(['shadow a list-a list-a']);
+    await mouse.up([0, 0]);
+  });
+
+  test('a list that moves under a resting pointer, an item that is taken away', async () => {
+    start();
+    await mouse.down(at('b'));
+    await mouse.move(at('c', 0.7));
+    page.querySelector<HTMLElement>('.list')!.style.marginTop = '-40px';
+    await vi.waitFor(() => expect(order()).toBe('acdb xyz'));
+    document.getElementById('b')!.remove();
+    await vi.waitFor(() => expect(log.at(-1)).toBe('dragend b'));
+    expect(order()).toBe('acd xyz');
+    await mouse.up([0, 0]);
+  });
+});
+
+test('of two lists in one another, the inner item is taken', async () => {
+  start({ isContainer: (element) => element === page });
+  const outer = log;
+  const other = makeDrake([document.getElementById('list-x')!], { animationDuration: 0 });
+  await mouse.down(at('x'));
+  await mouse.move(at('y', 0.9));
+  expect([other.dragging, drake.dragging]).toEqual([true, false]);
+  await mouse.up(at('y', 0.9));
+  expect([order(), outer]).toEqual(['abcd yxz', []]);
+  other.destroy();
+});
+
+test('a finger lifts an item by holding it; one that moves at once scrolls', async () => {
+  start();
+  page.style.cssText += '; overflow: auto; height: 130px';
+  await finger.down(at('b'));
+  await finger.move([50, 40]);
+  await finger.move([50, 20]);
+  await wait(350);
+  expect(log).toEqual([]);
+  await finger.up();
+  await vi.waitFor(() => expect(page.scrollTop).toBeGreaterThan(0));
+  page.scrollTop = 0;
+
+  await finger.down(at('b'));
+  await vi.waitFor(() => expect(drake.dragging).toBe(true));
+  await finger.move([50, 70]);
+  await finger.move([50, 110]);
+  expect(order()).toBe('acbd xyz');
+  expect(page.scrollTop).toBe(0);
+  await finger.move(at('y', 0.2));
+  await finger.up();
+  expect(log).toEqual(['drag b list-a', 'drop b list-x list-a y', 'dragend b']);
+});

@@ -1,0 +1,166 @@
+import { claimPress } from '../../binding/directives/press';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** What the press tells whoever carries the item. */
+export interface Carrier {
+  move(point: Point): void;
+  release(): void;
+  /** The browser has taken the pointer away. */
+  abort(): void;
+}
+
+export interface Grabber {
+  /** The item that a press on that element would pick up. */
+  find(target: Element): Element | undefined;
+  lift(item: Element, point: Point): Carrier | undefined;
+}
+
+interface Press {
+  pointerId: number | undefined;
+  begin: Point;
+  target: Element | undefined;
+  carrier?: Carrier;
+  lift?: () => void;
+  end: () => void;
+}
+
+/** Further than this and a press is no click any more. */
+const mouseTolerance = 5;
+/** A finger that moves sooner scrolls. */
+const holdMilliseconds = 300;
+const fingerTolerance = 8;
+
+const grabbers = new Set<Grabber>();
+let press: Press | undefined;
+
+const pointOf = ({ clientX, clientY }: PointerEvent): Point => ({ x: clientX, y: clientY });
+const isFar = (from: Point, to: Point, tolerance: number) => Math.abs(to.x - from.x) > tolerance || Math.abs(to.y - from.y) > tolerance;
+const prevent = (event: Event) => event.preventDefault();
+
+/** The browser makes a click of the release: whatever lies under the item must not act on it. */
+function swallowClick() {
+  const swallow = (event: MouseEvent) => {
+    // clicks by keyboard and by script are meant
+    if (event.detail === 0) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('click', swallow, true);
+  window.addEventListener('pointerdown', () => window.removeEventListener('click', swallow, true), { capture: true, once: true });
+}
+
+/** Once an item is lifted, fingers no longer scroll. The browser heeds this only from a listener that was there before the touch. */
+function holdPage(event: TouchEvent) {
+  if (press?.carrier && event.cancelable) event.preventDefault();
+}
+
+function follow(pointerId: number | undefined, begin: Point, target?: Element): Press {
+  const onMove = (event: PointerEvent) => {
+    if (pointerId !== undefined && event.pointerId !== pointerId) return;
+    // the button was released outside the window
+    if (event.pointerType === 'mouse' && event.buttons === 0 && pointerId !== undefined) return onRelease(event);
+    const point = pointOf(event);
+    if (following.carrier) following.carrier.move(point);
+    else if (event.pointerType !== 'mouse') {
+      if (isFar(begin, point, fingerTolerance)) following.end();
+    } else if (isFar(begin, point, mouseTolerance)) {
+      following.lift?.();
+      (following.carrier as Carrier | undefined)?.move(point);
+    }
+  };
+  const onRelease = (event: PointerEvent) => {
+    if (pointerId !== undefined && event.pointerId !== pointerId) return;
+    const { carrier } = following;
+    following.end();
+    if (!carrier) return;
+    swallowClick();
+    if (event.type === 'pointercancel') carrier.abort();
+    else carrier.release();
+  };
+  const listeners = {
+    pointermove: onMove,
+    pointerup: onRelease,
+    pointercancel: onRelease,
+    // the browser would mark text, drag a picture or open a menu itself
+    selectstart: prevent,
+    dragstart: prevent,
+    contextmenu: (event: Event) => following.carrier && event.preventDefault(),
+  } as Record<string, (event: any) => void>;
+
+  const following: Press = {
+    pointerId,
+    begin,
+    target,
+    end() {
+      for (const [name, listener] of Object.entries(listeners)) window.removeEventListener(name, listener, true);
+      // touches go to the element where they began, even after it has left the page
+      target?.removeEventListener('touchmove', holdPage as EventListener);
+      if (press === following) press = undefined;
+    },
+  };
+  for (const [name, listener] of Object.entries(listeners)) window.addEventListener(name, listener, true);
+  target?.addEventListener('touchmove', holdPage as EventListener, { passive: false });
+  press = following;
+  return following;
+}
+
+function onPress(event: PointerEvent) {
+  const isOther = event.button !== 0 || event.ctrlKey || event.metaKey || !event.isPrimary;
+  if (press || isOther || event.defaultPrevented || !(event.target instanceof Element)) return;
+  const { target } = event;
+
+  // containers may lie in items of other containers: the innermost item is meant
+  const found = [...grabbers].flatMap((grabber) => {
+    const item = grabber.find(target);
+    return item ? [{ grabber, item }] : [];
+  });
+  const innermost = found.find(({ item }) => !found.some((other) => other.item !== item && item.contains(other.item)));
+  if (!innermost) return;
+  const { grabber, item } = innermost;
+
+  const following = follow(event.pointerId, pointOf(event), target);
+  following.lift = () => {
+    if (item.isConnected) following.carrier = grabber.lift(item, following.begin);
+    if (following.carrier) claimPress(item);
+    else following.end();
+  };
+  if (event.pointerType === 'mouse') return;
+  const timer = setTimeout(following.lift, holdMilliseconds);
+  const { end } = following;
+  following.end = () => {
+    clearTimeout(timer);
+    end();
+  };
+}
+
+/** Asks the grabber at every press. Returns what ends it. */
+export function listenToPresses(grabber: Grabber) {
+  if (grabbers.size === 0) {
+    document.addEventListener('pointerdown', onPress);
+    document.addEventListener('touchmove', holdPage, { passive: false });
+  }
+  grabbers.add(grabber);
+  return () => {
+    grabbers.delete(grabber);
+    if (grabbers.size > 0) return;
+    document.removeEventListener('pointerdown', onPress);
+    document.removeEventListener('touchmove', holdPage);
+  };
+}
+
+/** Follows the pointer for an item that was lifted by code. */
+export function carry(carrier: Carrier) {
+  press?.end();
+  follow(undefined, { x: 0, y: 0 }).carrier = carrier;
+}
+
+/** The item was put down by other means than a release. */
+export function letGo(carrier: Carrier) {
+  if (press?.carrier !== carrier) return;
+  press.end();
+  swallowClick();
+}
