@@ -6,7 +6,7 @@ import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { EventKeyCodes } from './contracts';
 
 /** Codes of keys, not of characters: the key of the digit 9 carries the left parenthesis. */
-const eventKeyCodes: EventKeyCodes = {
+export const eventKeyCodes: EventKeyCodes = {
   Backspace: 8,
   Tabulator: 9,
   Enter: 13,

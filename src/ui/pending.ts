@@ -14,27 +14,7 @@ export default {
   TavrinUiDrawDialog: { meanwhile: 'Nothing can be drawn.' },
   TavrinUiTableEditorDialog: { meanwhile: 'Tables are edited as text.' },
 
-  ShortcutService: {
-    meanwhile: 'The only shortcut is Escape, which closes dialogs.',
-    make: () => ({
-      AMOUNT_ONE_PAGE: 'AMOUNT_ONE_PAGE',
-      AMOUNT_AS_MUCH_AS_POSSIBLE: 'AMOUNT_AS_MUCH_AS_POSSIBLE',
-      shortcutsByView: {
-        modalScope: {
-          descriptionTranslationId: '',
-          shortcuts: [{ descriptionTranslationId: '', action: 'CLOSE', variants: [{ keyCode: 27 }] }],
-        },
-      },
-      getReadableKeysFromVariant: () => [],
-      eventMatchesShortcutVariant: ({ keyCode }, variant) => keyCode === variant.keyCode,
-      isGlobalShortcut: () => false,
-      isUndo: () => false,
-      isRedo: () => false,
-      isGlobalSearch: () => false,
-      openDialog: () => Promise.reject(new Error('There are no shortcuts to show.')) as any,
-    }),
-  },
-  GlobalShortcutsService: { meanwhile: 'There are no global shortcuts.' },
+  ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 
   TavrinUiDragAndDropService: { meanwhile: 'Nothing can be dragged.' },
   handleEscDuringDragAndDrop: { meanwhile: 'Escape takes no drag back.' },

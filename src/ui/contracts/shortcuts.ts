@@ -1,4 +1,5 @@
 /** Keyboard shortcuts: one table for the whole client, and the matcher with which a screen follows its part of it. */
+import type { DialogHandle } from './dialogs';
 
 export type ShortcutAmount = number | 'AMOUNT_ONE_PAGE' | 'AMOUNT_AS_MUCH_AS_POSSIBLE';
 
@@ -17,7 +18,8 @@ export interface KeyVariant {
   /** The variant exists only where these flags of the browser detection hold. */
   platform?: { mac?: boolean; [flag: string]: boolean | undefined };
 
-  direction?: number;
+  /** -1 towards the start, 1 towards the end; on a mind map the side. */
+  direction?: -1 | 1 | 'left' | 'right' | 'up' | 'down';
   directionX?: number;
   directionY?: number;
   amount?: ShortcutAmount;
@@ -26,8 +28,8 @@ export interface KeyVariant {
   allowBulkAction?: boolean;
   createNew?: boolean;
   asSibling?: boolean;
-  move?: string;
-  zoom?: number | string;
+  move?: 'up' | 'down';
+  zoom?: 'in' | 'out';
 }
 
 export interface Shortcut {
@@ -97,5 +99,7 @@ declare module '../../framework/injectables' {
     ShortcutService: ShortcutService;
     TavrinShortcutLogic: TavrinShortcutLogic;
     GlobalShortcutsService: GlobalShortcutsService;
+    /** Of the lazy module "tavrin.dialogs": all shortcuts, by screen. */
+    ShortcutsDialog: () => DialogHandle;
   }
 }

@@ -182,7 +182,7 @@ test('one Escape closes one thing, and global shortcuts pass', async () => {
   await kit.settle();
   const key = (options: KeyboardEventInit) => new KeyboardEvent('keydown', options);
   expect(events.hasKeyListenerAccess('list', key({ key: 'x' }))).toBe(false);
-  expect(events.hasKeyListenerAccess('list', key({ key: 'k', ctrlKey: true }))).toBe(true);
+  expect(events.hasKeyListenerAccess('list', key({ key: 'k', keyCode: 75, ctrlKey: true }))).toBe(true);
   for (const rest of [['one', 'two'], ['one'], []]) {
     kit.press('Escape', 27);
     await kit.closed();

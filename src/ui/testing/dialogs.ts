@@ -9,13 +9,7 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
     DimensionsService: { app$: { getValue: () => size } },
     LocalStorageService: { getItem: () => null, setItem: () => {} },
     TavrinMobileService: { isKeyboardOpen: () => false, accessoryBarIsVisible$: ObservableValue(false) },
-    appConfig: { get: (key: string) => (key.endsWith('Middleware') ? (settings: unknown) => settings : {}) },
-    ShortcutService: {
-      shortcutsByView: { modalScope: { shortcuts: [{ action: 'CLOSE', variants: [{ keyCode: 27 }] }] } },
-      eventMatchesShortcutVariant: (event: KeyboardEvent, variant: { keyCode: number }) => event.keyCode === variant.keyCode,
-      isGlobalShortcut: ({ ctrlKey }: KeyboardEvent) => ctrlKey,
-      isGlobalSearch: () => false,
-    },
+    appConfig: { get: (key: string) => (/Middleware$|transform/.test(key) ? (value: unknown) => value : {}) },
     mobileAppIsPaused$: ObservableValue(false),
     ...provide,
   });

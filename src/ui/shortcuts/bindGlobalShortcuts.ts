@@ -1,0 +1,74 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { runBlock } from '../../framework/runBlocks';
+
+/** Asked for before any screen exists, so these keys reach the handlers below only when no screen wants them. */
+export const bindGlobalShortcuts = inject(
+  ['$injector', 'GlobalShortcutsService', 'ShortcutService', 'TavrinShortcutLogic', 'tavrinIsInsideElectron', 'tavrinIsOnMobile'],
+  ($injector, GlobalShortcutsService, ShortcutService, TavrinShortcutLogic, isInDesktopShell, isOnMobile) => {
+    if (isOnMobile) return;
+
+    async function tellWhetherItWorked(change: 'undo' | 'redo') {
+      const ToastService = $injector.get('ToastService');
+      const $translate = $injector.get('$translate');
+      const [title, failure] = {
+        undo: ['RICH_TEXT_EDITOR.BUTTON_BAR.UNDO', 'UNDO_FAILED'],
+        redo: ['RICH_TEXT_EDITOR.BUTTON_BAR.REDO', 'REDO_FAILED'],
+      }[change] as [string, string];
+      const toast = ToastService.create({ title: $translate.instant(title), showSpinner: true });
+      const done = { showSpinner: false, showOkayButton: true };
+      try {
+        await $injector.get('TavrinStore')[change]();
+        toast.update({ ...done, type: ToastService.SUCCESS });
+        toast.setToastTimeout(1500);
+      } catch (error) {
+        toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message: (error as Error)?.message });
+        toast.setToastTimeout(3000);
+      }
+    }
+
+    const handlers: Record<string, (event: Event) => void> = {
+      OPEN_QUICK_ADD(event) {
+        // the desktop shell has a menu entry with this key
+        if (isInDesktopShell || !GlobalShortcutsService.isAddEntrySupported()) return;
+        event.preventDefault();
+        GlobalShortcutsService.openAddEntryDialog();
+      },
+      OPEN_GLOBAL_SEARCH(event) {
+        if (!GlobalShortcutsService.isSearchSupported()) return;
+        event.preventDefault();
+        GlobalShortcutsService.openSearchDialog();
+      },
+      OPEN_SHORTCUT_DIALOG(event) {
+        event.preventDefault();
+        ShortcutService.openDialog().catch(() => {}); // closed
+      },
+      UNDO(event) {
+        event.preventDefault();
+        void tellWhetherItWorked('undo');
+      },
+      REDO(event) {
+        event.preventDefault();
+        void tellWhetherItWorked('redo');
+      },
+    };
+
+    const matcher = TavrinShortcutLogic(
+      'global-shortcuts',
+      () => 'globalScope',
+      () => true,
+      ({ type }, event) => {
+        try {
+          handlers[type]?.(event as Event);
+        } catch (error) {
+          // the next key must work as before
+          console.error(error);
+        }
+      },
+    );
+    matcher.requestExclusiveKeyAccess();
+    (jQuery(document as any) as JQuery<any>).on('keydown.globalScope', matcher.handleKey);
+  },
+);
+
+runBlock('tavrin.shortcut', 'globalShortcuts', bindGlobalShortcuts);
