@@ -1,8 +1,13 @@
 import type { Pending } from '../framework/standIns';
+import { escapeHtml } from '../shared/utils/html';
 
 const nothing = 'What needs it fails with this message.';
 
 export default {
+  highlightMultipleFilter: {
+    meanwhile: 'Search terms are not marked in texts.',
+    make: () => (text, _terms, options) => (options?.htmlIsAlreadyEscaped ? String(text ?? '') : escapeHtml(text ?? '')),
+  },
   SynchronizationService: { meanwhile: nothing },
   GlobalSearchService: { meanwhile: nothing },
   convertHtmlToMarkdown: { meanwhile: nothing },

@@ -22,10 +22,6 @@ export default {
   GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
   UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },
-  DefaultListFilter: { meanwhile: 'Lists cannot be filtered.' },
-  CollectionServiceFilteredEntries: { meanwhile: 'Nobody is told that a changed entry leaves the filter.' },
-  TavrinDisplayStringDomInterface: { meanwhile: 'Entry names have no classes.' },
-  ListFilterOperators: { meanwhile: 'Lists cannot be filtered.' },
 
   mobileAppIsPaused$: { meanwhile: 'The phone app always counts as open.' },
   TavrinShareService: { meanwhile: 'No link can be shared.' },

@@ -151,5 +151,11 @@ declare module '../../framework/injectables' {
   interface Injectables {
     /** The page's functions together with the shared utility library. */
     utils: Utils;
+    /** The framework's filter `highlightMultiple`: escaped HTML in which the search terms are marked. */
+    highlightMultipleFilter: (
+      text: unknown,
+      terms?: string | readonly string[] | null,
+      options?: { htmlIsAlreadyEscaped?: boolean; truncateAroundTerms?: boolean },
+    ) => string;
   }
 }

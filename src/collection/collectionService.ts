@@ -1,0 +1,165 @@
+import { isPlainObject } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { ElementCategoryName, List, ListElement, ListEntry } from '../shared/records';
+import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import { escapeHtmlAndAngular } from '../shared/utils/html';
+import { shorten } from '../shared/utils/text';
+import type { ViewModel } from '../workspaces/contracts';
+import type { CollectionService, ListFilter } from './contracts';
+import { getElementIcon } from './elementIcons';
+import { getValuesOfTitle } from './valuesOfTitle';
+
+type Followed = { onChange(callback: () => void): () => void };
+
+/** 0 and false are values. */
+const isEmpty = (value: any) =>
+  value === null ||
+  value === undefined ||
+  value === '' ||
+  ((Array.isArray(value) || isPlainObject(value)) && Object.keys(value).length === 0);
+
+module('tavrin.collection').factory(
+  'CollectionService',
+  inject(['ControlService', 'TavrinRest', 'TavrinStore', 'utils'], (ControlService, TavrinRest, TavrinStore, utils): CollectionService => {
+    let list: List | null = null;
+    let view: ViewModel | null = null;
+    let elements: ListElement[] | null = [];
+    let filter: ListFilter | null = null;
+    let savedFilters: ListFilter[] | null = [];
+    let visibleEntries: ListEntry[] = [];
+    let entriesCount = 0;
+    let filteredEntriesCount = 0;
+    let isLoading = false;
+
+    const listChanges = ChangeCallbackMixin();
+    const viewChanges = ChangeCallbackMixin<ViewModel | null>();
+    const filterChanges = ChangeCallbackMixin<ListFilter | null>();
+    const savedFilterChanges = ChangeCallbackMixin();
+    const elementChanges = ChangeCallbackMixin();
+    const loadingChanges = ChangeCallbackMixin();
+    const countChanges = ChangeCallbackMixin();
+    const visibleEntryChanges = ChangeCallbackMixin();
+
+    /** Follows one thing at a time. */
+    function makeFollower<Value extends Followed>(tell: (value: Value | null) => void) {
+      let stop: (() => void) | undefined;
+      return (value: Value | null) => {
+        stop?.();
+        stop = value?.onChange(() => tell(value));
+        tell(value);
+      };
+    }
+    const followView = makeFollower<ViewModel>(viewChanges.triggerChange);
+    const followFilter = makeFollower<ListFilter>(filterChanges.triggerChange);
+
+    const categoryNameOf = ({ elementcategory }: Pick<ListElement, 'elementcategory'>): ElementCategoryName | undefined =>
+      TavrinStore.getEcMap()[elementcategory]?.name;
+
+    const service: CollectionService = {
+      getList: () => list,
+      setList(value) {
+        list = value;
+        listChanges.triggerChange();
+      },
+      getView: () => view,
+      setView(value) {
+        view = value;
+        followView(value);
+      },
+      getElements: () => elements ?? [],
+      setElements(value) {
+        elements = value;
+        elementChanges.triggerChange();
+      },
+      getFilter: () => filter,
+      setFilter(value) {
+        if (value === undefined) {
+          console.error('Calling setFilter with undefined is not supported.');
+          return;
+        }
+        if (value === filter) return;
+        filter = value;
+        followFilter(value);
+      },
+      getFilterFor: ({ listId }) => (filter?.listId === listId ? filter : null),
+      getSavedFilters: () => savedFilters ?? [],
+      setSavedFilters(value) {
+        savedFilters = value;
+        savedFilterChanges.triggerChange();
+      },
+      setCollectionLoadingTo(value) {
+        isLoading = value;
+        loadingChanges.triggerChange();
+      },
+      isCollectionLoading: () => isLoading,
+      countEntries: () => entriesCount,
+      setEntriesCount(count) {
+        entriesCount = count;
+        countChanges.triggerChange();
+      },
+      countFilteredEntries: () => filteredEntriesCount,
+      setFilteredEntriesCount(count) {
+        filteredEntriesCount = count;
+        countChanges.triggerChange();
+      },
+      getVisibleEntries: () => visibleEntries,
+      setVisibleEntries(value) {
+        visibleEntries = value;
+        visibleEntryChanges.triggerChange();
+      },
+      countVisibleEntries: () => visibleEntries.length,
+      indexOfEntry: (entry) => (entry ? visibleEntries.findIndex(({ id }) => id === entry.id) : -1),
+      getNextEntry: (entry) => visibleEntries[service.indexOfEntry(entry) + 1] ?? null,
+      getPreviousEntry: (entry) => visibleEntries[service.indexOfEntry(entry) - 1] ?? null,
+
+      onSelectedListChanged: listChanges.onChange,
+      onSelectedViewChanged: viewChanges.onChange,
+      onSelectedFilterChanged: filterChanges.onChange,
+      onSavedFiltersChanged: savedFilterChanges.onChange,
+      onSelectedListElementsChanged: elementChanges.onChange,
+      onCollectionIsLoadingChanged: loadingChanges.onChange,
+      onEntryCountsChanged: countChanges.onChange,
+      onVisibleEntriesChanged: visibleEntryChanges.onChange,
+
+      getNonEmptyElements(candidates, entry, { requireTimeForDate = false, checkReferencesForSubentries = true } = {}) {
+        const values = entry as Record<string, any>;
+        return candidates.filter((element) => {
+          const { uuid, elementData } = element;
+          const name = categoryNameOf(element);
+          if (name === 'Subentries') {
+            const showsPath = elementData?.showPath && !isEmpty(values[`${uuid}_path`]);
+            return Boolean(showsPath || (checkReferencesForSubentries && values[`${uuid}_references`]?.length > 0));
+          }
+          if (name === 'Date' && requireTimeForDate && values[`${uuid}_hasTime`] === false) return false;
+          return !isEmpty(values[ControlService.getPrimaryKey(element)]);
+        });
+      },
+      getIconClassNamesForElementcategory: (category) => getElementIcon(category?.name),
+      getIconClassNamesForListElement: (element) => getElementIcon(element ? categoryNameOf(element) : undefined),
+
+      getDisplayStringContainer(displayString, entryId, options = {}) {
+        const isDefault = !displayString;
+        let text = displayString || utils.getListEntryNameForList({ list: options.list ?? null });
+        if (isDefault && typeof entryId === 'number' && entryId >= 0) text += ` ${entryId}`;
+        if (typeof options.maxLength === 'number' && text.length > options.maxLength) text = shorten(text, options.maxLength);
+        return { displayString: options.escapeHtmlAndAngular === false ? text : escapeHtmlAndAngular(text), isDefault };
+      },
+      getDisplayString: ({ listEntry, ...options }) =>
+        service.getDisplayStringContainer(listEntry.displayString, listEntry.id, options).displayString,
+
+      getListEntryUpdateOrCreateParams: ({ text, listElements, listEntry }) =>
+        getValuesOfTitle({
+          text,
+          elements: listElements,
+          entry: listEntry,
+          elementcategories: TavrinStore.getEcMap(),
+          now: new Date().toISOString(),
+        }),
+      createEntryForList: ({ list: { id } }, initialValues = {}) => TavrinRest.post(`lists/${id}/entries`, initialValues),
+      createEntry: (_append, initialValues) =>
+        service.createEntryForList({ list: list as List, listElements: service.getElements() }, initialValues),
+    };
+    return service;
+  }),
+);

@@ -1,0 +1,71 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { allElementsFilterId } from '../../shared/constants/filters';
+import type { ElementCategoryName, ListElement } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { ListFilterService, ListFilterTermModusName } from '../contracts';
+
+const texts: ListFilterTermModusName[] = ['CONTAINS', 'STARTS_WITH', 'ENDS_WITH', 'EQUALS', 'EMPTY'];
+const numbers: ListFilterTermModusName[] = ['LESS_THAN', 'GREATER_THAN', 'EQUALS', 'EMPTY'];
+
+/** How the values of a field can be compared; the first is that of a new term. */
+const modiByCategory: Partial<Record<ElementCategoryName, ListFilterTermModusName[]>> = {
+  Textfield: texts,
+  Link: texts,
+  Files: texts,
+  Number: numbers,
+  Formula: numbers,
+  Hierarchy: numbers,
+  References: ['CONTAINS', 'EQUALS', 'EMPTY'],
+  Categories: ['CONTAINS', 'EQUALS', 'EMPTY'],
+  Persons: ['CONTAINS', 'EQUALS', 'EMPTY', 'CONTAINS_CURRENT_USER'],
+  Checkbox: ['EQUALS'],
+  Created_by: ['EQUALS'],
+  Updated_by: ['EQUALS'],
+  Deprecated_by: ['EQUALS'],
+  Subentries: [],
+  Date: [],
+  Created_at: [],
+  Updated_at: [],
+  Deprecated_at: [],
+};
+
+module('tavrin.collection').factory(
+  'ListFilterService',
+  inject(
+    ['$translate', 'CollectionService', 'ListFilterTermModus', 'ObservableValue'],
+    ($translate, CollectionService, { MODI }, ObservableValue) => {
+      const highlightedFilterStrings$ = ObservableValue<Record<number, string[]>>({});
+
+      const service: ListFilterService = {
+        highlightedFilterStrings$,
+        filterAllElements: null,
+        initFilterAllElements({ id: elementcategory }) {
+          service.filterAllElements = { id: allElementsFilterId, name: $translate.instant('FILTERS.ANY_ELEMENT'), elementcategory };
+          return service.filterAllElements;
+        },
+        getModiForElementcategory: ({ name }) => (modiByCategory[name] ?? ['CONTAINS']).map((modus) => MODI[modus]),
+        getFilterableProperties: (object, { filterKeys }) =>
+          Object.fromEntries(filterKeys.filter((key) => Object.hasOwn(object, key)).map((key) => [key, (object as any)[key]])),
+        getTermStringsForTerm: ({ text }) => (text ? [text as string] : []),
+        getActiveTermStringsForTermTreeNode: (node, element) =>
+          node
+            .getActiveTerms()
+            .filter((term) => !element || term.element.id === element.id)
+            .flatMap(service.getTermStringsForTerm),
+      };
+
+      /** What views mark in the entries that they show. */
+      function findHighlightedStrings(): Record<number, string[]> {
+        const filter = CollectionService.getFilter();
+        if (!filter || isFilterEmpty(filter.buildFilterCriteria())) return {};
+        const everywhere = service.filterAllElements ? filter.getActiveTermStrings(service.filterAllElements) : [];
+        const stringsOf = (element: ListElement) => [...filter.getActiveTermStrings(element), ...everywhere];
+        return Object.fromEntries(CollectionService.getElements().map((element) => [element.id, stringsOf(element)]));
+      }
+      CollectionService.onSelectedFilterChanged(() => highlightedFilterStrings$.setValue(findHighlightedStrings()));
+
+      return service;
+    },
+  ),
+);

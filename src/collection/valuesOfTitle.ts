@@ -1,0 +1,50 @@
+import { isEqual } from 'lodash-es';
+import type { ElementCategory, ListElement, ListEntry } from '../shared/records';
+
+interface Options {
+  text: string;
+  elements: readonly ListElement[];
+  /** The entry whose title is typed anew; none for a new one. */
+  entry?: ListEntry | null;
+  elementcategories: Readonly<Record<number, ElementCategory>>;
+  now: string;
+}
+
+const withoutBlanks = (name: string) => name.replace(/\s/g, '').toLowerCase();
+
+/** Takes the tag out where it is a word of its own, so that "#urgent" leaves "#urgentx" alone. */
+function withoutTag(title: string, tag: string): string {
+  for (let at = title.indexOf(tag); at !== -1; at = title.indexOf(tag, at + 1)) {
+    const end = at + tag.length;
+    const isWord = (at === 0 || /\s/.test(title[at - 1])) && (end === title.length || /\s/.test(title[end]));
+    if (isWord) return (title.slice(0, at) + title.slice(end)).trim();
+  }
+  return title;
+}
+
+/** What a typed title says about an entry: its text, and the categories that are named with "#". */
+export function getValuesOfTitle({ text, elements, entry, elementcategories, now }: Options): Partial<ListEntry> {
+  const values: Record<string, any> = {};
+  let title = text.trim();
+
+  const fields = elements.filter(({ elementcategory }) => elementcategories[elementcategory]?.name === 'Categories');
+  for (const tag of title.match(/#\S+/g) ?? []) {
+    for (const { uuid, elementData } of fields) {
+      const options: any[] = elementData?.predefinedCategories ?? [];
+      const category = options.find(({ name, deprecated_at }) => !deprecated_at && withoutBlanks(name) === tag.slice(1).toLowerCase());
+      if (!category) continue;
+
+      const key = `${uuid}_categories`;
+      const chosen: number[] = values[key] ?? (entry as any)?.[key] ?? [];
+      const changed = elementData.multiple ? [...new Set([...chosen, category.id])] : [category.id];
+      if (!isEqual(changed, chosen)) values[key] = changed;
+      title = withoutTag(title, tag);
+    }
+  }
+  const primary = elements.find(({ isPrimary }) => isPrimary);
+  if (primary) values[`${primary.uuid}_text`] = title;
+
+  values.updated_at = now;
+  if (!entry) values.created_at = now;
+  return values as Partial<ListEntry>;
+}
