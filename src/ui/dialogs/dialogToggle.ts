@@ -74,6 +74,8 @@ module('tavrin.ui').directive(
         let dialog: DialogHandle | undefined;
         let isOpening = false;
         let isRemoved = false;
+        /** The rows of an action sheet go before their dialogs come. */
+        let isInActionSheet = false;
         let release = () => {};
         const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
 
@@ -122,8 +124,7 @@ module('tavrin.ui').directive(
 
         async function show() {
           if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
-          // the rows of an action sheet go before their dialogs come
-          const isInActionSheet = $element.closest(actionSheetWindow).length > 0;
+          isInActionSheet = $element.closest(actionSheetWindow).length > 0;
           const fetched = await getDialog();
           if (fetched === undefined) {
             console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
@@ -136,7 +137,6 @@ module('tavrin.ui').directive(
           if (toggleElement.is(controls)) toggleElement.attr(opensDetails ? 'aria-current' : 'aria-expanded', 'true');
           const result = fetched.open(readOptions());
           isOpen$.setValue(true);
-          if (!isInActionSheet) $scope.$on('$destroy', () => dialog === fetched && fetched.cancel(reasonsToClose.toggleButtonDestroyed));
           await result.then((value) => void evaluate('handleResult', { result: value }));
         }
 
@@ -192,6 +192,7 @@ module('tavrin.ui').directive(
 
         $scope.$on('$destroy', () => {
           isRemoved = true;
+          if (!isInActionSheet) dialog?.cancel(reasonsToClose.toggleButtonDestroyed);
         });
 
         Object.assign(this, {
