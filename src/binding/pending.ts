@@ -17,5 +17,4 @@ export default {
   TavrinCSVService: { meanwhile: nothing },
   TavrinLuceneService: { meanwhile: nothing },
   VirtualScrollerLogic: { meanwhile: nothing },
-  getOpenInAppOptions: { meanwhile: 'No other editions are offered.', make: () => () => [] },
 } satisfies Pending;

@@ -1,0 +1,135 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import '..';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { ObservableValue } from '../observableValue';
+
+const templates = import.meta.glob(['/templates/shared/*.html', '/templates/apps/*.html', '/templates/binding/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+function make(provide: object = {}) {
+  const injector = testInjector({
+    modules: ['tavgular', 'kelbro.utils', 'tavrin.sdk', 'tavrin.apps', 'tavrin.synchronization'],
+    provide: {
+      globals: { appType: 'fendra', isMobileApp: false },
+      tavrinLazyLoad: { makeDialog: (_module: string, name: string) => name },
+      tavrinIsOnMobile: false,
+      ...provide,
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  return injector;
+}
+
+let release = () => {};
+afterEach(() => {
+  release();
+  vi.useRealTimers();
+});
+
+test('a synchronization is shown once it has taken a second', async () => {
+  vi.useFakeTimers();
+  const statuses = ChangeCallbackMixin<any>();
+  const service = make({
+    TavrinStore: { getSyncStatus: async () => ({ inProgress: false }), onSyncStatusChanged: statuses.onChange },
+  }).get('SynchronizationService');
+  await vi.advanceTimersByTimeAsync(0);
+  const shown: boolean[] = [];
+  const after = (milliseconds: number, inProgress: boolean) => {
+    vi.advanceTimersByTime(milliseconds);
+    shown.push(service.showSyncStatus$.getValue());
+    statuses.triggerChange({ inProgress });
+  };
+  after(0, true);
+  after(900, false);
+  after(500, true);
+  after(600, true);
+  after(500, false);
+  after(0, false);
+  expect(shown).toEqual([false, false, false, false, true, false]);
+});
+
+test('changes that wait for half a minute show, and stay while their dialog is open', () => {
+  vi.useFakeTimers({ now: new Date('2024-05-15T10:00:29Z') });
+  const queues = ChangeCallbackMixin<any>();
+  const waiting = { timestamp: '2024-05-15T10:00:00Z' };
+  const page = draw(
+    make({ TavrinStore: { getQueue: () => [waiting], onQueueChange: queues.onChange } }),
+    '<div><tavrin-navigation-sidebar-queue-dialog-toggle></tavrin-navigation-sidebar-queue-dialog-toggle></div>',
+  );
+  release = page.release;
+  const look = () => {
+    page.digest();
+    const button = page.element.find('button');
+    return [button.text().trim(), button.find('.tavrin-color-dangerzone').length];
+  };
+  const seen = [look()];
+  vi.advanceTimersByTime(2000);
+  seen.push(look());
+  queues.triggerChange([waiting, { ...waiting, error: {} }]);
+  seen.push(look());
+  const { dialogIsOpen$ } = (page.element.children() as any).isolateScope();
+  dialogIsOpen$.setValue(true);
+  queues.triggerChange([]);
+  seen.push(look());
+  dialogIsOpen$.setValue(false);
+  seen.push(look());
+  expect(seen).toEqual([
+    ['', 0],
+    ['1', 0],
+    ['2', 1],
+    ['0', 0],
+    ['', 0],
+  ]);
+});
+
+test('names of editions', () => {
+  const page = draw(make(), `<div><tavrin-app-name></tavrin-app-name>/<tavrin-app-name app-type="type$"></tavrin-app-name></div>`, {
+    type$: ObservableValue('pemmo'),
+  });
+  release = page.release;
+  expect(page.element.text()).toBe('Tavrin Fendra/Tavrin Pemmo');
+});
+
+test('other editions are offered that the user has and the list belongs to', () => {
+  const getOpenInAppOptions = make().get('getOpenInAppOptions');
+  const tags = (...types: string[]) => types.map((appType) => ({ appType })) as any;
+  const user = { appInstances: tags('fendra', 'pemmo', 'corvano') };
+  const typesFor = (options: any) => getOpenInAppOptions(options).map(({ type }) => type);
+  const list: any = { resourceTags: tags('fendra', 'pemmo', 'murmo') };
+  expect(typesFor({ list, user })).toEqual(['pemmo']);
+  expect(typesFor({ list: null, workspace: list, user })).toEqual(['pemmo']);
+  expect([typesFor({ list }), typesFor({ user }), typesFor({ list, user: {} })]).toEqual([[], [], []]);
+});
+
+test('toggles of the navigation go with the user, the organization and the edition', () => {
+  const currentUser$ = ObservableValue<any>({ id: 1 });
+  const organizationOfCurrentUser$ = ObservableValue<any>(null);
+  const flags = { offerSwitchingApps: true };
+  const injector = make({
+    AuthenticationService: { currentUser$ },
+    TavrinOrganizationService: { organizationOfCurrentUser$ },
+    TavrinUrlService: { getStaticPath: (path: string) => path },
+    appConfig: { get: (name: keyof typeof flags) => flags[name], getInContext: () => null },
+  });
+  const names = ['help', 'notifications', 'app-select'].map((name) => `tavrin-navigation-sidebar-${name}-dialog-toggle`);
+  const page = draw(injector, `<div>${names.map((name) => `<${name}></${name}>`).join('')}</div>`);
+  release = page.release;
+  const shown = () => {
+    page.digest();
+    return names.filter((name) => !page.element.find(name).hasClass('ng-hide')).map((name) => name.split('-')[3]);
+  };
+
+  expect(shown()).toEqual(['notifications']);
+  organizationOfCurrentUser$.setValue({ settings: {} });
+  expect(shown()).toEqual(['notifications', 'app']);
+  currentUser$.setValue(null);
+  organizationOfCurrentUser$.setValue({ settings: { hideAppSelector: true } });
+  expect(shown()).toEqual([]);
+  currentUser$.setValue({ id: 2 });
+  expect(shown()).toEqual(['notifications']);
+});

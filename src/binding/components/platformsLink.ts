@@ -1,0 +1,29 @@
+import Bowser from 'bowser';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** By the name that the browser detection gives the system, in lower case. */
+const platforms: Record<string, { name: string; icon: string }> = {
+  android: { name: 'Android', icon: 'fa fa-android' },
+  ios: { name: 'iOS', icon: 'fa fa-apple' },
+  macos: { name: 'macOS', icon: 'fa fa-apple' },
+  windows: { name: 'Windows', icon: 'fa fa-windows' },
+  linux: { name: 'Linux', icon: 'fa fa-linux' },
+};
+
+/** In a browser: where to get the app for this system. */
+module('tavrin.apps').component('tavrinPlatformsLink', {
+  templateUrl: '/templates/apps/tavrin-platforms-link',
+  controller: inject(
+    ['$scope', '$translate', 'TavrinUrlService', 'globals', 'tavrinIsInsideElectron'],
+    ($scope, $translate, TavrinUrlService, globals, tavrinIsInsideElectron) => {
+      const platform = platforms[Bowser.getParser(navigator.userAgent).getOSName(true)];
+      Object.assign($scope, {
+        visible: Boolean(platform) && !globals.isMobileApp && !tavrinIsInsideElectron,
+        icon: platform?.icon,
+        text: platform && $translate.instant('INSTALL_APP_ON_PLATFORM', { platform: platform.name }),
+        openLink: () => TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.apps)),
+      });
+    },
+  ),
+});

@@ -1,0 +1,54 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { QueuedAction } from '../../shell/contracts';
+import { onScopeEnd } from '../scopeEnd';
+
+/** Milliseconds that a change may wait before anybody hears of it. */
+const patience = 30_000;
+
+/** Toggles of the dialog with the changes that the service does not have yet. */
+module('tavrin.sdk')
+  .controller(
+    'QueueDialogToggleController',
+    inject(['$scope', 'ObservableValue', 'TavrinStore', 'tavrinLazyLoad'], ($scope, ObservableValue, TavrinStore, tavrinLazyLoad) => {
+      const queue$ = ObservableValue<readonly QueuedAction[]>(TavrinStore.getQueue());
+      const dialogIsOpen$ = ObservableValue(false);
+      const now$ = ObservableValue(Date.now());
+      const clock = setInterval(() => now$.setValue(Date.now()), 1000);
+      onScopeEnd($scope, () => clearInterval(clock));
+      onScopeEnd($scope, TavrinStore.onQueueChange(queue$.setValue));
+
+      Object.assign($scope, {
+        QueueDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'QueueDialog'),
+        dialogIsOpen$,
+        queue$,
+        // an open dialog keeps its toggle, whatever happens to the queue
+        show$: $scope.ComputedObservableValue([queue$, now$, dialogIsOpen$], ([oldest], now, isOpen) => {
+          return isOpen || (oldest !== undefined && now - new Date(oldest.timestamp as string).getTime() > patience);
+        }),
+        containsAtLeastOneError: (queue: readonly QueuedAction[]) => queue.some(({ error }) => error),
+      });
+    }),
+  )
+  .component('tavrinQueueDialogToggleRow', {
+    templateUrl: '/templates/shared/tavrin-queue-dialog-toggle-row',
+    controller: 'QueueDialogToggleController',
+  })
+  .component('tavrinNavigationSidebarQueueDialogToggle', {
+    templateUrl: '/templates/shared/tavrin-navigation-sidebar-queue-dialog-toggle',
+    controller: 'QueueDialogToggleController',
+  })
+  .component('tavrinQueueDialogToggle', {
+    templateUrl: '/templates/shared/tavrin-queue-dialog-toggle',
+    controller: 'QueueDialogToggleController',
+  });
+
+module('tavrin.synchronization').component('tavrinNavigationSidebarSyncIndicator', {
+  templateUrl: '/templates/shared/tavrin-navigation-sidebar-sync-indicator',
+  controller: inject(['$scope', 'SynchronizationService', 'tavrinLazyLoad'], ($scope, { showSyncStatus$ }, tavrinLazyLoad) => {
+    Object.assign($scope, {
+      showSyncStatus$,
+      SynchronizationStatusDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SynchronizationStatusDialog'),
+    });
+  }),
+});
