@@ -8,7 +8,6 @@ export default {
     meanwhile: 'Search terms are not marked in texts.',
     make: () => (text, _terms, options) => (options?.htmlIsAlreadyEscaped ? String(text ?? '') : escapeHtml(text ?? '')),
   },
-  SynchronizationService: { meanwhile: nothing },
   GlobalSearchService: { meanwhile: nothing },
   convertHtmlToMarkdown: { meanwhile: nothing },
   AutoSynchronizationLogic: { meanwhile: 'Open lists do not catch up after a lost connection.', make: () => () => () => {} },
