@@ -1,9 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  ControlService: { meanwhile: 'Values are neither shown nor edited.' },
-  DateControlService: { meanwhile: 'Dates are neither shown nor edited.' },
-  getDateFilterOptions: { meanwhile: 'Dates are not filtered.' },
   TextfieldControlService: {
     meanwhile: 'Texts stay in their type.',
     make: () => ({ convertRichText: (text: string | null | undefined) => text ?? '' }) as any,

@@ -1,0 +1,144 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { dateFormats } from '../shared/constants/formats';
+import { taskStatus } from '../shared/constants/lists';
+import { moment } from '../shared/dateTime';
+import type { ListEntry } from '../shared/records';
+import { getDateDisplayString, getDateFormat, getEndDate, isAllDay } from '../shared/utils/dates';
+import { getPartOfDurationString, splitDurationString } from '../shared/utils/durations';
+import { getTaskStatusForEntry } from '../shared/utils/tasks';
+import { toISODateString } from '../shared/workerUtils/entryDefaults';
+import type { DateControlService, DurationUnit, DurationUnitRecord } from './contracts';
+
+const unit = (value: DurationUnit): DurationUnitRecord => ({
+  value,
+  translateIds: {
+    singular: `DATE_AND_TIME.DURATION_UNITS.${value.toUpperCase()}`,
+    plural: `DATE_AND_TIME.DURATION_UNITS.${value.toUpperCase()}S`,
+  },
+});
+
+const DURATION_UNITS: DateControlService['DURATION_UNITS'] = {
+  MINUTE: unit('minute'),
+  HOUR: unit('hour'),
+  DAY: unit('day'),
+  WEEK: unit('week'),
+  MONTH: unit('month'),
+  YEAR: unit('year'),
+};
+
+const PARSE_PATTERNS = {
+  date: ['D.M.YYYY', 'D/M/YYYY', 'M/D/YYYY'],
+  time: ['H:m A', 'H:m'],
+  full: ['D.M.YYYY H:m A', 'D/M/YYYY H:m A', 'M/D/YYYY H:m A', 'D.M.YYYY H:m', 'D/M/YYYY H:m', 'M/D/YYYY H:m'],
+};
+
+/** What a whole input looks like, by the user's date format. */
+const inputPatterns: Record<string, RegExp> = {
+  [dateFormats.DMY_DOT]: /^\d{1,2}\.\d{1,2}\.(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
+  [dateFormats.DMY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
+  [dateFormats.MDY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})? ?(?:AM|PM)?$/,
+};
+
+const statusClassNames: Partial<Record<number | string, string>> = {
+  [taskStatus.dueToday.id]: 'tavrin-date--due-today',
+  [taskStatus.overdue.id]: 'tavrin-date--overdue',
+  [taskStatus.completed.id]: 'tavrin-date--completed',
+  [taskStatus.upcoming.id]: 'tavrin-date--upcoming',
+};
+
+module('kelbro.ui.controls').factory(
+  'DateControlService',
+  inject(['$translate', 'AuthenticationService'], ($translate, AuthenticationService): DateControlService => {
+    const getUserSettings = () => AuthenticationService.getUserSettings();
+    const getFormat: DateControlService['getFormat'] = (type) => getDateFormat(type, getUserSettings());
+
+    /** Units that nobody can choose, such as a quarter, keep their own names. */
+    function translateUnit(name: string, amount: number): string {
+      const known = Object.values(DURATION_UNITS).find(({ value }) => value === name);
+      return known ? $translate.instant(amount === 1 ? known.translateIds.singular : known.translateIds.plural) : name;
+    }
+
+    const buildDurationString: DateControlService['buildDurationString'] = (number, name) => `${number} ${name}`.trim();
+
+    /** How long before or after the date; negative offsets are after it. */
+    function describeOffset(offset: string | null | undefined, inAdvanceId: string, laterId: string): string | null {
+      const pair = splitDurationString(offset);
+      if (!pair) return null;
+      const number = Math.abs(pair[0]);
+      return $translate.instant(pair[0] < 0 ? laterId : inAdvanceId, { number, unit: translateUnit(pair[1], number) });
+    }
+
+    return {
+      DURATION_UNITS,
+      isAllDay: isAllDay as DateControlService['isAllDay'],
+      getEndDate: getEndDate as DateControlService['getEndDate'],
+      getPartOfDurationString: getPartOfDurationString as DateControlService['getPartOfDurationString'],
+      getMomentParsePattern: (format) => PARSE_PATTERNS[format],
+      getPattern: (dateFormat) => inputPatterns[dateFormat ?? getFormat('date')],
+      getFormat,
+      buildDurationString,
+
+      getDisplayString: (value) => getDateDisplayString({ startDate: null, ...value, userSettings: getUserSettings() }),
+
+      getDurationDisplayString(duration) {
+        const pair = splitDurationString(duration);
+        return pair ? buildDurationString(pair[0], translateUnit(pair[1], pair[0])) : '';
+      },
+
+      getReminderDisplayString: ({ offset }) =>
+        describeOffset(offset, 'REMINDERS.FORMATED.REMIND_ME_IN_ADVANCE', 'REMINDERS.FORMATED.REMIND_ME_LATER') ??
+        'Invalid reminder duration',
+
+      getReminderTemplateString: ({ offset }) =>
+        describeOffset(offset, 'REMINDERS.FORMATED.REMINDER_TEMPLATE_IN_ADVANCE', 'REMINDERS.FORMATED.REMINDER_TEMPLATE_LATER') ??
+        'Invalid reminder template duration',
+
+      getReminderTooltip({ alarmDate, isPostponement }) {
+        const alarm = moment(alarmDate ?? null);
+        if (!alarm.isValid()) return $translate.instant('REMINDERS.FORMATED.IGNORED');
+        return $translate.instant(isPostponement ? 'REMINDERS.FORMATED.POSTPONED' : 'REMINDERS.FORMATED.ALARM_DATE', {
+          day: alarm.format(getFormat('date')),
+          time: alarm.format(getFormat('time')),
+        });
+      },
+
+      formatDate(value, type) {
+        let date = value;
+        if (value instanceof Date) date = moment(value);
+        else if (typeof value === 'string') date = moment(value, moment.ISO_8601, true);
+        else if (!moment.isMoment(value)) return value || null;
+        if (typeof value === 'string' && !date.isValid()) return value;
+
+        if (type === 'date') return date.clone().startOf('day');
+        return type === 'time' ? date.clone().startOf('minute') : date;
+      },
+
+      getDateControlClassNames({ entry, element, now = moment(), taskData }) {
+        if (element.elementData?.highlightOverdue !== true) return [];
+        const className = statusClassNames[getTaskStatusForEntry({ entry, dateElement: element, taskData, now }).id];
+        return className ? [className] : [];
+      },
+
+      getReminderClassNames({ reminder, now = moment() }) {
+        if (!reminder) return [];
+        if (reminder.checked_at) return ['tavrin-reminder--checked'];
+        const isOverdue = reminder.isPostponement || (reminder.alarmDate && moment(reminder.alarmDate).isBefore(now));
+        return isOverdue ? ['tavrin-reminder--overdue'] : [];
+      },
+
+      convertDateEditDialogResultToEntryUpdates({ result, listElementUUID }) {
+        const updates: Record<string, unknown> = {};
+        for (const field of ['date', 'endDate'] as const) {
+          if (!(field in result)) continue;
+          const date = result[field];
+          updates[`${listElementUUID}_${field}`] = date ? toISODateString({ date, hasTime: result.hasTime }) : null;
+        }
+        for (const field of ['hasTime', 'duration'] as const) {
+          if (field in result) updates[`${listElementUUID}_${field}`] = result[field];
+        }
+        return updates as Partial<ListEntry>;
+      },
+    };
+  }),
+);

@@ -1,0 +1,60 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { testInjector } from '../../framework/testing';
+import { dateFormats, decimalFormats, timeFormats } from '../../shared/constants/formats';
+import { ELEMENT_CATEGORIES, type ElementCategoryName, type ListElement } from '../../shared/records';
+
+/** The element categories as the store knows them. */
+export const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));
+
+let lastId = 0;
+
+/** A field of the category, with the defaults that the service gives it. */
+export function makeField(name: ElementCategoryName, values: Partial<ListElement> = {}): ListElement {
+  const category = ELEMENT_CATEGORIES.find((candidate) => candidate.name === name)!;
+  lastId += 1;
+  return {
+    id: lastId,
+    uuid: `field-${name.toLowerCase()}`,
+    listId: 1,
+    name,
+    elementcategory: category.id,
+    isPrimary: false,
+    businessData: structuredClone(category.businessDataDefaults),
+    elementData: structuredClone(category.elementDataDefaults),
+    ...values,
+  } as ListElement;
+}
+
+export const userSettings = {
+  dateFormat: dateFormats.DMY_DOT,
+  timeFormat: timeFormats.CLOCK_24,
+  decimalFormat: decimalFormats.DECIMAL_COMMA,
+};
+
+/** Texts as their ids, with the values behind them. */
+const $translate = { instant: (id: string, values?: object) => (values ? `${id} ${JSON.stringify(values)}` : id) };
+
+/** An injector for the value services, with the element categories and a user who writes 31.12.2024 and 1.234,5. */
+export const controlInjector = (provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) =>
+  testInjector({
+    modules: [
+      'tavgular',
+      'kelbro.globals',
+      'kelbro.utils',
+      'tavrin.shortcut',
+      'tavrin.ui',
+      'tavrin.collection.entry',
+      'kelbro.ui.controls',
+    ],
+    provide: {
+      $translate,
+      TavrinStore: { getEcMap: () => ecMap },
+      AuthenticationService: {
+        getUserSettings: () => userSettings,
+        userSettings$: ObservableValue(userSettings),
+        isRegistered: () => true,
+        isRegistered$: ObservableValue(true),
+      },
+      ...provide,
+    },
+  });
