@@ -4,8 +4,6 @@ export default {
   getTranslatedListViewModes: { meanwhile: 'There is one way of showing a list.' },
   listUserConfigFilter: { meanwhile: 'Views show no fields.' },
   listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },
-  FilterDialogService: { meanwhile: 'Lists are not filtered.' },
-  stringifyFilterTree: { meanwhile: 'Filters are not put into words.' },
   SwitchViewDialog: { meanwhile: 'Views are switched with the tabs.' },
   CreateListViewDialog: { meanwhile: 'No view is created.' },
   ViewSettingsDialog: { meanwhile: 'Views keep their settings.' },
@@ -19,5 +17,8 @@ export default {
   VirtualFilterDialog: { meanwhile: 'Views over many lists are not filtered.' },
   UserViewDetailsDialog: { meanwhile: 'The views of a user keep their settings.' },
   UserViewSourceSelectionService: { meanwhile: 'There are no views over many lists.' },
-  VirtualElementsService: { meanwhile: 'There are no views over many lists.' },
+  VirtualElementsService: {
+    meanwhile: 'There are no views over many lists: every field is that of a list.',
+    make: () => ({ isVirtualElement: () => false, isConcreteElement: () => true }) as any,
+  },
 } satisfies Pending;

@@ -1,0 +1,108 @@
+import { omit } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { ListFilter as ListFilterRecord } from '../../shared/records';
+import type { ListFilter as Filter, FilterDialogService } from '../contracts';
+
+module('tavrin.collection').factory(
+  'FilterDialogService',
+  inject(
+    [
+      '$q',
+      '$translate',
+      'AuthenticationService',
+      'CollectionService',
+      'DefaultListFilter',
+      'ListFilter',
+      'TavrinConfirmService',
+      'TavrinStore',
+      'utils',
+    ],
+    (
+      $q,
+      $translate,
+      AuthenticationService,
+      CollectionService,
+      DefaultListFilter,
+      ListFilter,
+      TavrinConfirmService,
+      TavrinStore,
+      utils,
+    ): FilterDialogService => {
+      const read = (filterAsJSON: Partial<ListFilterRecord>) =>
+        ListFilter.deserializeFromJSON({ filterAsJSON, listElements: CollectionService.getElements() }) as Filter;
+      const modelOf = ({ listId, uuid }: Filter) => TavrinStore.listFilter({ listId, uuid: uuid as string });
+
+      const service: FilterDialogService = {
+        createDefaultFilter() {
+          const list = CollectionService.getList();
+          return list && DefaultListFilter(AuthenticationService.currentUser, list, CollectionService.getElements());
+        },
+
+        getSelectedFilter: () => CollectionService.getFilter() ?? service.createDefaultFilter(),
+
+        createFilter(filter) {
+          const record = omit(filter.serializeToJSON(), ['id', 'shortId', 'uuid']);
+          const model = TavrinStore.listFilter({ listId: filter.listId, uuid: utils.createUUID() });
+          return TavrinStore.dispatch<ListFilterRecord>(model.create(record)).then((stored) => {
+            const created = read(stored);
+            CollectionService.setSavedFilters([...CollectionService.getSavedFilters(), created]);
+            return created;
+          });
+        },
+
+        updateFilter(filter) {
+          return TavrinStore.dispatch<ListFilterRecord>(modelOf(filter).update(filter.serializeToJSON())).then((stored) => {
+            const updated = read(stored);
+            const filters = [...CollectionService.getSavedFilters()];
+            const index = filters.findIndex(({ id }) => id === updated.id);
+            filters.splice(index === -1 ? filters.length : index, 1, updated);
+            CollectionService.setSavedFilters(filters);
+            return updated;
+          });
+        },
+
+        deprecateFilter(filter) {
+          return TavrinConfirmService.confirmDelete({
+            title: $translate.instant('FILTERS.DELETE_FILTER'),
+            text: $translate.instant('FILTERS.DELETE_FILTER_CONFIRMATION', { filter: filter.name }),
+          })
+            .then(() => TavrinStore.dispatch(modelOf(filter).deprecate()))
+            .then((answer) => {
+              if (service.getSelectedFilter()?.id === filter.id) CollectionService.setFilter(service.createDefaultFilter());
+              CollectionService.setSavedFilters(CollectionService.getSavedFilters().filter(({ id }) => id !== filter.id));
+              return answer;
+            });
+        },
+
+        loadSavedFilters() {
+          const list = CollectionService.getList();
+          if (!list) {
+            console.warn('Can not load saved filters without a list');
+            return $q.resolve([]);
+          }
+          const selected = CollectionService.getFilter();
+          // so that it shows at once
+          if (CollectionService.getSavedFilters().length === 0 && selected && !selected.isStatic) {
+            CollectionService.setSavedFilters([selected]);
+          }
+          return TavrinStore.listFilters({ listId: list.id })
+            .load()
+            .then((records) => {
+              // the page may show another list by now
+              if (CollectionService.getList()?.id !== list.id) return [];
+              const filters = records.map(read);
+              CollectionService.setSavedFilters(filters);
+              return filters;
+            });
+        },
+
+        hasOwnerRightsForFilter(filter) {
+          const user = AuthenticationService.currentUser;
+          return Boolean(user && !AuthenticationService.isGuest()) && (filter.isPublic === true || filter.userId === user?.id);
+        },
+      };
+      return service;
+    },
+  ),
+);

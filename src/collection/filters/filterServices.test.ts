@@ -1,0 +1,160 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../../binding';
+import { testInjector } from '../../framework/testing';
+import { CODES, type FilterNode, type ListFilter as ListFilterRecord } from '../../shared/records';
+import { categoryOf, makeElement } from '../../shared/testing/listFixture';
+import '../collectionService';
+import './index';
+
+const { filterTermModi: modi, dateTimeFilterModi: dates } = CODES;
+const names = ['Textfield', 'Number', 'Checkbox', 'Persons', 'Date', 'Categories', 'Subentries', 'References', 'Created_at'] as const;
+const predefinedCategories = [{ id: 1, name: 'Red' }] as any[];
+const elements = names.map((name) => makeElement(name, { elementData: { predefinedCategories } as any }));
+const element = (name: (typeof names)[number]) => elements[names.indexOf(name)];
+
+let user: { id: number } | null = { id: 3 };
+let answer: (action: any) => unknown = () => undefined;
+const dispatch = vi.fn(async (action: any) => answer(action));
+const confirmDelete = vi.fn(async () => true);
+let stored: Partial<ListFilterRecord>[] = [];
+
+const injector = testInjector({
+  modules: ['tavrin.collection', 'tavgular'],
+  provide: {
+    $translate: { instant: (id: string, values: any = {}) => [id.split('.').pop(), ...Object.values(values)].join(':') },
+    AuthenticationService: {
+      get currentUser() {
+        return user;
+      },
+      isGuest: () => !user,
+      getTimezone: () => 'Europe/Berlin',
+      getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY' }),
+    },
+    ControlService: {},
+    SharedAppLogic: { getEntryInterpolateParamsForList: () => ({}) },
+    TavrinConfirmService: { confirmDelete },
+    TavrinRest: {},
+    TavrinStore: {
+      dispatch,
+      getEcMap: () => Object.fromEntries(names.map((name) => [categoryOf(name).id, categoryOf(name)])),
+      listFilter: (identifiers: object) =>
+        Object.fromEntries(
+          ['create', 'update', 'deprecate'].map((action) => [action, (payload: object) => ({ action, identifiers, payload })]),
+        ),
+      listFilters: () => ({ load: async () => stored }),
+      users: () => ({ loadByIds: async () => [{ id: 3, fullname: 'Ada' }] }),
+    },
+    VirtualElementsService: { isVirtualElement: () => false },
+    getDateFilterOptions: () => [{ dateType: dates.TODAY, name: 'today' }],
+    utils: { createUUID: () => 'new uuid' },
+  },
+});
+const service = injector.get('FilterDialogService');
+const page = injector.get('CollectionService');
+const ListFilter = injector.get('ListFilter');
+
+const record = (id: number, more = {}) => ({
+  id,
+  uuid: `u${id}`,
+  shortId: `s${id}`,
+  listId: 1,
+  userId: 3,
+  name: `F${id}`,
+  isPublic: true,
+  ...more,
+});
+const read = (filterAsJSON: object) => ListFilter.deserializeFromJSON({ filterAsJSON, listElements: elements })!;
+
+beforeEach(() => {
+  user = { id: 3 };
+  dispatch.mockClear();
+  page.setList({ id: 1 } as any);
+  page.setElements(elements);
+  page.setSavedFilters([]);
+  page.setFilter(null);
+});
+
+test('a filter in words', async () => {
+  const term = (name: (typeof names)[number], more = {}) => ({
+    elementId: element(name).id,
+    modus: modi.CONTAINS,
+    negated: false,
+    ...more,
+  });
+  const day = (date: string) => `2024-05-0${date}T12:00:00Z`;
+  const cases: [FilterNode, string][] = [
+    [{ TERMS: [] }, 'ALL_ENTRIES'],
+    [{ TERMS: [term('Textfield', { text: 'abc' })] }, 'Textfield CONTAINS "abc"'],
+    [{ TERMS: [term('Textfield', { modus: modi.EMPTY, negated: true })] }, 'Textfield IS_NOT_EMPTY'],
+    [
+      { TERMS: [term('Number', { modus: null, numberTo: 5 }), term('Number', { modus: null, numberFrom: 1, numberTo: 1 })] },
+      'Number 5 AND Number 1 - 1',
+    ],
+    [{ TERMS: [term('Checkbox', { modus: modi.EQUALS, checked: 'notSelected' })] }, 'Checkbox IS_EQUAL FILTER_UNCHECKED'],
+    [{ TERMS: [term('Persons', { filterPersons: [3, 4] })] }, 'Persons CONTAINS Ada, UNKNOWN_USER'],
+    [{ TERMS: [term('Categories', { filterCategories: [1, 2] })] }, 'Categories CONTAINS Red'],
+    [{ TERMS: [term('Date', { modus: null, dateType: dates.TODAY })] }, 'Date today'],
+    [
+      { TERMS: [term('Date', { modus: null, dateType: dates.CUSTOM, dateFrom: day('1'), dateTo: day('2') })] },
+      'Date 01.05.2024 - 02.05.2024',
+    ],
+    [
+      { TERMS: [term('Subentries', { modus: null, lower: 0, upper: 2, connected: false })] },
+      'Subentries FILTER_LEVEL:1 - 3, UNCONNECTED_ENTRIES',
+    ],
+    [{ TERMS: [{ elementId: 999, modus: modi.CONTAINS, negated: false, text: 'x' }] }, 'UNKNOWN_ELEMENT CONTAINS'],
+    [
+      { OR: { TERMS: [term('Textfield', { text: 'b' }), term('Textfield', { text: 'c' })] }, TERMS: [term('Textfield', { text: 'a' })] },
+      'Textfield CONTAINS "a" AND Textfield CONTAINS "b" OR Textfield CONTAINS "c"',
+    ],
+  ];
+  for (const [AND, words] of cases) expect(await injector.get('stringifyFilterTree')({ filterTree: { AND }, elements })).toBe(words);
+});
+
+test('a filter is saved as a new one, changed in its place, and gone with the page’s filter when it was in use', async () => {
+  page.setSavedFilters([read(record(1)), read(record(2))]);
+  const names = () => page.getSavedFilters().map(({ name }) => name);
+
+  answer = ({ payload, identifiers }) => record(9, { ...payload, ...identifiers });
+  const created = await service.createFilter(read(record(1, { name: 'Copy' })));
+  expect(dispatch.mock.lastCall![0]).toMatchObject({ action: 'create', identifiers: { listId: 1, uuid: 'new uuid' } });
+  expect(dispatch.mock.lastCall![0].payload).not.toHaveProperty('id');
+  expect([created.isStatic, names()]).toEqual([false, ['F1', 'F2', 'Copy']]);
+
+  answer = ({ payload }) => payload;
+  await service.updateFilter(read(record(1, { name: 'Renamed' })));
+  expect(names()).toEqual(['Renamed', 'F2', 'Copy']);
+
+  page.setFilter(page.getSavedFilters()[1]);
+  confirmDelete.mockRejectedValueOnce('no');
+  await expect(service.deprecateFilter(page.getFilter()!)).rejects.toBe('no');
+  expect(names()).toHaveLength(3);
+  await service.deprecateFilter(page.getFilter()!);
+  expect([names(), page.getFilter()?.isStatic]).toEqual([['Renamed', 'Copy'], true]);
+
+  dispatch.mockRejectedValueOnce('offline');
+  await expect(service.createFilter(created)).rejects.toBe('offline');
+  expect(names()).toHaveLength(2);
+});
+
+test('the selected saved filter shows until all have loaded; an answer for a list that was left is dropped', async () => {
+  stored = [record(1), record(2)];
+  page.setFilter(read(record(2)));
+  const loading = service.loadSavedFilters();
+  expect(page.getSavedFilters().map(({ id }) => id)).toEqual([2]);
+  await loading;
+  expect(page.getSavedFilters().map(({ id }) => id)).toEqual([1, 2]);
+
+  const late = service.loadSavedFilters();
+  page.setList({ id: 2 } as any);
+  page.setSavedFilters([]);
+  await late;
+  expect(page.getSavedFilters()).toEqual([]);
+});
+
+test('who may change a saved filter', () => {
+  const mayChange = (filter: object) => service.hasOwnerRightsForFilter(read(record(1, filter)));
+  expect([mayChange({}), mayChange({ isPublic: false }), mayChange({ isPublic: false, userId: 4 })]).toEqual([true, true, false]);
+  user = null;
+  expect(mayChange({})).toBe(false);
+});
