@@ -15,5 +15,4 @@ export default {
   SoundService: { meanwhile: nothing },
   TavrinCSVService: { meanwhile: nothing },
   TavrinLuceneService: { meanwhile: nothing },
-  VirtualScrollerLogic: { meanwhile: nothing },
 } satisfies Pending;

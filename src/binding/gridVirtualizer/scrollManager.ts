@@ -1,3 +1,4 @@
+import { getWheelMovement, wheelEventName } from '../wheel';
 import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';
@@ -19,27 +20,6 @@ interface Movement {
 interface TouchPoint {
   screenX: number;
   screenY: number;
-}
-
-const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
-
-/** The movement that a wheel event asks for: to the right, and to the top. */
-function getWheelMovement(event: any): Movement {
-  let x: number = event.deltaX;
-  let y: number = -event.deltaY;
-  if (x === undefined) {
-    x = -event.wheelDeltaX / 6;
-    y = event.wheelDeltaY / 6;
-  }
-  if (event.deltaMode === 1) {
-    x *= 10;
-    y *= 10;
-  }
-  if (Number.isNaN(x) && Number.isNaN(y)) {
-    x = 0;
-    y = event.wheelDelta ?? 0;
-  }
-  return event.shiftKey ? { x: -y, y: -x } : { x, y };
 }
 
 export type ScrollManager = ReturnType<typeof makeScrollManager>;

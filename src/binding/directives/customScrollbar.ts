@@ -1,0 +1,79 @@
+import { clamp } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { onScopeEnd } from '../scopeEnd';
+import type { CustomScrollingController } from './customScrolling';
+
+const smallestHandle = 50;
+/** The bar is that much shorter than the pane. */
+const gap = 4;
+
+const axes = {
+  x: { offset: 'scrollLeft$', client: 'clientX', start: 'left', size: 'width', translate: 'translateX' },
+  y: { offset: 'scrollTop$', client: 'clientY', start: 'top', size: 'height', translate: 'translateY' },
+} as const;
+
+function measure(viewport: number, canvas: number) {
+  const available = viewport - gap;
+  const zoom = viewport / canvas;
+  return { available, canvas, zoom, handle: Math.max(Math.min(Math.round(available * zoom), available), smallestHandle) };
+}
+
+/** The bar of a container with `tavrin-custom-scrolling`. Its handle can be dragged; a press beside it goes there. */
+module('kelbro.utils').directive(
+  'tavrinCustomScrollbar',
+  inject(['tavgularComponentBindings', 'tavrinIsOnMobile'], (tavgularComponentBindings, tavrinIsOnMobile) => ({
+    restrict: 'E',
+    replace: true,
+    scope: {},
+    require: '^^tavrinCustomScrolling',
+    template: `<div class="tavrin-custom-scrollbar" tav-show="sizes$.handle < sizes$.available">
+      <div class="tavrin-custom-scrollbar__handle" tav-style="handleStyle$"></div></div>`,
+    link: {
+      pre(scope: any, element: JQLite, attributes: angular.IAttributes, scrolling: any) {
+        const { axis, viewportSize$, canvasSize$, scrollOffsetIsReversed } = tavgularComponentBindings(scope, attributes, {
+          axis: '@',
+          viewportSize$: '$',
+          canvasSize$: '$',
+          scrollOffsetIsReversed: '!',
+        });
+        const names = axes[axis as keyof typeof axes];
+        const offset$ = (scrolling as CustomScrollingController)[names.offset];
+        element.addClass(`tavrin-custom-scrollbar--${axis}`);
+
+        const sizes$ = scope.ComputedObservableValue([viewportSize$, canvasSize$], measure);
+        scope.sizes$ = sizes$;
+        scope.handleStyle$ = scope.ComputedObservableValue([offset$, sizes$], (offset: number, sizes: ReturnType<typeof measure>) => {
+          const { available, canvas, zoom, handle } = sizes;
+          const fromStart = scrollOffsetIsReversed ? canvas - available + offset : offset;
+          const position = Math.max(Math.min(fromStart * zoom, available - handle), 0);
+          return { [names.size]: `${handle}px`, transform: `${names.translate}(${position}px)` };
+        });
+        if (tavrinIsOnMobile) return;
+
+        const endDrag = () => jQuery(document as any).off('.tavrinCustomScrollbar');
+        element.on('mousedown', (press: any) => {
+          // no text is selected on the way
+          press.preventDefault();
+          const { available, canvas } = sizes$.getValue();
+          const zoom = available / canvas;
+          const pressed: number = press[names.client];
+
+          if (press.target === element[0]) {
+            const start = element[0].getBoundingClientRect()[names.start];
+            const fromStart = (pressed - start - Math.max(available * zoom, smallestHandle) / 2) / zoom;
+            offset$.setValue(scrollOffsetIsReversed ? clamp(fromStart - (canvas - available), available - canvas, 0) : fromStart);
+            return;
+          }
+          const before = offset$.getValue();
+          endDrag();
+          jQuery(document as any)
+            .on('mousemove.tavrinCustomScrollbar', (move: any) => offset$.setValue(before + (move[names.client] - pressed) / zoom))
+            .on('mouseup.tavrinCustomScrollbar', endDrag);
+        });
+        onScopeEnd(scope, endDrag);
+      },
+    },
+  })),
+);

@@ -1,0 +1,21 @@
+export const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
+
+/** The movement that a wheel event asks for, in pixels: to the right, and to the top. */
+export function getWheelMovement(event: any): { x: number; y: number } {
+  let x: number = event.deltaX;
+  let y: number = -event.deltaY;
+  if (event.deltaX === undefined || event.deltaY === undefined) {
+    x = -event.wheelDeltaX / 6;
+    y = event.wheelDeltaY / 6;
+  }
+  if (event.deltaMode === 1) {
+    x *= 10;
+    y *= 10;
+  }
+  if (Number.isNaN(x) && Number.isNaN(y)) {
+    x = 0;
+    y = event.wheelDelta ?? 0;
+  }
+  // with Shift the wheel scrolls sideways; some systems have turned the movement already
+  return event.shiftKey && Math.abs(y) >= Math.abs(x) ? { x: -y, y: -x } : { x, y };
+}
