@@ -54,7 +54,7 @@ describe('a shared list', () => {
       return messages.map(({ messagetype, modelName, action }) => `${messagetype} ${modelName} ${action}`);
     };
     expect(await seen(owner, 1)).toEqual(['push list-accesses create']);
-    expect(await seen(member, 2)).toEqual(['push list-accesses create', 'sync accesses update']);
+    expect(await seen(member, 3)).toEqual(['push list-accesses create', 'sync accesses update', 'push notifications create']);
     // who has just lost it hears only that the own accesses changed
     await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
     expect(await seen(member, 1)).toEqual(['sync accesses update']);

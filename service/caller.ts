@@ -57,3 +57,14 @@ export function answering<Result>(caller: Caller, work: () => Result): { result:
     host.weAreOnTheClient = weAreOnTheClient;
   }
 }
+
+/** Runs `work` as if somebody else had asked: for what they are told, which holds only what they may see. */
+export function seenBy<Result>(user: StoredUser, work: () => Result): Result {
+  const outer = request();
+  current = { ...outer, caller: { ...outer.caller, user, session: null, token: null, holder: { userId: user.id } } };
+  try {
+    return work();
+  } finally {
+    current = outer;
+  }
+}

@@ -141,7 +141,7 @@ it('tells what changed since a watermark, page by page, until the stamps agree',
     Object.entries(empty)
       .filter(([, value]) => value === null)
       .map(([key]) => key),
-  ).toEqual(['listEntries', 'deletedListEntries', 'activities', 'comments']);
+  ).toEqual(['listEntries', 'deletedListEntries', 'comments']);
   await ask(
     'POST',
     `${list.path}/entries-bulk`,

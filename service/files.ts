@@ -51,6 +51,19 @@ export function storeImage(upload: Upload, place: Place = {}) {
   return storeFile(upload, place);
 }
 
+/** The same file in another place, with bytes of its own: it stays when the first one goes. */
+export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile, place: Place): StoredFile {
+  const bytes = file.contentId && contents.read(file.contentId);
+  return files.insert({
+    ...file,
+    listId: null,
+    workspaceId: null,
+    elementId: null,
+    ...place,
+    contentId: bytes ? contents.store(bytes) : null,
+  });
+}
+
 export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
 
 /** A file as it travels. */

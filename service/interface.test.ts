@@ -5,6 +5,7 @@ import { routes } from './service';
 /** What clients call, with the right that it takes; empty: the handler decides. A family that is whole has its name here. */
 const whole = [
   'accesses',
+  'activities',
   'authentication',
   'backgrounds',
   'elements',
@@ -12,8 +13,11 @@ const whole = [
   'filters',
   'groups',
   'lists',
+  'notifications',
   'organizations',
   'other',
+  'sync',
+  'tags',
   'users',
   'views',
   'workspaces',

@@ -1,7 +1,7 @@
 import { CODES, type List, type ViewType, type Workspace } from '../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../src/shared/utils/arrays';
 import { userIdsOf } from './accesses';
-import { recordActivity } from './activities';
+import { recordActivity, recordRenaming } from './activities';
 import { caller } from './caller';
 import { contents, now, removeWith } from './database';
 import { allElementsOf, deleteElement, makeFirstElements, type NewElement } from './elements';
@@ -80,6 +80,7 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
 export function changeList(list: List, { settings, ...values }: Partial<List>): List {
   const changed = lists.update(list.id, { ...values, ...(settings ? { settings: { ...list.settings, ...settings } } : {}) });
   pushList('update', changed);
+  recordRenaming({ list: changed }, list, changed);
   return changed;
 }
 

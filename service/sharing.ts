@@ -5,10 +5,12 @@ import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { createUser, findEmail, mailInvitation, normalizeEmail } from './accounts';
 import { findPerson } from './acquaintances';
 import { recordActivity } from './activities';
+import { caller } from './caller';
 import { elementsOf, isOfCategory } from './elements';
 import { entriesOf, writeEntry } from './entries/store';
 import { failure, found } from './errors';
 import { changeList } from './lists';
+import { notify } from './notifications';
 import { toUser } from './people';
 import { publicRoles, publishList, unpublishList } from './publishing';
 import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses } from './pushes';
@@ -22,7 +24,7 @@ import { accesses, groups, lists, organizations, type StoredAccess, type StoredU
  */
 export type Shared = { listId: number } | { workspaceId: number };
 
-const { activityTypes, accessProviders } = CODES;
+const { activityTypes, accessProviders, notificationTypes } = CODES;
 type Action = 'create' | 'update' | 'delete';
 
 const isOwner = (roleId: RoleId) => roleId.endsWith('Owner');
@@ -40,10 +42,15 @@ const activities = {
   workspace: ['ADDED_USER_TO_WORKSPACE', 'REMOVED_USER_FROM_WORKSPACE', 'ADDED_GROUP_TO_WORKSPACE', 'REMOVED_GROUP_FROM_WORKSPACE'],
 } as const;
 
-function record(action: Action, place: Shared, { userId, groupId }: StoredAccess): void {
+function record(action: Action, place: Shared, access: StoredAccess): void {
+  const { userId, groupId } = access;
   const [user, group] = [users.get(userId), groups.get(groupId)];
   if (action === 'update' || !(user || group)) return;
   const names = activities['listId' in place ? 'list' : 'workspace'];
+  if (action === 'create') {
+    const news = { type: 'listId' in place ? notificationTypes.LIST_SHARE : notificationTypes.WORKSPACE_SHARE, ...place };
+    for (const id of holderIdsOf(access)) if (id !== caller().user?.id) notify(id, news);
+  }
   const type: ActivityType = activityTypes[names[(group ? 2 : 0) + (action === 'delete' ? 1 : 0)]];
   const changedData = group ? { group: { name: group.name, isAllUsers: group.isAllUsers } } : { user: { fullname: user!.fullname } };
   recordActivity({ type, changedData, ...('listId' in place ? { list: lists.get(place.listId) } : { workspace: workspaceOf(place) }) });

@@ -35,14 +35,21 @@ type Viewer = 'caller' | 'service';
 
 const mayReadEntries = (grant: Grant | null): grant is Grant => grant?.permissions.includes('getListEntries') ?? false;
 
-/** Those of the entries that a grant lets its holder see. */
-function admitted(list: List, entries: readonly StoredEntry[], { entryRestrictions }: Grant): readonly StoredEntry[] {
-  const filter = entryRestrictions?.filter;
+/** Those of the entries that match, whatever the caller may see of them. */
+export function matchingEntries(
+  list: List,
+  entries: readonly StoredEntry[],
+  filter: FilterTree | null | undefined,
+): readonly StoredEntry[] {
   if (!filter || isFilterEmpty(filter)) return entries;
   const data = contextOf(elementsOf(list.id));
   const seen = new Set(filterEntries(data, toAnswers(list, entries, elementsOf(list.id), 'service'), filter).map(({ id }) => id));
   return entries.filter(({ id }) => seen.has(id));
 }
+
+/** Those of the entries that a grant lets its holder see. */
+const admitted = (list: List, entries: readonly StoredEntry[], { entryRestrictions }: Grant) =>
+  matchingEntries(list, entries, entryRestrictions?.filter);
 
 export const isWithheld = ({ entryRestrictions }: Grant) => Boolean(entryRestrictions?.filter && !isFilterEmpty(entryRestrictions.filter));
 

@@ -3,14 +3,14 @@ import { CODES, type FilterTree, type List, type ListElement, type PredefinedCat
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { recordActivity } from '../activities';
 import { caller } from '../caller';
-import { contents, now } from '../database';
+import { now } from '../database';
 import { mappable, mappings, matchByType } from '../elementMappings';
 import { categoryOf, changeElement, elementsOf, isOfCategory } from '../elements';
 import { failure } from '../errors';
-import { files } from '../files';
+import { copyFile, files } from '../files';
 import { syncElements, syncEntries } from '../pushes';
 import type { Grant } from '../rights';
-import { changeEntry, type GivenEntry, makeEntries, type Origin, removeEntries } from './changes';
+import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
 import type { StoredEntry } from './store';
 
 const { activityTypes, bulkActions } = CODES;
@@ -146,10 +146,7 @@ function translateOptions(from: ListElement, to: ListElement, used: ReadonlySet<
 
 /** The members of the other list read files there. */
 function copyFiles(ids: readonly number[], element: ListElement): number[] {
-  return files.where({ id: ids }).map(({ id: _, uuid: __, shortId: ___, ...file }) => {
-    const bytes = file.contentId && contents.read(file.contentId);
-    return files.insert({ ...file, listId: element.listId, elementId: element.id, contentId: bytes ? contents.store(bytes) : null }).id;
-  });
+  return files.where({ id: ids }).map((file) => copyFile(file, { listId: element.listId, elementId: element.id }).id);
 }
 
 /** Makes the entries anew in another list, and removes the old ones when they are moved. */
@@ -202,7 +199,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   const made = makeEntries(target.list, target.grant, given, { keepPlaces: true, originOf, activity: { changedData } });
   if (move.deprecateSourceEntries) {
     removeEntries(list, entries, { removeEntriesFromReferences: true });
-    if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, count: entries.length, changedData });
+    if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   }
   rememberMapping(list.id, target.list.id, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])), move.suggestionsMap);
   for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });

@@ -129,10 +129,13 @@ export function makeSubentries(
   for (const [id, children] of childrenOf) insertChildren(id, element, children, id === parent.id ? anchor : undefined);
   arrangeTrees(list.id);
   const entries = made.map(({ entry }) => found(getEntry(entry.id)));
-  if (entries.length === 1) recordActivity({ type: activityTypes.CREATED_AT, list, entry: entries[0] });
-  else if (entries.length) recordActivity({ type: activityTypes.CREATED_AT, list, count: entries.length });
+  if (entries.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries) });
   return entries;
 }
+
+/** A change of one entry is told of that entry, a change of several as their number. */
+export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
+  entries.length === 1 ? { entry: getEntry(entries[0].id) ?? entries[0] } : { count: entries.length };
 
 export interface ManyOptions {
   /** Keeps the given places instead of going to the end. */
@@ -149,8 +152,9 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
     options.keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
   const ids = given.map((values, index) => storeEntry(list, grant, values, placeAt(values, index), options.originOf?.(index)).id);
   arrangeTrees(list.id);
-  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, count: ids.length, ...options.activity });
-  return ids.map((id) => found(getEntry(id)));
+  const entries = ids.map((id) => found(getEntry(id)));
+  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...options.activity });
+  return entries;
 }
 
 /* ----------------------------------------------------------------- changing */

@@ -1,8 +1,9 @@
 import { isEqual } from 'lodash-es';
 import { buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { availableMigrations } from '../../src/shared/constants/lists';
-import { ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
+import { CODES, ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
+import { recordActivity, recordRenaming } from '../activities';
 import { sortOrdersOf } from '../boardOrders';
 import { boardDataOf, storeBoardOrder } from '../boards';
 import { now } from '../database';
@@ -41,6 +42,7 @@ function make(list: List, values: ReturnType<typeof newElement>): ListElement {
   fitEntries(element);
   const child = element.elementData.childList;
   if (child) syncElements(child.id);
+  recordActivity({ type: CODES.activityTypes.CREATED_AT, list, element });
   return element;
 }
 
@@ -108,7 +110,9 @@ export default [
     body: elementValues,
     handle({ list, params, body }) {
       const before = findElement(list.id, params.elementAllId);
-      fitEntries(changeElement(before, body), before);
+      const element = changeElement(before, body);
+      fitEntries(element, before);
+      recordRenaming({ list, element }, before, element);
       return changed(list.id);
     },
   }),
@@ -167,7 +171,10 @@ export default [
     handle({ list, params }) {
       const element = findElement(list.id, params.elementAllId, { removed: true });
       if (element.isPrimary || categoryOf(element).isStatic) throw failure('NOT_ELIGIBLE', 'Titles and system fields stay.');
-      if (!element.deprecated_at) elements.update(element.id, { deprecated_at: now() });
+      if (!element.deprecated_at) {
+        elements.update(element.id, { deprecated_at: now() });
+        recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list, element });
+      }
       return changed(list.id);
     },
   }),
@@ -177,6 +184,7 @@ export default [
       if (element.deprecated_at) {
         elements.update(element.id, { deprecated_at: null });
         showValues(findElement(list.id, element.id));
+        recordActivity({ type: CODES.activityTypes.RESTORED_AT, list, element });
       }
       return found(changed(list.id).find(({ id }) => id === element.id));
     },

@@ -4,7 +4,16 @@ import { recordActivity } from '../activities';
 import { elementsOf, findElement, isOfCategory } from '../elements';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, type Move, moveToList } from '../entries/bulk';
-import { changeEntry, deleteForGood, givenEntry, makeSubentries, removeEntries, restoreEntries, taskDataOf } from '../entries/changes';
+import {
+  changeEntry,
+  deleteForGood,
+  givenEntry,
+  makeSubentries,
+  oneOrMany,
+  removeEntries,
+  restoreEntries,
+  taskDataOf,
+} from '../entries/changes';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { moveInTree } from '../entries/trees';
@@ -58,7 +67,7 @@ const scheduleFields = (list: List, { dependencyElementAllId, dateElementAllId }
 };
 
 const count = (entries: readonly StoredEntry[], list: List, type: (typeof activityTypes)[keyof typeof activityTypes]) => {
-  if (entries.length) recordActivity({ type, list, count: entries.length });
+  if (entries.length) recordActivity({ type, list, ...oneOrMany(entries) });
 };
 
 export default [

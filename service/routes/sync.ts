@@ -1,3 +1,4 @@
+import { activitiesAfter } from '../activities';
 import { caller } from '../caller';
 import { elements, visibleElements } from '../elements';
 import { toEntries, visibleOf } from '../entries/answers';
@@ -66,6 +67,9 @@ export default [
     query: { fromDate: stamp },
     handle({ list, grant, query: { fromDate } }) {
       const changed = changedEntries(list.id, { id: 0, updated_at: fromDate }, MAXIMAL_PAGE + 1);
+      const changedActivities = grant.permissions.includes('getListActivities')
+        ? activitiesAfter({ listId: list.id }, { watermark: { id: 0, updated_at: fromDate }, limit: MAXIMAL_PAGE + 1 }).activities
+        : [];
       const mayRead = grant.permissions.includes('getListEntries');
       const isTooMuch = changed.length > MAXIMAL_PAGE;
       const changedElements = grant.permissions.includes('getListElements')
@@ -74,7 +78,7 @@ export default [
       return {
         listEntriesDelta: mayRead && !isTooMuch ? deltaOf(toEntries(list.id, visibleOf(list.id, changed)), fromDate) : null,
         listElementsDelta: deltaOf(changedElements, fromDate),
-        listActivitiesDelta: null,
+        listActivitiesDelta: changedActivities && changedActivities.length <= MAXIMAL_PAGE ? deltaOf(changedActivities, fromDate) : null,
       };
     },
   }),

@@ -1,12 +1,114 @@
+import type { TagAssignment, UserTag } from '../../src/shared/records';
+import { now } from '../database';
+import { findReachable } from '../entries/answers';
+import { findEntry } from '../entries/store';
+import { failure, found } from '../errors';
+import { boolean, fields, filledText, integer, listOf, optional, orNull, text, uuid } from '../parameters';
+import { pushToUser } from '../pushes';
 import { route } from '../route';
-import { userTags } from '../tables';
+import { lists, type StoredUser, userTags } from '../tables';
 import { tagAssignments } from '../tags';
+
+const toTag = ({ userId: _, ...tag }: UserTag & { userId: number }): UserTag => tag;
+
+const tagsOf = (userId: number) =>
+  userTags
+    .where({ userId })
+    .filter((tag) => !tag.deprecated_at)
+    .sort((one, other) => one.sortOrder - other.sortOrder || one.id - other.id);
+
+/** The caller's own tag of that id. */
+function ownTag(user: StoredUser, allId: string | number) {
+  const tag = found(userTags.find(allId));
+  if (tag.userId !== user.id || tag.deprecated_at) throw failure('NOT_FOUND');
+  return tag;
+}
+
+/** There is one record for each entry, whatever tags it has. */
+function assign(user: StoredUser, listId: number, listEntryId: number, change: (tagIds: readonly number[]) => number[]): TagAssignment {
+  const known = tagAssignments.first({ userId: user.id, listId, listEntryId });
+  const tagIds = change(known?.tagIds ?? []);
+  const assignment = known
+    ? tagAssignments.update(known.id, { tagIds })
+    : tagAssignments.insert({ userId: user.id, listId, listEntryId, tagIds });
+  pushToUser(user.id, 'tagAssignments', 'update', [assignment]);
+  return assignment;
+}
+
+const givenTag = fields({
+  id: optional(orNull(integer)),
+  uuid: optional(uuid),
+  name: filledText,
+  colorHex: text,
+  isPrimary: optional(boolean),
+  deprecated_at: optional(orNull(text)),
+});
+
+function replaceTags(user: StoredUser, given: readonly ReturnType<typeof givenTag>[]): UserTag[] {
+  let sortOrder = 0;
+  for (const { id, uuid, name, colorHex, deprecated_at } of given) {
+    const known = id ? ownTag(user, id) : undefined;
+    if (known?.isPrimary && deprecated_at) throw failure('NOT_ELIGIBLE', 'The primary tag stays.');
+    if (deprecated_at) {
+      if (known) pushToUser(user.id, 'tags', 'update', toTag(userTags.update(known.id, { deprecated_at: now() })));
+      continue;
+    }
+    const values = { name, colorHex, sortOrder: ++sortOrder };
+    if (!known) {
+      pushToUser(
+        user.id,
+        'tags',
+        'create',
+        toTag(userTags.insert({ ...values, ...(uuid ? { uuid } : {}), userId: user.id, isPrimary: false })),
+      );
+    } else if (known.name !== name || known.colorHex !== colorHex || known.sortOrder !== sortOrder) {
+      pushToUser(user.id, 'tags', 'update', toTag(userTags.update(known.id, values)));
+    }
+  }
+  return tagsOf(user.id).map(toTag);
+}
 
 export default [
   route('GET /api/v1/users/me/tags-and-assignments', 'user', {
-    handle: ({ user }) => ({
-      tags: userTags.where({ userId: user.id }).filter((tag) => !tag.deprecated_at),
-      tagAssignments: tagAssignments.where({ userId: user.id }),
-    }),
+    handle: ({ user }) => ({ tags: tagsOf(user.id).map(toTag), tagAssignments: tagAssignments.where({ userId: user.id }) }),
+  }),
+  route('POST /api/v1/users/me/tags', 'user', {
+    body: { uuid: optional(uuid), name: filledText, colorHex: text },
+    handle({ user, body }) {
+      const sortOrder = Math.max(0, ...tagsOf(user.id).map((tag) => tag.sortOrder)) + 1;
+      const tag = toTag(userTags.insert({ ...body, userId: user.id, sortOrder, isPrimary: false }));
+      pushToUser(user.id, 'tags', 'create', tag);
+      return tag;
+    },
+  }),
+  route('PUT /api/v1/users/me/tags', 'user', {
+    body: { tags: listOf(givenTag) },
+    handle: ({ user, body }) => replaceTags(user, body.tags),
+  }),
+
+  route('POST /api/v1/users/me/lists/:listAllId/entries/:entryAllId/tags/:tagAllId', 'list: getListEntries', {
+    handle({ user, list, grant, params }) {
+      if (!user) throw failure('UNAUTHENTICATED');
+      const [entry, tag] = [findReachable(list, grant, params.entryAllId), ownTag(user, params.tagAllId)];
+      return assign(user, list.id, entry.id, (tagIds) => [...new Set([...tagIds, tag.id])]);
+    },
+  }),
+  route('DELETE /api/v1/users/me/lists/:listAllId/entries/:entryAllId/tags/:tagAllId', 'user', {
+    handle({ user, params }) {
+      const tag = ownTag(user, params.tagAllId);
+      const { id: listId } = found(lists.find(params.listAllId));
+      const { id } = findEntry(listId, params.entryAllId);
+      // somebody who lost the list may still clear what is their own
+      found(tagAssignments.first({ userId: user.id, listId, listEntryId: id }));
+      return assign(user, listId, id, (tagIds) => tagIds.filter((tagId) => tagId !== tag.id));
+    },
+  }),
+  route('DELETE /api/v1/users/me/lists/:listAllId/tags', 'user', {
+    handle({ user, params }) {
+      const held = tagAssignments.where({ userId: user.id, listId: found(lists.find(params.listAllId)).id });
+      const cleared = held.map(({ id }) => tagAssignments.update(id, { tagIds: [] }));
+      if (cleared.length) pushToUser(user.id, 'tagAssignments', 'update', cleared);
+      return cleared;
+    },
   }),
 ];

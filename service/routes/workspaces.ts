@@ -1,5 +1,6 @@
-import type { Workspace } from '../../src/shared/records';
+import { CODES, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../accesses';
+import { recordActivity, recordRenaming } from '../activities';
 import { caller } from '../caller';
 import { now } from '../database';
 import { failure, found } from '../errors';
@@ -19,6 +20,7 @@ function change(workspace: StoredWorkspace, { settings, ...values }: Partial<Sto
   const merged = settings ? { settings: { ...workspace.settings, ...settings } } : {};
   const changed = workspaces.update(workspace.id, { ...values, ...merged });
   pushWorkspace('update', changed);
+  recordRenaming({ workspace: changed }, workspace, changed);
   return changed;
 }
 
@@ -61,6 +63,7 @@ export default [
       accesses.insert({ userId: user.id, workspaceId: workspace.id, roleId: 'workspaceOwner' });
       pushWorkspace('create', { ...workspace, lists: [] });
       syncAccesses(user.id);
+      recordActivity({ type: CODES.activityTypes.CREATED_AT, workspace });
       return { ...workspace, lists: [] };
     },
   }),
@@ -88,6 +91,7 @@ export default [
       }
       const removed = workspaces.update(workspace.id, { deprecated_at: now() });
       pushWorkspace('delete', removed);
+      recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, workspace });
       syncAccesses(...concerned);
       return removed;
     },
@@ -99,6 +103,7 @@ export default [
       for (const list of gone) lists.update(list.id, { deprecated_at: null });
       const restored = withLists(workspaces.update(workspace.id, { deprecated_at: null }));
       pushWorkspace('create', restored);
+      recordActivity({ type: CODES.activityTypes.RESTORED_AT, workspace });
       syncAccesses(...new Set([...userIdsOf({ workspaceId: workspace.id }), ...gone.flatMap(({ id }) => userIdsOf({ listId: id }))]));
       return restored;
     },

@@ -1,0 +1,52 @@
+import type { ListFilter, Subscription } from '../src/shared/records';
+import { table } from './database';
+import { matchingEntries } from './entries/answers';
+import { getEntry } from './entries/store';
+import { filters } from './filters';
+import { pushToUser } from './pushes';
+import { lists } from './tables';
+
+/** Who follows a list, a saved filter or an entry. */
+const subscriptions = table<Subscription & { userId: number }>('subscriptions', {
+  columns: ['userId', 'listId', 'filterId', 'listEntryId'],
+});
+
+type Followed = Pick<Subscription, 'listId' | 'filterId' | 'listEntryId'>;
+
+const toSubscription = ({ id, listId, filterId, listEntryId }: Subscription): Subscription => ({ id, listId, filterId, listEntryId });
+
+export const findSubscription = (userId: number, followed: Followed): Subscription | null => {
+  const found = subscriptions.first({ userId, ...followed });
+  return found ? toSubscription(found) : null;
+};
+
+export const subscriptionsOf = (userId: number): Subscription[] => subscriptions.where({ userId }).map(toSubscription);
+
+export function follow(userId: number, followed: Followed): Subscription {
+  const known = findSubscription(userId, followed);
+  if (known) return known;
+  const subscription = toSubscription(subscriptions.insert({ userId, ...followed }));
+  pushToUser(userId, 'subscriptions', 'create', [subscription]);
+  return subscription;
+}
+
+export function unfollow(userId: number, followed: Followed): void {
+  const known = subscriptions.where({ userId, ...followed });
+  for (const { id } of known) subscriptions.remove(id);
+  if (known.length) pushToUser(userId, 'subscriptions', 'delete', known.map(toSubscription));
+}
+
+/** Who follows what happens in a list, or to one of its entries. */
+export function followerIdsOf(listId: number, listEntryId: number | null): Set<number> {
+  const held = subscriptions.where({ listId });
+  if (!held.length) return new Set();
+  const entry = listEntryId ? getEntry(listEntryId) : undefined;
+  const list = lists.get(listId);
+  const matches = (filter?: ListFilter) =>
+    Boolean(filter && !filter.deprecated_at && entry && list && matchingEntries(list, [entry], filter.filterTree).length);
+  const isMeant = (subscription: Subscription) => {
+    if (subscription.listEntryId) return subscription.listEntryId === listEntryId;
+    return subscription.filterId ? matches(filters.get(subscription.filterId)) : true;
+  };
+  return new Set(held.filter(isMeant).map(({ userId }) => userId));
+}
