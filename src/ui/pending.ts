@@ -16,12 +16,6 @@ export default {
 
   ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 
-  TavrinUiDragAndDropService: { meanwhile: 'Nothing can be dragged.' },
-  handleEscDuringDragAndDrop: { meanwhile: 'Escape takes no drag back.' },
-  attachDragAndDropScrollingToDrake: { meanwhile: 'Nothing scrolls during a drag.' },
-  TavrinUiDragAndDropInterface: { meanwhile: 'Nothing can be dragged.' },
-  TavrinUiDragAndDropScrollInterface: { meanwhile: 'Nothing scrolls during a drag.' },
-
   TavrinUiAutocomplete: { meanwhile: 'Nothing is suggested.' },
   TavrinZoomLogic: { meanwhile: 'Nothing can be zoomed.' },
   TavrinBadgeUtils: { meanwhile: 'Cards have no size.' },

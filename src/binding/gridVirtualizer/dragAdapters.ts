@@ -20,6 +20,7 @@ interface Kind {
   getFirstRenderedIndex(api: VirtualScrollerApi): number;
   addToScroller(api: VirtualScrollerApi, index: number): void;
   removeFromScroller(api: VirtualScrollerApi, index: number): void;
+  isRendered(api: VirtualScrollerApi, index: number): boolean;
   wasMovedInDom(api: VirtualScrollerApi, item: Wrapper): void;
   moveData(scrollContainer: Wrapper, item: Wrapper, oldIndex: number, newIndex: number): void;
   removeData(scrollContainer: Wrapper, item: Wrapper, index: number): void;
@@ -54,6 +55,8 @@ const getApi = (scrollContainer: Wrapper): VirtualScrollerApi => scrollContainer
  */
 function makeDragAdapter(kind: Kind): DragAdapter {
   let drag = atRest();
+  /** Where the drag began, if it began here. */
+  let homeIndex = -1;
   let attachedContainer: Wrapper | undefined;
 
   const dragged: DraggedItem = {
@@ -98,21 +101,39 @@ function makeDragAdapter(kind: Kind): DragAdapter {
     drag.currentIndex = newIndex;
   }
 
+  /** The kit puts an item back between its old neighbours; when they have left the view, only the index tells its place. */
+  function goHome() {
+    const { currentIndex, element, container } = drag;
+    if (homeIndex === -1 || currentIndex === -1 || currentIndex === homeIndex) return;
+    const scrollContainer = getScrollContainer(container!);
+    const api = getApi(scrollContainer);
+    if (kind.isRendered(api, homeIndex)) return;
+    kind.moveData(scrollContainer, element!, currentIndex, homeIndex);
+    // from here on an ordinary item, to be rendered when its place comes into view
+    drag = atRest();
+    kind.removeFromScroller(api, currentIndex);
+    kind.addToScroller(api, homeIndex);
+  }
+
   kind.drake.on('drag', (element, source) => {
     const container = jQuery(source);
     if (!attachedContainer || !contains(attachedContainer, container)) return;
     const item = jQuery(element);
-    drag = { startIndex: getIndex(item), currentIndex: getIndex(item), element: item, container };
+    homeIndex = getIndex(item);
+    drag = { startIndex: homeIndex, currentIndex: homeIndex, element: item, container };
   });
   kind.drake.on('shadow', (element) => follow(jQuery(element)));
   kind.drake.on('cancel', (element) => {
     follow(jQuery(element));
+    goHome();
     drag = atRest();
+    homeIndex = -1;
   });
   kind.drake.on('drop', (element, target, source) => {
     const { startIndex, currentIndex } = drag;
     kind.drop(jQuery(element), getScrollContainer(jQuery(source)), getScrollContainer(jQuery(target)), startIndex, currentIndex);
     drag = atRest();
+    homeIndex = -1;
   });
 
   return {
@@ -150,6 +171,7 @@ export function DragulaRowAdapter(options: DragulaRowAdapterConfig): DragAdapter
     getFirstRenderedIndex: (api) => api.getFirstRenderedRowIndex(),
     addToScroller: (api, rowIndex) => api.addRowAt({ rowIndex }),
     removeFromScroller: (api, rowIndex) => api.removeRowAt({ rowIndex }),
+    isRendered: (api, rowIndex) => api.isRowRendered({ rowIndex }),
     wasMovedInDom: (api, row) => api.rowWasMovedInDom({ row }),
     moveData: (scrollContainer, row, oldRowIndex, newRowIndex) => moveDataOfRow({ scrollContainer, row, oldRowIndex, newRowIndex }),
     removeData: (scrollContainer, row, rowIndex) => removeDataOfRow({ row, rowIndex, scrollContainer }),
@@ -182,6 +204,7 @@ export function DragulaColumnAdapter(options: DragulaColumnAdapterConfig): DragA
     getFirstRenderedIndex: (api) => api.getFirstRenderedColumnIndex(),
     addToScroller: (api, columnIndex) => api.addColumnAt({ columnIndex }),
     removeFromScroller: (api, columnIndex) => api.removeColumnAt({ columnIndex }),
+    isRendered: (api, columnIndex) => api.isColumnRendered({ rowIndex, columnIndex }),
     wasMovedInDom: (api, column) => api.columnWasMovedInDom({ rowIndex, column }),
     moveData: (scrollContainer, column, oldColumnIndex, newColumnIndex) =>
       moveDataOfColumn({ scrollContainer, column, oldColumnIndex, newColumnIndex }),

@@ -21,8 +21,8 @@ export interface DragOptions {
   /** A drop outside every container puts the item back. */
   revertOnSpill?: boolean;
   removeOnSpill?: boolean;
-  /** Where the floating copy is put; the page's body by default. */
-  mirrorContainer?: Element | null;
+  /** Where the floating copy is put, also one for each source; the page's body by default. */
+  mirrorContainer?: Element | ((source: Element) => Element | undefined) | null;
   /** Milliseconds in which the others make room. */
   animationDuration?: number;
   ignoreInputTextSelection?: boolean;

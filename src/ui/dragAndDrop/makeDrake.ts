@@ -124,7 +124,8 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     const isCopy = typeof copy === 'function' ? copy(item, source) : copy;
     const placeholder = isCopy ? (item.cloneNode(true) as Element) : item;
     const home = homeOf(item);
-    const mirror = makeMirror(item, options.mirrorContainer ?? document.body, begin ?? { x: 0, y: 0 }, axis);
+    const place = typeof options.mirrorContainer === 'function' ? options.mirrorContainer(source) : options.mirrorContainer;
+    const mirror = makeMirror(item, place?.isConnected ? place : document.body, begin ?? { x: 0, y: 0 }, axis);
     const timer = setInterval(look, lookAgainMilliseconds);
 
     const carrier: Carrier = {
@@ -197,11 +198,12 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
       if (!drag) return;
       if (revert) bringHome();
       const { placeholder, home, isCopy } = drag;
-      const isPlaced = placeholder.isConnected && (isCopy || home.isLeft(placeholder));
+      const isPlaced = !revert && placeholder.isConnected && (isCopy || home.isLeft(placeholder));
       finish(isPlaced ? 'drop' : 'cancel');
     },
     remove() {
       if (!drag) return;
+      if (!drag.isCopy) rememberTemplatePlace(drag.placeholder);
       drag.placeholder.remove();
       finish(drag.isCopy ? 'cancel' : 'remove');
     },

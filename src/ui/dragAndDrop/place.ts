@@ -4,9 +4,12 @@ import type { Point } from './press';
 
 const isShown = (element: Element) => element.getClientRects().length > 0;
 
+/** Without floating copies and the places for them. */
+export const itemsIn = (container: Element) =>
+  [...container.children].filter((child) => !child.matches('.gu-mirror, .tavrin-ui-drag-and-drop-mirror-container'));
+
 /** The elements of the container between which an item can stand. */
-export const neighboursIn = (container: Element, item: Element) =>
-  [...container.children].filter((child) => child !== item && !child.classList.contains('gu-mirror') && isShown(child));
+export const neighboursIn = (container: Element, item: Element) => itemsIn(container).filter((child) => child !== item && isShown(child));
 
 /** The one before which an item would stand that is let go there; null is the end. */
 export function siblingAt(neighbours: Element[], { x, y }: Point, direction: DragOptions['direction'], isRightToLeft: boolean) {

@@ -13,7 +13,20 @@ module('tavrin.ui').component('tavrinWidgetGallery', {
     const allFruits$ = ObservableValue(['Apple', 'Cherry', 'Plum'].map((name) => ({ name, isChosen: name === 'Cherry' })));
     const query$ = ObservableValue('');
 
+    const planned$ = ObservableValue(['Unpack the crates', 'Hang the ship model', 'Set the lights'].map((name) => ({ name })));
+    const done$ = ObservableValue([{ name: 'Paint the walls' }]);
+
     Object.assign($scope, {
+      planned$,
+      done$,
+      dragConfiguration: {
+        name: 'gallery',
+        on: {
+          'drop-model'() {
+            for (const steps$ of [planned$, done$]) steps$.setValue([...steps$.getValue()]);
+          },
+        },
+      },
       empty$: ObservableValue(''),
       filled$: ObservableValue('Winter lectures'),
       seats$: ObservableValue('0'),

@@ -20,6 +20,7 @@ export function kitInjector(provide: NonNullable<Parameters<typeof testInjector>
       tavrinIsOnTablet: false,
       tavrinIsOnTouchScreen: false,
       tavrinIsInsideAnIframe: false,
+      TavrinMobileHapticFeedbackService: { isSupported: () => false },
       TavrinFileService: { shouldPastedTextBeIgnored: () => false },
       SessionStorageService: { getItem: () => null, setItem: () => {} },
       ...provide,

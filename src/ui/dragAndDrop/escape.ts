@@ -1,0 +1,44 @@
+import { uniqueId } from 'lodash-es';
+import type { EventKeyCodes, TavrinGlobalEventService } from '../../binding/contracts';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { Drake } from '../contracts';
+
+interface Options {
+  drake: Drake;
+  identifier: string;
+  events: TavrinGlobalEventService;
+  keys: EventKeyCodes;
+  /** False: the keys are free at once when the drag ends. */
+  useTimeout?: boolean;
+}
+
+/** While something is dragged all keys belong to the drag, and Escape takes it back. Returns what ends the listening. */
+export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: Options) {
+  const page = angular.element(window) as JQuery<any>;
+  const name = `keydown.${uniqueId(identifier)}`;
+  const end = () => {
+    page.off(name);
+    events.releaseExclusiveKeyListenerAccess(identifier, { useTimeout });
+  };
+
+  drake.on('drag', () => {
+    events.requestExclusiveKeyListenerAccess(identifier);
+    page.on(name, (event: any) => {
+      if (event.keyCode !== keys.ESC || !events.hasKeyListenerAccess(identifier, event)) return;
+      // whoever gets the keys back must not see this one
+      event.stopImmediatePropagation();
+      drake.cancel(true);
+    });
+  });
+  drake.on('dragend', end);
+  return () => page.off(name);
+}
+
+module('tavrin.ui').factory(
+  'handleEscDuringDragAndDrop',
+  inject(['EventKeyCodes', 'TavrinGlobalEventService', 'tavrinIsOnMobile'], (keys, events, tavrinIsOnMobile) => (drake) => {
+    if (!tavrinIsOnMobile) cancelOnEscape({ drake, identifier: 'handleEscDuringDragAndDrop', events, keys });
+  }),
+);

@@ -1,0 +1,179 @@
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { DragAndDropConfiguration, DragEventName, DragOptions, Drake } from '../contracts';
+import { cancelOnEscape } from './escape';
+import { replaceModel, setOffset } from './models';
+
+const isOn = (value: string | null) => value !== null && value !== 'false';
+
+/** Makes an element a container of a named group: what lies in it can be dragged within the group, by its handles. */
+module('tavrin.ui').directive(
+  'tavrinUiDragAndDrop',
+  inject(
+    [
+      '$rootScope',
+      'EventKeyCodes',
+      'makeDrake',
+      'TavrinGlobalEventService',
+      'TavrinMobileHapticFeedbackService',
+      'TavrinUiDragAndDropInterface',
+      'TavrinUiDragAndDropScrollInterface',
+      'TavrinUiDragAndDropService',
+      'tavgularParseExpression',
+      'tavrinIsOnMobile',
+      'tavrinIsOnTouchScreen',
+      'utils',
+    ],
+    (
+      $rootScope,
+      keys,
+      makeDrake,
+      events,
+      TavrinMobileHapticFeedbackService,
+      { classes, attributes: names, data, events: { namespace } },
+      { events: scrolling },
+      TavrinUiDragAndDropService,
+      parseExpression,
+      tavrinIsOnMobile,
+      tavrinIsOnTouchScreen,
+      utils,
+    ) => {
+      /** An empty copy of each container beside it: in there, the floating copy looks like the item. */
+      const mirrorPlaces = new WeakMap<Element, Element>();
+
+      function completeOptions({ name, options = {} }: DragAndDropConfiguration): DragOptions {
+        const handle = `[${name}-${names.itemHandle}]:not([${name}-${names.itemHandle}="false"])`;
+        const completed: DragOptions = {
+          invalid: (_item, pressed) => !pressed.closest(handle),
+          ...options,
+          moves: (item, source, pressed, sibling) =>
+            !item.closest('.tavrin-ui-swipe-menu-container') &&
+            !isOn(source.getAttribute('dnd-disabled')) &&
+            (options.moves?.(item, source, pressed, sibling) ?? true),
+        };
+        if (!('mirrorContainer' in options)) completed.mirrorContainer = (source) => mirrorPlaces.get(source);
+        else if (!options.mirrorContainer) {
+          console.warn(
+            'TavrinUiDragAndDrop Warning:',
+            'You passed an invalid mirrorContainer:',
+            options.mirrorContainer,
+            '. Default mirrorContainer was used instead (document.body).',
+          );
+        }
+        return completed;
+      }
+
+      function scrollNearEdges(drake: Drake, inProgressClass?: string) {
+        let current: JQLite | undefined;
+        const end = () => {
+          current?.trigger(scrolling.end, [inProgressClass]);
+          current = undefined;
+        };
+        drake.on('over', (_item, container) => {
+          end();
+          current = angular.element(container);
+          current.trigger(scrolling.start, [inProgressClass]);
+        });
+        drake.on('dragend', end);
+      }
+
+      /** What a group does once, whatever the number of its containers. */
+      function setUpBag(dndScope: angular.IScope, configuration: DragAndDropConfiguration, drake: Drake) {
+        const { name = '', on = {}, inProgressClass = '', dragAndDropScrolling = true } = configuration;
+        const useTimeout = !tavrinIsOnTouchScreen;
+        const endKeys = cancelOnEscape({ drake, identifier: namespace, events, keys, useTimeout });
+        drake.on('drag', () => void angular.element(document.body).addClass(inProgressClass));
+        drake.on('dragend', () => void angular.element(document.body).removeClass(inProgressClass));
+        if (dragAndDropScrolling) scrollNearEdges(drake, inProgressClass);
+        if (tavrinIsOnTouchScreen) {
+          drake.on('drag', (item) => void angular.element(item).trigger('tavrin-mobile-drag-and-drop:start'));
+          drake.on('dragend', (item) => void angular.element(item).trigger('tavrin-mobile-drag-and-drop:end'));
+        }
+        if (TavrinMobileHapticFeedbackService.isSupported()) {
+          drake.on('shadow', () => TavrinMobileHapticFeedbackService.triggerSelection());
+        }
+        for (const [event, listener] of Object.entries(on) as [DragEventName, any][]) dndScope.$on(`${name}.${event}`, listener);
+
+        // not in the middle of the router's work
+        const endRouting = $rootScope.$on('$stateChangeSuccess', () => setTimeout(() => drake.cancel(true)));
+        dndScope.$on('$destroy', () => {
+          TavrinUiDragAndDropService.destroy(dndScope, name);
+          endKeys();
+          endRouting();
+        });
+      }
+
+      return {
+        restrict: 'A',
+        link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+          const [container] = element;
+          const readModel = () => scope.$eval(parseExpression(attributes.dndModel).expression);
+          let isGone = false;
+
+          function join(model?: unknown[]) {
+            const dndScope: angular.IScope = scope.$eval(attributes.dndScope) ?? scope;
+            const given = dndScope.$eval(attributes.tavrinUiDragAndDrop) ?? {};
+            const configuration: DragAndDropConfiguration = typeof given === 'string' ? { name: given } : given;
+            const { name = '' } = configuration;
+
+            if (!('mirrorContainer' in (configuration.options ?? {}))) {
+              const place = container.cloneNode() as HTMLElement;
+              place.removeAttribute('id');
+              place.classList.add(classes.mirrorContainer);
+              container.parentElement?.append(place);
+              mirrorPlaces.set(container, place);
+            }
+            element.addClass(classes.container).data(data.scope, dndScope);
+            if (model && attributes.dndModelOffset) setOffset(model, () => scope.$eval(attributes.dndModelOffset) || 0);
+
+            let bag = TavrinUiDragAndDropService.find(dndScope, name);
+            if (bag) {
+              bag.drake.containers.push(container);
+              if (model) bag.drake.models?.push(model);
+            } else {
+              const drake = makeDrake([container], completeOptions(configuration));
+              if (model) drake.models = [model];
+              bag = TavrinUiDragAndDropService.add(dndScope, name, drake);
+              setUpBag(dndScope, configuration, drake);
+            }
+            return bag.drake;
+          }
+
+          function setUp(model?: unknown[]) {
+            const drake = join(model);
+            if (model) scope.$watch(readModel, (next?: unknown[]) => next && replaceModel(drake, container, next));
+            if (tavrinIsOnMobile) {
+              // a long press drags
+              element.on('contextmenu', (event) => {
+                if (!utils.isTextContextMenuEvent(event)) event.preventDefault();
+              });
+            }
+            element.on('$destroy', () => {
+              const index = drake.containers.indexOf(container);
+              if (index !== -1) {
+                drake.containers.splice(index, 1);
+                drake.models?.splice(index, 1);
+              }
+              mirrorPlaces.get(container)?.remove();
+            });
+          }
+
+          element.on('$destroy', () => {
+            isGone = true;
+          });
+          if (!attributes.dndModel) {
+            // controllers may put the configuration on their scope after the template is linked
+            scope.$evalAsync(() => !isGone && setUp());
+            return;
+          }
+          const endWaiting = scope.$watch(readModel, (model?: unknown[]) => {
+            if (!model || isGone) return;
+            endWaiting();
+            setUp(model);
+          });
+        },
+      };
+    },
+  ),
+);

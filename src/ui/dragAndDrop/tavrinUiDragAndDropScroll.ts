@@ -1,0 +1,149 @@
+import type { ObservableValue, VirtualScrollerApi } from '../../binding/contracts';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+type Direction = 'x' | 'y' | 'both';
+
+interface Bounds {
+  top: number;
+  right: number;
+  bottom: number;
+  left: number;
+}
+
+interface CustomScrolling {
+  scrollTop$: ObservableValue<number>;
+  scrollLeft$: ObservableValue<number>;
+}
+
+/** An area that scrolls during a drag, with those around it. */
+interface ScrollArea {
+  start(parameters?: { direction?: Direction }): void;
+  end(): void;
+}
+
+const tickMilliseconds = 100;
+const sideZone = 100;
+const windowZone = 50;
+
+const areas = new WeakMap<Element, ScrollArea>();
+
+function findAround(element: Element): ScrollArea | undefined {
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    const area = areas.get(around);
+    if (area) return area;
+  }
+  return undefined;
+}
+
+/** How far the pointer pushes to the right (or, below 0, to the left): from 100 pixels inside the edges on. */
+export function pushAcross(x: number, { left, right }: Bounds): number {
+  const toRight = x - (right - sideZone);
+  const toLeft = left + sideZone - x;
+  return toRight > 0 ? toRight : toLeft > 0 ? -toLeft : 0;
+}
+
+/** How far it pushes down (or, below 0, up): from the edges on, and near those of the window, which nobody can pass. */
+export function pushDown(y: number, { top, bottom }: Bounds, windowHeight: number): number {
+  let down = y - bottom;
+  let up = top - y;
+  if (y >= windowHeight - windowZone && down <= windowZone) down = 1.5 * (y - (windowHeight - windowZone));
+  else if (y <= windowZone && up <= windowZone) up = 1.5 * (windowZone - y);
+  return down > 0 ? down : up > 0 ? -up : 0;
+}
+
+module('tavrin.ui').directive(
+  'tavrinUiDragAndDropScroll',
+  inject(
+    [
+      'DimensionsService',
+      'TavrinGlobalEventService',
+      'TavrinUiDragAndDropInterface',
+      'TavrinUiDragAndDropScrollInterface',
+      'VirtualScroller',
+    ],
+    (DimensionsService, { clientX$, clientY$ }, { classes }, { events }, VirtualScroller) => ({
+      restrict: 'A',
+      require: '?tavrinCustomScrolling',
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, customScrolling: CustomScrolling | null) {
+        let timer: ReturnType<typeof setInterval> | undefined;
+        let grid: VirtualScrollerApi | undefined;
+        const findArea = (): JQLite => (attributes.containerSelector ? element.find(attributes.containerSelector) : element);
+
+        function scrollBy(area: JQLite, side: 'scrollTop' | 'scrollLeft', distance: number) {
+          if (distance === 0) return;
+          if (customScrolling) {
+            const offset$ = customScrolling[`${side}$`];
+            offset$.setValue(offset$.getValue() + distance);
+          } else VirtualScroller[side](area, VirtualScroller[side](area) + distance);
+        }
+
+        function rest() {
+          clearInterval(timer);
+          if (grid && !grid.isDestroyed()) grid.enableManualScrolling();
+          grid = undefined;
+        }
+
+        const area: ScrollArea = {
+          start(parameters) {
+            rest();
+            findAround(element[0])?.start(parameters);
+            const scrolled = findArea();
+            if (!scrolled[0]) return;
+            const direction: Direction = parameters?.direction ?? (attributes.tavrinUiDragAndDropScroll || 'both');
+            scrolled.addClass(classes.dragInProgress);
+            const bounds: Bounds = scope.$eval(attributes.tavrinUiDragAndDropScrollBounds) ?? scrolled[0].getBoundingClientRect();
+            const windowHeight = DimensionsService.app$.getValue().height;
+            grid = scrolled.data(VirtualScroller.DATA.API);
+            grid?.disableManualScrolling();
+
+            timer = setInterval(() => {
+              const [x, y] = [clientX$.getValue(), clientY$.getValue()];
+              if (x === undefined || y === undefined) return;
+              if (direction !== 'y') scrollBy(scrolled, 'scrollLeft', pushAcross(x, bounds) / 2);
+              if (direction !== 'x') scrollBy(scrolled, 'scrollTop', pushDown(y, bounds, windowHeight) / 2);
+            }, tickMilliseconds);
+          },
+          end() {
+            findAround(element[0])?.end();
+            findArea().trigger('tavrin-ui-drag-and-drop:on-before-in-progress-class-removed').removeClass(classes.dragInProgress);
+            rest();
+          },
+        };
+
+        areas.set(element[0], area);
+        element.on(events.start, (event, parameters) => {
+          event.stopPropagation();
+          area.start(parameters);
+        });
+        element.on(events.end, (event) => {
+          event.stopPropagation();
+          area.end();
+        });
+        scope.$on('$destroy', rest);
+      },
+    }),
+  ),
+);
+
+/** For instances of the drag kit that screens make themselves. */
+module('tavrin.ui').factory(
+  'attachDragAndDropScrollingToDrake',
+  inject(['TavrinUiDragAndDropScrollInterface'], ({ events }) => (drake) => {
+    let current: Element | undefined;
+    const end = () => {
+      if (current) angular.element(current as HTMLElement).trigger(events.end);
+      current = undefined;
+    };
+    const follow = (container: Element) => {
+      if (container === current) return;
+      end();
+      current = container;
+      angular.element(container as HTMLElement).trigger(events.start);
+    };
+    drake.on('drag', (_item, source) => follow(source));
+    drake.on('shadow', (_item, container) => follow(container));
+    drake.on('dragend', end);
+  }),
+);
