@@ -1,8 +1,24 @@
 import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
+import { userAddons } from '../shared/constants/addons';
+import type { TavrinAddonService } from './contracts';
 
 export default {
-  TavrinAddonService: { meanwhile: 'There are no add-ons.' },
+  TavrinAddonService: {
+    meanwhile: 'Add-ons are on or off, and have no settings.',
+    make: ($injector) => {
+      const settingsOf = (key: string): any => $injector.get('AuthenticationService').getUserSettings()[key];
+      return {
+        getUserAddon(id) {
+          const addon = Object.values(userAddons).find((candidate) => candidate.id === id)!;
+          return { ...addon, enabled: Boolean(settingsOf(addon.key)) };
+        },
+        areRecentListsVisibleInNavigationBarListsMenu: () =>
+          $injector.get('globals').appType !== 'fendra' || Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.navigationBarListsMenu),
+        openSettingsForUserAddon: () => $injector.get('TavrinUserAddonsDialog')().open(),
+      } as Partial<TavrinAddonService> as TavrinAddonService;
+    },
+  },
   TavrinUserTagsService: {
     meanwhile: 'Entries have no tags of their users.',
     make: () => ({

@@ -4,7 +4,7 @@ import { module } from './modules';
 /** What is not built yet: the sentence says what happens meanwhile. With `make`, a small working version stands in; dialogs say it themselves. */
 export interface StandIn<Service> {
   meanwhile: string;
-  make?: () => Service;
+  make?: ($injector: Injector) => Service;
 }
 
 /** The rows of an area's `pending.ts`, by the names under which the things will be injected. */
@@ -36,7 +36,7 @@ export function registerPending(rows: Pending) {
     module('tavrin.pending').factory(
       name,
       inject(['$injector'], ($injector) => {
-        if (make) return make();
+        if (make) return make($injector);
         return name.endsWith('Dialog') ? dialogToCome($injector, name, meanwhile) : missing(name, meanwhile);
       }),
     );

@@ -1,0 +1,110 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    /** Who is shown as signed in, for visitors a guest; and what a click on him does. */
+    currentUserEntry: (scope: angular.IScope) => {
+      profileUser$: import('../../binding/contracts').ReadOnlyObservableValue<Record<string, unknown>>;
+      openProfileDialog(): void;
+    };
+  }
+}
+
+module('kelbro.authentication')
+  .factory(
+    'currentUserEntry',
+    inject(['$translate', 'AuthenticationService', 'TavrinLanguageService'], ($translate, AuthenticationService, TavrinLanguageService) => (scope) => ({
+      profileUser$: (scope as angular.IRootScopeService).ComputedObservableValue(
+        [AuthenticationService.currentUser$, TavrinLanguageService.isReady$],
+        (user) =>
+          user
+            ? { ...user, fullname: AuthenticationService.getFullname(user), initials: AuthenticationService.getInitials(user) }
+            : { fullname: $translate.instant('ORGANIZATION_GUEST'), initials: 'GU' },
+      ),
+      openProfileDialog() {
+        if (AuthenticationService.isAuthenticated()) AuthenticationService.openProfileDialog();
+      },
+    })),
+  )
+
+  .component('tavrinNavigationSidebarCurrentUser', {
+    template: `<button type="button" class="tavrin-navigation-sidebar__button" tavrin-ui-mobile-tapped-class
+        tav-attr="{ title: profileUser$.fullname }" ng-click="openProfileDialog()">
+      <tavrin-user-profile user="profileUser$" image-width="profileWidth$" hide-title></tavrin-user-profile>
+    </button>`,
+    controller: inject(
+      ['$scope', '$attrs', 'currentUserEntry', 'ObservableValue', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+      ($scope, $attrs, currentUserEntry, ObservableValue, tavgularComponentBindings, tavrinIsOnMobile) => {
+        const { imageWidth$ } = tavgularComponentBindings($scope, $attrs, { imageWidth$: '?$' } as const);
+        Object.assign($scope, currentUserEntry($scope), { profileWidth$: imageWidth$ ?? ObservableValue(tavrinIsOnMobile ? 28 : 20) });
+      },
+    ),
+  })
+
+  .component('tavrinNavigationBarCurrentUser', {
+    template: `<div class="tavrin-navigation-bar-current-user">
+      <tavrin-user-profile user="profileUser$" image-width="profileWidth" hide-title></tavrin-user-profile>
+      <button type="button" class="tavrin-navigation-bar-current-user__names" ng-click="openProfileDialog()">
+        <span class="tavrin-navigation-bar__title tavrin-one-line-ellipsis" tav-bind="title$"></span>
+        <span class="tavrin-navigation-bar-current-user__text" tav-if="text$" tav-bind="text$"></span>
+      </button>
+    </div>`,
+    controller: inject(
+      [
+        '$scope',
+        '$translate',
+        'appConfig',
+        'currentUserEntry',
+        'ObservableValue',
+        'SelectedOrganizationService',
+        'SynchronizationService',
+        'TavrinLanguageService',
+        'TavrinStore',
+        'utils',
+      ],
+      (
+        $scope,
+        $translate,
+        appConfig,
+        currentUserEntry,
+        ObservableValue,
+        SelectedOrganizationService,
+        SynchronizationService,
+        TavrinLanguageService,
+        TavrinStore,
+        utils,
+      ) => {
+        const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
+        const showsOrganization = appConfig.get('SelectedOrganizationService.isEnabled');
+        // one record for the life of the page, changed in place
+        const connection$ = ObservableValue(TavrinStore.getConnection());
+        const unsubscribe = TavrinStore.onConnectionChanged((connection) => {
+          connection$.setValue(connection);
+          $scope.$applyAsync();
+        });
+        $scope.$on('$destroy', unsubscribe);
+
+        const entry = currentUserEntry($scope);
+        Object.assign($scope, entry, {
+          profileWidth: 28,
+          title$: ComputedObservableValue([entry.profileUser$], ({ fullname }) => fullname),
+          text$: ComputedObservableValue(
+            [
+              connection$,
+              SynchronizationService.showSyncStatus$,
+              TavrinLanguageService.isReady$,
+              SelectedOrganizationService.selectedOrganization$,
+              SelectedOrganizationService.isLoading$,
+            ],
+            (connection, showSyncStatus, isReady, organization, isLoading) => {
+              if (!connection.onLine && isReady) return utils.stringifyConnection(connection);
+              if (showSyncStatus && isReady) return $translate.instant('SYNCHRONIZING');
+              if (showsOrganization && !isLoading) return organization?.name ?? $translate.instant('ALL_ORGANIZATIONS');
+              return '';
+            },
+          ),
+        });
+      },
+    ),
+  });

@@ -1,0 +1,41 @@
+import { groupBy } from 'lodash-es';
+import type { List, ResourceTag } from '../../shared/records';
+import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
+
+type Tagged = { resourceTags?: readonly ResourceTag[] };
+
+/** The edition in which a list or workspace was made. */
+const ownersOf = ({ resourceTags = [] }: Tagged) => resourceTags.filter(({ isOwner }) => isOwner).map(({ appType }) => appType);
+
+/** Workspaces with the lists that the edition owns; a workspace without any stays only when the edition owns it. */
+export const getOwnContent = (workspaces: readonly WorkspaceOrSharedLists[], appType: string): WorkspaceOrSharedLists[] => {
+  const isOwn = (resource: Tagged) => ownersOf(resource).some((owner) => owner === appType);
+  return workspaces
+    .map((workspace) => ({ ...workspace, lists: workspace.lists.filter(isOwn) }) as WorkspaceOrSharedLists)
+    .filter((workspace) => workspace.lists.length > 0 || isOwn(workspace as Tagged));
+};
+
+/** Lists that other editions own, by edition. */
+export const getForeignLists = (lists: readonly List[], appType: string): Record<string, List[]> =>
+  groupBy(
+    lists.filter((list) => ![undefined, appType].includes(ownersOf(list)[0])),
+    (list) => ownersOf(list)[0],
+  );
+
+/** Only what holds the text in its name: a workspace with all its lists, or only the lists. */
+export function findByName(workspaces: readonly WorkspaceOrSharedLists[], text: string): readonly WorkspaceOrSharedLists[] {
+  const searched = text.trim().toLowerCase();
+  if (!searched) return workspaces;
+  const matches = ({ name }: { name: string }) => name.toLowerCase().includes(searched);
+  return workspaces
+    .map((workspace) =>
+      matches(workspace) ? workspace : ({ ...workspace, lists: workspace.lists.filter(matches) } as WorkspaceOrSharedLists),
+    )
+    .filter((workspace) => workspace.lists.length > 0 || matches(workspace));
+}
+
+/** The user's new order of what is shown, with the places that he gave to everything else. */
+export const mergeOrder = (shown: readonly number[], saved: readonly number[] = []): number[] => [
+  ...shown,
+  ...saved.filter((id) => !shown.includes(id)),
+];

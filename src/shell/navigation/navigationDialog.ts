@@ -1,0 +1,38 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+const headerClass = 'tavrin-navigation-dialog__header--scroller-is-active';
+
+/** Shows the navigation that the page has drawn already. An edition may open a dialog of its own. */
+module('kelbro').factory(
+  'NavigationDialog',
+  inject(
+    ['appConfig', 'SelectedOrganizationService', 'TavrinUiDialogService', 'TavrinUrlService', 'tavrinIsInsideAnIframe'],
+    (appConfig, SelectedOrganizationService, TavrinUiDialogService, TavrinUrlService, isInsideAFrame) =>
+      appConfig.getInContext('NavigationDialog') ??
+      (() =>
+        TavrinUiDialogService.createDialog({
+          containerKey: 'tavrin-navigation-dialog',
+          templateUrl: '/templates/layout/tavrin-navigation-dialog',
+          // entries can be dropped on the lists in it
+          dialogClassNames: ['tavrin-navigation-dialog', 'tavrin-move-entry-to-list-target-container'],
+          maxHeightInDropdownMode: null,
+          controller: inject(['$scope', '$element', '$state', 'ObservableValue'], ($scope, $element, $state, ObservableValue) => {
+            const scrollTop$ = ObservableValue<number>(0);
+            let header: JQLite | undefined;
+            const unsubscribe = scrollTop$.onChange((scrollTop) => {
+              header ??= $element.closest('.tavrin-ui-dialog').find('.tavrin-ui-dialog__header').first() as JQLite;
+              header.toggleClass(headerClass, scrollTop > 0);
+            });
+            $scope.$on('$destroy', unsubscribe);
+
+            Object.assign($scope, {
+              indexStateHref: isInsideAFrame ? null : $state.href('index'),
+              appIconSrc: TavrinUrlService.getCurrentAppIconWithBackgroundPath(),
+              organization$: SelectedOrganizationService.selectedOrganization$,
+              scrollTop$,
+            });
+          }),
+        })),
+  ),
+);

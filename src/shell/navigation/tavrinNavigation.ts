@@ -1,0 +1,348 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List, ViewType, Workspace } from '../../shared/records';
+import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
+import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
+import { findByName, getForeignLists, getOwnContent, mergeOrder } from './navigationContent';
+
+const selectedClass = 'tavrin-navigation__selected-list';
+const highlightedClass = 'tavrin-navigation__highlighted-row-during-mobile-transition';
+const transitionCompleteClass = 'tavrin-navigation__content--mobile-transition-complete';
+
+/** Short addresses of cross-list views, by the kind of view that they lead to. */
+const userViewStates: Record<string, string> = {
+  USER_ALL: 'userAll',
+  USER_AGENDA: 'userAgenda',
+  USER_TODAY: 'userToday',
+  USER_DONE: 'userDone',
+  USER_TAGS: 'userTags',
+  USER_ASSIGNMENTS: 'userAssignments',
+  USER_CALENDAR: 'userCalendar',
+};
+
+/** Those that the navigation links, in this order, when the user has switched their add-ons on. */
+const userViewKinds = [
+  ['USER_CALENDAR', 'userCalendar'],
+  ['USER_ASSIGNMENTS', 'userAssignments'],
+  ['USER_TAGS', 'userTags'],
+  ['USER_FILES', 'userFiles'],
+] as const;
+
+/** The map of the user's work. It is drawn once, and shown by the navigation dialog and the home screen of a phone. */
+module('kelbro').component('tavrinNavigation', {
+  templateUrl: '/templates/layout/tavrin-navigation',
+  controllerAs: 'navigationController',
+  controller: inject(
+    [
+      '$element',
+      '$scope',
+      '$state',
+      '$translate',
+      'appConfig',
+      'AuthenticationService',
+      'deprecateListInNavigation',
+      'globals',
+      'MobileStateTransitionService',
+      'moveDroppedList',
+      'NavigationBarParameterService',
+      'ObservableValue',
+      'SelectedOrganizationService',
+      'SharedAppLogic',
+      'TavrinAddonService',
+      'TavrinControlsShared',
+      'TavrinGlobalEventService',
+      'TavrinHistoryService',
+      'tavrinIsOnMobile',
+      'tavrinIsOnMobilePhone',
+      'tavrinLazyLoad',
+      'TavrinRecentListsService',
+      'TavrinUiActionSheet',
+      'TavrinUrlService',
+      'TavrinWorkspaceSettingsDialogService',
+      'WorkspacesAndListsLiveCache',
+      'workspaceVisibility',
+    ],
+    function (
+      this: any,
+      $element,
+      $scope,
+      $state,
+      $translate,
+      appConfig,
+      AuthenticationService,
+      deprecateList,
+      { appType },
+      MobileStateTransitionService,
+      moveDroppedList,
+      NavigationBarParameterService,
+      ObservableValue,
+      SelectedOrganizationService,
+      SharedAppLogic,
+      TavrinAddonService,
+      TavrinControlsShared,
+      TavrinGlobalEventService,
+      TavrinHistoryService,
+      isOnMobile,
+      isOnMobilePhone,
+      tavrinLazyLoad,
+      TavrinRecentListsService,
+      TavrinUiActionSheet,
+      TavrinUrlService,
+      TavrinWorkspaceSettingsDialogService,
+      WorkspacesAndListsLiveCache,
+      workspaceVisibility,
+    ) {
+      const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
+      const onEnd = (end: () => void) => $scope.$on('$destroy', end);
+      const { userAddons, userViewModi } = TavrinControlsShared;
+      const { workspaces$, workspacesById$, lists$, workspacesWithSharedLists$ } = SelectedOrganizationService;
+
+      // what is open
+      const selectedWorkspace$ = ObservableValue<Workspace | null>(null);
+      const selectedList$ = ObservableValue<List | null>(null);
+      const view$ = ObservableValue<any>(null);
+      const readParams = () => {
+        const { workspace, selectedList, view } = NavigationBarParameterService.getParams();
+        selectedWorkspace$.setValue(workspace ?? null);
+        selectedList$.setValue(selectedList ?? null);
+        view$.setValue(view ?? null);
+      };
+      readParams();
+      onEnd(NavigationBarParameterService.onChange(readParams));
+
+      // what there is
+      const ownContent$ = ObservableValue<WorkspaceOrSharedLists[]>([]);
+      const readContent = () => ownContent$.setValue(getOwnContent(workspacesWithSharedLists$.getValue(), appType));
+      readContent();
+      onEnd(workspacesWithSharedLists$.onChange(readContent));
+      const foreignLists$ = ComputedObservableValue([lists$], (lists) => getForeignLists(lists, appType));
+
+      const query$ = ObservableValue<string>('');
+      const isQueryEmpty = () => query$.getValue() === '';
+      if (!isOnMobile) {
+        onEnd(ObservableValue.throttle(query$, 50).onChange(() => $scope.$broadcast('tavrin-ui-scrollpane-update')));
+      }
+
+      // what the user's add-ons bring
+      const isAddonOn = ({ id }: { id: string }) => appType === 'fendra' && TavrinAddonService.getUserAddon(id).enabled;
+      const showSettingsOf = (addon: { id: string }) => () =>
+        TavrinAddonService.openSettingsForUserAddon(TavrinAddonService.getUserAddon(addon.id));
+      const userViews = userViewKinds.map(([viewType, state]) => {
+        const { iconClassNames, name } = userAddons[viewType];
+        const isShown$ = ObservableValue<boolean>(isAddonOn(userAddons[viewType]));
+        return { viewType, state, name, iconClassNames, isShown$, showSettings: showSettingsOf(userAddons[viewType]) };
+      });
+      const [showGlobalCalendarLink$, showUserAssignmentsLink$, showUserTagsLink$, showUserFilesLink$] = userViews.map(
+        ({ isShown$ }) => isShown$,
+      );
+      onEnd(
+        AuthenticationService.onChange(() => {
+          if (!AuthenticationService.currentUser$.getValue()) return;
+          for (const { viewType, isShown$ } of userViews) isShown$.setValue(isAddonOn(userAddons[viewType]));
+        }),
+      );
+
+      // on phones the row that the user comes back from stays marked until the page has slid away
+      const lastState = TavrinHistoryService.getLastState();
+      const lastStateName = typeof lastState === 'string' ? lastState : lastState?.name;
+      const { listShortId: lastListShortId } = TavrinHistoryService.getLastStateParams();
+      const classNames = (isSelected: boolean, isHighlighted: boolean) => [
+        ...(isSelected ? [selectedClass] : []),
+        ...(isOnMobilePhone && isHighlighted ? [highlightedClass] : []),
+      ];
+      if (isOnMobilePhone) {
+        onEnd(
+          ObservableValue.whenNot(MobileStateTransitionService.inProgress$, () =>
+            $element.find('.tavrin-navigation__content').addBack('.tavrin-navigation__content').addClass(transitionCompleteClass),
+          ),
+        );
+      }
+
+      const findWorkspaceOf = (list: List) => WorkspacesAndListsLiveCache.getWorkspace({ id: list.workspaceId });
+      const makeDialog = (name: string) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
+      const openListAccessDialog = async (list: List) => {
+        const workspace = await findWorkspaceOf(list);
+        return (await makeDialog('ListAccessDialog')({ list, workspace })).open();
+      };
+      const openListSettingsDialog = async (list: List) => {
+        const workspace = await findWorkspaceOf(list);
+        return (await makeDialog('ListDialog')({ list$: ObservableValue(list), workspace$: ObservableValue(workspace) })).open();
+      };
+      const openAddEntryDialogForList = async (selectedList: List) =>
+        (await appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList }))?.open();
+      /** A dialog that was closed without an answer is no failure. */
+      const ignoringCancel = (open: (list: List) => Promise<unknown>) => (list: List) => void open(list).catch(() => {});
+
+      // dragging
+      const listDndInProgress$ = ObservableValue<boolean>(false);
+      const dragOptions = {
+        direction: 'vertical',
+        axis: 'y',
+        mirrorContainer: document.body,
+        animationDuration: 200,
+        moves: isQueryEmpty,
+      } as const;
+      const listDndConfig: DragAndDropConfiguration = {
+        name: 'tavrin-navigation-list-dnd',
+        options: dragOptions,
+        on: {
+          drag: () => listDndInProgress$.setValue(true),
+          cancel: () => listDndInProgress$.setValue(false),
+          async 'drop-model'(_event, _row: JQLite, container: JQLite, _source: JQLite, { target, targetIndex }: ModelDrop<List>) {
+            const isStored = await moveDroppedList({ target, targetIndex, targetWorkspaceId: Number(container.attr('workspace-id')) });
+            // the row goes back to where it was
+            if (!isStored) readContent();
+            listDndInProgress$.setValue(false);
+          },
+        },
+      };
+      const workspaceDndConfig: DragAndDropConfiguration = {
+        name: 'tavrin-navigation-workspace-dnd',
+        options: dragOptions,
+        inProgressClass: 'tavrin-navigation-workspace-dnd-in-progress',
+        on: {
+          'drop-model'(_event, _row, _container, _source, { target }: ModelDrop<WorkspaceOrSharedLists>) {
+            const shownIds = target.filter(({ isSharedListsWorkspace }) => !isSharedListsWorkspace).map(({ id }) => id);
+            const saved = AuthenticationService.getUserSettings().sortedWorkspaceIds ?? [];
+            AuthenticationService.updateUserSettings({ sortedWorkspaceIds: mergeOrder(shownIds, saved) }).catch(readContent);
+          },
+        },
+      };
+
+      Object.assign(this, {
+        workspacesWithListsAreLoading$: SelectedOrganizationService.isLoading$,
+        selectedWorkspace$,
+        selectedList$,
+        view$,
+        currentUser$: AuthenticationService.currentUser$,
+        workspacesAndListsOfCurrentApp$: ownContent$.readOnly(),
+        /** What the search field leaves of them. */
+        foundWorkspaces$: ComputedObservableValue([ownContent$, query$], findByName),
+        recentLists$: SelectedOrganizationService.recentLists$,
+        query$,
+        globalSearchIsActive$: ObservableValue<boolean>(false),
+        showRecentLists$: ComputedObservableValue(
+          [workspaces$, AuthenticationService.userSettings$],
+          (workspaces) =>
+            TavrinAddonService.areRecentListsVisibleInNavigationBarListsMenu() &&
+            workspaces.reduce((count, { lists }) => count + lists.length, 0) >= TavrinRecentListsService.getMinNumberOfLists(),
+        ),
+        showGlobalCalendarLink$,
+        showUserTagsLink$,
+        showUserAssignmentsLink$,
+        showUserFilesLink$,
+        listDndInProgress$: listDndInProgress$.readOnly(),
+
+        isOnMobile,
+        isOnMobilePhone,
+        defaultListIconClassNames: TavrinControlsShared.defaultListIconClassNames,
+        getUserTagsIcon: () => userAddons.USER_TAGS.iconClassNames,
+        getUserAssignmentsIcon: () => userAddons.USER_ASSIGNMENTS.iconClassNames,
+        userCalendarAddonName: userAddons.USER_CALENDAR.name,
+        userTagsAddonName: userAddons.USER_TAGS.name,
+        userAssignmentsAddonName: userAddons.USER_ASSIGNMENTS.name,
+        userFileAddonName: userAddons.USER_FILES.name,
+
+        goToOrReloadList({ list, event }: { list: List; selectedList?: List | null; event?: JQuery.TriggeredEvent }) {
+          // a button in the row was meant, or the browser opens the link in a tab of its own
+          if (event?.isDefaultPrevented?.() || (event && TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event))) return;
+          event?.preventDefault();
+          TavrinUrlService.goToListState({ listShortId: list.shortId, listName: list.name, options: { reload: true } });
+        },
+        deprecateList,
+        openListAccessDialog,
+        openListSettingsDialog,
+        openAddEntryDialogForList,
+        openWorkspaceModal: ({ workspace }: { workspace: Workspace }) =>
+          TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({ workspace }),
+        getWorkspaceNameForWorkspaceOfList: ({ list }: { list: List }) =>
+          WorkspacesAndListsLiveCache.allWorkspacesById$.getValue()[list.workspaceId]?.name ?? $translate.instant('ERRORS.NOT_FOUND.NAME'),
+        getMenuForList: (list: List) =>
+          TavrinUiActionSheet([
+            {
+              title: $translate.instant('NAVIGATION.LIST_MENU.ADD_ENTRY'),
+              iconClassNames: 'tvi tvi-add',
+              onClick: () => ignoringCancel(openAddEntryDialogForList)(list),
+            },
+            {
+              title: $translate.instant('NAVIGATION.LIST_MENU.MEMBERS'),
+              iconClassNames: 'tvi tvi-3members-o',
+              onClick: () => ignoringCancel(openListAccessDialog)(list),
+            },
+            {
+              title: $translate.instant('NAVIGATION.LIST_MENU.SETTINGS'),
+              iconClassNames: 'tvi tvi-settings',
+              onClick: () => ignoringCancel(openListSettingsDialog)(list),
+            },
+            {
+              title: $translate.instant('BUTTONS.DEPRECATE'),
+              iconClassNames: 'tvi tvi-archive',
+              destructive: true,
+              onClick: () => deprecateList(list),
+            },
+          ]),
+
+        showRecentListsAddonSettings: showSettingsOf(userAddons.RECENT_LISTS),
+        showUserCalendarAddonSettings: showSettingsOf(userAddons.USER_CALENDAR),
+        showUserFilesAddonSettings: showSettingsOf(userAddons.USER_FILES),
+        showUserTagsAddonSettings: showSettingsOf(userAddons.USER_TAGS),
+        showUserAssignmentsAddonSettings: showSettingsOf(userAddons.USER_ASSIGNMENTS),
+
+        getClassForWorkspace: ({ id }: Pick<Workspace, 'id'>) =>
+          id === selectedWorkspace$.getValue()?.id ? 'tavrin-navigation-bar-lists-menu_selected-workspace' : '',
+        getClassNamesForList: ({ selectedList, list }: { selectedList?: List | null; list: List }) =>
+          classNames(selectedList?.id === list.id, lastStateName === 'list' && lastListShortId === list.shortId),
+        getClassNamesForUserView: ({
+          selectedView,
+          viewType,
+        }: {
+          selectedView?: { type: ViewType } | null;
+          viewType: keyof typeof userViewModi;
+        }) => classNames(selectedView?.type === userViewModi[viewType], lastStateName === userViewStates[viewType]),
+
+        listDndConfig,
+        workspaceDndConfig,
+      });
+
+      const isWorkspaceShownFor = (list: List) => {
+        const workspace = workspacesById$.getValue()[list.workspaceId];
+        return workspace && SharedAppLogic.shouldDisplayWorkspaceForList(list) ? workspace : undefined;
+      };
+      Object.assign($scope, {
+        /** Rows are dragged from one workspace to another. */
+        navigationScope: $scope,
+        userViewLinks$: ComputedObservableValue(
+          userViews.map(({ isShown$ }) => isShown$),
+          (...areShown) => userViews.filter((_view, index) => areShown[index]).map((view) => ({ ...view, href: $state.href(view.state) })),
+        ),
+        openUserView({ state }: { state: string }, event: JQuery.TriggeredEvent) {
+          if (event.isDefaultPrevented() || TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
+          event.preventDefault();
+          $state.go(state);
+        },
+        /** The selected workspace is named so that the class follows it. */
+        getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => this.getClassForWorkspace(workspace),
+        workspacesById$,
+        listsByForeignAppType$: foreignLists$,
+        areThereAnyListsFromAnotherApp$: ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
+        userViewModi,
+        workspaceVisibility,
+        GlobalResourceSearchDialog: makeDialog('GlobalResourceSearchDialog'),
+        ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
+        getListHref: ({ shortId, name }: List) => TavrinUrlService.getListHref({ listShortId: shortId, listName: name }),
+        getWorkspaceName: SharedAppLogic.getWorkspaceName,
+        getAppShortName: SharedAppLogic.getAppShortName,
+        getPrivateChatUser: SharedAppLogic.getPrivateChatUser,
+        isPrivateChatWorkspace: SharedAppLogic.isPrivateChatWorkspace,
+        getAppIconClassNames: SharedAppLogic.getAppIconClassNames,
+        getForeignListResource: (list: List) => isWorkspaceShownFor(list) ?? list,
+        getForeignListTitle: (list: List) => {
+          const workspace = isWorkspaceShownFor(list);
+          return workspace ? SharedAppLogic.getWorkspaceName(workspace) : list.name;
+        },
+        getForeignListSubTitle: (list: List) =>
+          isWorkspaceShownFor(list) ? '' : (workspacesById$.getValue()[list.workspaceId]?.name ?? ''),
+      });
+    },
+  ),
+});

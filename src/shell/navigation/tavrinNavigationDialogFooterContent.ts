@@ -1,0 +1,15 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** The foot of the navigation while somebody is signed in: he himself, other editions, notifications, help. */
+module('kelbro').component('tavrinNavigationDialogFooterContent', {
+  template: `<div class="tavrin-navigation-dialog-footer" tav-if="isAuthenticated$">
+    <tavrin-navigation-sidebar-current-user></tavrin-navigation-sidebar-current-user>
+    <tavrin-navigation-dialog-footer-app-select-dialog-toggle></tavrin-navigation-dialog-footer-app-select-dialog-toggle>
+    <tavrin-navigation-sidebar-notifications-dialog-toggle></tavrin-navigation-sidebar-notifications-dialog-toggle>
+    <tavrin-navigation-sidebar-help-dialog-toggle></tavrin-navigation-sidebar-help-dialog-toggle>
+  </div>`,
+  controller: inject(['$scope', 'AuthenticationService'], ($scope, { isAuthenticated$ }) => {
+    Object.assign($scope, { isAuthenticated$ });
+  }),
+});

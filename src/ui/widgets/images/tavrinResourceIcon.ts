@@ -1,0 +1,76 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** What lists, workspaces and organizations carry of an icon of their own. */
+interface WithIcon {
+  name?: string | null;
+  iconClassNames?: string | null;
+  iconColor?: string | null;
+  iconBackgroundColor?: string | null;
+  imageId?: string | null;
+}
+
+const organizationColors = { color: '#ffffff', background: '#a129ff' };
+
+/** The icon of a list, a workspace or an organization: a picture, a sign of the icon font, or the first letters of the name. */
+module('tavrin.ui').component('tavrinResourceIcon', {
+  templateUrl: '/templates/tavrinUi/tavrin-resource-icon',
+  controller: inject(
+    ['$injector', '$scope', '$attrs', 'globals', 'tavgularComponentBindings'],
+    ($injector, $scope, $attrs, { isMobileApp }, tavgularComponentBindings) => {
+      const { ComputedObservableValue, AsyncComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
+      const { resource$, bigIcon, hideIfUnset, imageSize, resourceType } = tavgularComponentBindings($scope, $attrs, {
+        resource$: '$',
+        bigIcon: '!',
+        hideIfUnset: '!',
+        imageSize: '?*',
+        resourceType: '@',
+      } as const);
+      const isOfOrganization = resourceType === 'organization';
+      const size = Number.isFinite(imageSize) ? imageSize : bigIcon ? 75 : 25;
+
+      function getDefaultIcon(resource: any): string {
+        if (isOfOrganization) return 'tvi tvi-3members-o';
+        if (resourceType !== 'workspace') return '';
+        return $injector.get('appConfig').get('isWorkspaceDashboard')(resource) ? 'tvi tvi-dashboard' : 'tvi tvi-folder-closed';
+      }
+
+      async function loadImage(imageId: string): Promise<string> {
+        if (isMobileApp) {
+          const phoneFiles = $injector.get('TavrinMobileFileService');
+          if (phoneFiles.isSupported()) return phoneFiles.getUserImageSrc({ imageLink: imageId });
+        }
+        const src = $injector.get('TavrinFileService').imageUrl({ fileId: imageId, width: size, height: size });
+        return $injector.get('TavrinUiSrcPool').load({ src, priority: 1, cacheResult: true });
+      }
+
+      Object.assign($scope, {
+        icon$: ComputedObservableValue([resource$], (resource: WithIcon | null | undefined) => {
+          if (!resource) return null;
+          const { iconClassNames, iconColor, iconBackgroundColor, imageId, name } = resource;
+          const isHidden = hideIfUnset && !iconClassNames && !iconColor && !iconBackgroundColor && !imageId;
+          const signs = iconClassNames || getDefaultIcon(resource);
+          return {
+            classNames: {
+              'tavrin-resource-icon__outer--big': bigIcon,
+              'tavrin-resource-icon__outer--without-explicit-background': !iconBackgroundColor,
+            },
+            styles: {
+              color: iconColor || (isOfOrganization ? organizationColors.color : 'inherit'),
+              background: iconBackgroundColor || (isOfOrganization ? organizationColors.background : ''),
+              display: isHidden ? 'none' : '',
+            },
+            innerClassNames: signs ? `tavrin-resource-icon__inner--icon fa ${signs}` : 'tavrin-resource-icon__inner--initials',
+            initials: signs ? '' : (name ?? '').trim().slice(0, 2),
+          };
+        }),
+        imageStyles$: AsyncComputedObservableValue(
+          [resource$],
+          async (resource: WithIcon | null | undefined) =>
+            resource?.imageId ? { backgroundImage: `url(${JSON.stringify(await loadImage(resource.imageId))})` } : null,
+          null,
+        ),
+      });
+    },
+  ),
+});
