@@ -1,5 +1,6 @@
 import type { Pending } from '../framework/standIns';
 import { escapeHtml } from '../shared/utils/html';
+import { ObservableValue } from './observableValue';
 
 const nothing = 'What needs it fails with this message.';
 
@@ -8,7 +9,10 @@ export default {
     meanwhile: 'Search terms are not marked in texts.',
     make: () => (text, _terms, options) => (options?.htmlIsAlreadyEscaped ? String(text ?? '') : escapeHtml(text ?? '')),
   },
-  GlobalSearchService: { meanwhile: nothing },
+  GlobalSearchService: {
+    meanwhile: 'Nothing can be searched.',
+    make: () => ({ isDialogOpen$: ObservableValue<boolean>(false), FOCUS_INPUT_EVENT: '', emitFocusInputEvent() {}, handleShortcut() {} }),
+  },
   convertHtmlToMarkdown: { meanwhile: nothing },
   AutoSynchronizationLogic: { meanwhile: 'Open lists do not catch up after a lost connection.', make: () => () => () => {} },
   ClipboardService: { meanwhile: nothing },

@@ -119,12 +119,15 @@ module('tavgular')
     inject(['TavPortalService'], ({ addPortal, getPortals$ }) => ({
       restrict: 'E',
       require: '?^^tavPortalNamespace',
-      link(scope, host, { key }, controller) {
+      link(scope, host, attributes, controller) {
+        const { key } = attributes;
         if (!key) {
           console.error('tavPortalHost: key is required');
           return;
         }
-        const namespace = (controller as unknown as NamespaceController | null)?.namespace;
+        // dialogs keep their portals to themselves, but may show one of the page
+        const isGlobal = isAttributeTruthy(attributes, 'useGlobalNamespace');
+        const namespace = isGlobal ? undefined : (controller as unknown as NamespaceController | null)?.namespace;
         const ownContent = document.createElement('tav-default-portal');
         ownContent.append(...host[0].childNodes);
         const removeOwnContent = addPortal({ key, namespace, element: ownContent, priority: defaultPriority });

@@ -11,8 +11,6 @@ export default {
       <p class="tavrin-ui-content-placeholder__text">This page will come. Everything else works as before.</p>
     </div></div>`,
   },
-  workspaceVisibility: { meanwhile: 'Workspaces cannot be folded.' },
-  NavigationDialog: { meanwhile: 'There is no side navigation.' },
   WorkspaceService: { meanwhile: 'No workspace can be created.' },
   TavrinWorkspaceSettingsDialogService: { meanwhile: 'Workspaces have no settings.' },
 

@@ -14,18 +14,21 @@ declare module '../../framework/injectables' {
 module('kelbro.authentication')
   .factory(
     'currentUserEntry',
-    inject(['$translate', 'AuthenticationService', 'TavrinLanguageService'], ($translate, AuthenticationService, TavrinLanguageService) => (scope) => ({
-      profileUser$: (scope as angular.IRootScopeService).ComputedObservableValue(
-        [AuthenticationService.currentUser$, TavrinLanguageService.isReady$],
-        (user) =>
-          user
-            ? { ...user, fullname: AuthenticationService.getFullname(user), initials: AuthenticationService.getInitials(user) }
-            : { fullname: $translate.instant('ORGANIZATION_GUEST'), initials: 'GU' },
-      ),
-      openProfileDialog() {
-        if (AuthenticationService.isAuthenticated()) AuthenticationService.openProfileDialog();
-      },
-    })),
+    inject(
+      ['$translate', 'AuthenticationService', 'TavrinLanguageService'],
+      ($translate, AuthenticationService, TavrinLanguageService) => (scope) => ({
+        profileUser$: (scope as angular.IRootScopeService).ComputedObservableValue(
+          [AuthenticationService.currentUser$, TavrinLanguageService.isReady$],
+          (user) =>
+            user
+              ? { ...user, fullname: AuthenticationService.getFullname(user), initials: AuthenticationService.getInitials(user) }
+              : { fullname: $translate.instant('ORGANIZATION_GUEST'), initials: 'GU' },
+        ),
+        openProfileDialog() {
+          if (AuthenticationService.isAuthenticated()) AuthenticationService.openProfileDialog();
+        },
+      }),
+    ),
   )
 
   .component('tavrinNavigationSidebarCurrentUser', {
@@ -75,7 +78,6 @@ module('kelbro.authentication')
         TavrinStore,
         utils,
       ) => {
-        const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
         const showsOrganization = appConfig.get('SelectedOrganizationService.isEnabled');
         // one record for the life of the page, changed in place
         const connection$ = ObservableValue(TavrinStore.getConnection());
@@ -88,8 +90,8 @@ module('kelbro.authentication')
         const entry = currentUserEntry($scope);
         Object.assign($scope, entry, {
           profileWidth: 28,
-          title$: ComputedObservableValue([entry.profileUser$], ({ fullname }) => fullname),
-          text$: ComputedObservableValue(
+          title$: $scope.ComputedObservableValue([entry.profileUser$], ({ fullname }) => fullname),
+          text$: $scope.ComputedObservableValue(
             [
               connection$,
               SynchronizationService.showSyncStatus$,

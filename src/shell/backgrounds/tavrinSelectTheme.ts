@@ -24,17 +24,16 @@ module('tavrin.backgrounds').directive(
         'TavrinStore',
       ],
       ($scope, $attrs, $translate, AuthenticationService, BackgroundsService, ObservableValue, OwnBackgroundsLogic, TavrinStore) => {
-        const observables = $scope as unknown as angular.IRootScopeService;
         const list: List | null = $scope.$eval($attrs.list) ?? null;
         const { BACKGROUND_TYPES, BACKGROUND_STYLES, getBackgroundSettingsForUser, isDarkBackground, isTransparentBackground } =
           BackgroundsService;
 
         const selectedBackgroundId$ = list
-          ? observables.setupObservableValue<number | null>((selected$) => {
+          ? $scope.setupObservableValue<number | null>((selected$) => {
               selected$.setValue(list.backgroundId);
               return TavrinStore.list({ id: list.id }).subscribe(({ backgroundId }) => selected$.setValue(backgroundId));
             })
-          : observables.ComputedObservableValue(
+          : $scope.ComputedObservableValue(
               [AuthenticationService.currentUser$],
               (user) => getBackgroundSettingsForUser(user).backgroundId ?? null,
             );
@@ -77,12 +76,12 @@ module('tavrin.backgrounds').directive(
           selectedBackgroundId$,
           isSelectedBackground,
           selectBackground,
-          groupedBackgrounds$: observables.ComputedObservableValue([backgrounds$], (backgrounds) => {
+          groupedBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) => {
             const byGroup = groupBy(backgrounds, (background) => (isDefault(background) ? 'default' : background.type));
             return groups.flatMap((group) => (byGroup[group.id] ? [{ ...group, backgrounds: byGroup[group.id] }] : []));
           }),
           getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
-          customBackgrounds$: observables.ComputedObservableValue([backgrounds$], (backgrounds) =>
+          customBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) =>
             backgrounds.filter(({ type }) => type === (list ? backgroundTypes.LIST_IMAGE : backgroundTypes.USER_IMAGE)),
           ),
           customBackgroundStyles: BACKGROUND_STYLES,

@@ -25,19 +25,18 @@ lazyModule('tavrin.dialogs').factory(
         controller: inject(
           ['$scope', 'AuthenticationService', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'TavrinStore'],
           ($scope, AuthenticationService, BackgroundsService, ObservableValue, OwnBackgroundsLogic, TavrinStore) => {
-            const observables = $scope as unknown as angular.IRootScopeService;
             const { getTransparentDefault, isDarkBackground, updateUserBackgroundSettings } = BackgroundsService;
 
-            const settings$ = observables.ComputedObservableValue([AuthenticationService.currentUser$], (user) =>
+            const settings$ = $scope.ComputedObservableValue([AuthenticationService.currentUser$], (user) =>
               BackgroundsService.getBackgroundSettingsForUser(user),
             );
-            const background$ = observables.AsyncComputedObservableValue([settings$], BackgroundsService.getBackgroundForSettings);
-            const selectedBackgroundId$ = observables.ComputedObservableValue([background$], (background) => background?.id);
-            const useDarkThemes$ = observables.ComputedObservableValue(
+            const background$ = $scope.AsyncComputedObservableValue([settings$], BackgroundsService.getBackgroundForSettings);
+            const selectedBackgroundId$ = $scope.ComputedObservableValue([background$], (background) => background?.id);
+            const useDarkThemes$ = $scope.ComputedObservableValue(
               [settings$, background$],
               ({ dark }, background) => dark ?? isDarkBackground(background),
             );
-            const useTransparentThemes$ = observables.ComputedObservableValue(
+            const useTransparentThemes$ = $scope.ComputedObservableValue(
               [settings$],
               ({ transparent }) => transparent ?? getTransparentDefault(),
             );
@@ -67,7 +66,7 @@ lazyModule('tavrin.dialogs').factory(
               useTransparentThemes$,
               selectedBackgroundId$,
               backgroundsAreLoading$,
-              groups$: observables.ComputedObservableValue([backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
+              groups$: $scope.ComputedObservableValue([backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
                 [
                   {
                     translateId: 'BACKGROUNDS.STANDARD',
@@ -76,7 +75,7 @@ lazyModule('tavrin.dialogs').factory(
                   { translateId: 'BACKGROUNDS.TYPES.ADMIN_THEMES', backgrounds: backgrounds.filter(({ type }) => type === ADMIN_THEMES) },
                 ].filter((group) => group.backgrounds.length > 0),
               ),
-              ownBackgrounds$: observables.ComputedObservableValue([backgrounds$], (backgrounds) =>
+              ownBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) =>
                 backgrounds.filter(({ type }) => type === USER_IMAGE),
               ),
               customBackgroundStyles: BackgroundsService.BACKGROUND_STYLES,

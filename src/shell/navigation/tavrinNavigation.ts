@@ -92,7 +92,6 @@ module('kelbro').component('tavrinNavigation', {
       WorkspacesAndListsLiveCache,
       workspaceVisibility,
     ) {
-      const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
       const onEnd = (end: () => void) => $scope.$on('$destroy', end);
       const { userAddons, userViewModi } = TavrinControlsShared;
       const { workspaces$, workspacesById$, lists$, workspacesWithSharedLists$ } = SelectedOrganizationService;
@@ -115,7 +114,7 @@ module('kelbro').component('tavrinNavigation', {
       const readContent = () => ownContent$.setValue(getOwnContent(workspacesWithSharedLists$.getValue(), appType));
       readContent();
       onEnd(workspacesWithSharedLists$.onChange(readContent));
-      const foreignLists$ = ComputedObservableValue([lists$], (lists) => getForeignLists(lists, appType));
+      const foreignLists$ = $scope.ComputedObservableValue([lists$], (lists) => getForeignLists(lists, appType));
 
       const query$ = ObservableValue<string>('');
       const isQueryEmpty = () => query$.getValue() === '';
@@ -217,11 +216,11 @@ module('kelbro').component('tavrinNavigation', {
         currentUser$: AuthenticationService.currentUser$,
         workspacesAndListsOfCurrentApp$: ownContent$.readOnly(),
         /** What the search field leaves of them. */
-        foundWorkspaces$: ComputedObservableValue([ownContent$, query$], findByName),
+        foundWorkspaces$: $scope.ComputedObservableValue([ownContent$, query$], findByName),
         recentLists$: SelectedOrganizationService.recentLists$,
         query$,
         globalSearchIsActive$: ObservableValue<boolean>(false),
-        showRecentLists$: ComputedObservableValue(
+        showRecentLists$: $scope.ComputedObservableValue(
           [workspaces$, AuthenticationService.userSettings$],
           (workspaces) =>
             TavrinAddonService.areRecentListsVisibleInNavigationBarListsMenu() &&
@@ -311,7 +310,7 @@ module('kelbro').component('tavrinNavigation', {
       Object.assign($scope, {
         /** Rows are dragged from one workspace to another. */
         navigationScope: $scope,
-        userViewLinks$: ComputedObservableValue(
+        userViewLinks$: $scope.ComputedObservableValue(
           userViews.map(({ isShown$ }) => isShown$),
           (...areShown) => userViews.filter((_view, index) => areShown[index]).map((view) => ({ ...view, href: $state.href(view.state) })),
         ),
@@ -324,7 +323,7 @@ module('kelbro').component('tavrinNavigation', {
         getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => this.getClassForWorkspace(workspace),
         workspacesById$,
         listsByForeignAppType$: foreignLists$,
-        areThereAnyListsFromAnotherApp$: ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
+        areThereAnyListsFromAnotherApp$: $scope.ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
         userViewModi,
         workspaceVisibility,
         GlobalResourceSearchDialog: makeDialog('GlobalResourceSearchDialog'),

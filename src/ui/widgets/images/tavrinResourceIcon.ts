@@ -18,7 +18,6 @@ module('tavrin.ui').component('tavrinResourceIcon', {
   controller: inject(
     ['$injector', '$scope', '$attrs', 'globals', 'tavgularComponentBindings'],
     ($injector, $scope, $attrs, { isMobileApp }, tavgularComponentBindings) => {
-      const { ComputedObservableValue, AsyncComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
       const { resource$, bigIcon, hideIfUnset, imageSize, resourceType } = tavgularComponentBindings($scope, $attrs, {
         resource$: '$',
         bigIcon: '!',
@@ -45,7 +44,7 @@ module('tavrin.ui').component('tavrinResourceIcon', {
       }
 
       Object.assign($scope, {
-        icon$: ComputedObservableValue([resource$], (resource: WithIcon | null | undefined) => {
+        icon$: $scope.ComputedObservableValue([resource$], (resource: WithIcon | null | undefined) => {
           if (!resource) return null;
           const { iconClassNames, iconColor, iconBackgroundColor, imageId, name } = resource;
           const isHidden = hideIfUnset && !iconClassNames && !iconColor && !iconBackgroundColor && !imageId;
@@ -64,7 +63,7 @@ module('tavrin.ui').component('tavrinResourceIcon', {
             initials: signs ? '' : (name ?? '').trim().slice(0, 2),
           };
         }),
-        imageStyles$: AsyncComputedObservableValue(
+        imageStyles$: $scope.AsyncComputedObservableValue(
           [resource$],
           async (resource: WithIcon | null | undefined) =>
             resource?.imageId ? { backgroundImage: `url(${JSON.stringify(await loadImage(resource.imageId))})` } : null,

@@ -1,0 +1,199 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { CurrentUser, List, Workspace } from '../../shared/records';
+
+interface Look {
+  width: number;
+  hasView: boolean;
+  isScrolled: boolean;
+}
+
+const container = 'tavrin-navigation-bar-container';
+
+export const getBarClassNames = ({ width, hasView, isScrolled }: Look): string[] => [
+  ...(width < 800 ? [`${container}--width-is-less-than-800`] : []),
+  ...(width < 400 ? [`${container}--width-is-less-than-400`] : []),
+  ...(hasView ? [`${container}--view-state`] : []),
+  ...(isScrolled ? [`${container}--primary-scroller-is-active`] : []),
+];
+
+/** The head of the page: where the user is, and what can be done there. */
+module('kelbro')
+  .controller(
+    'NavigationBarController',
+    inject(
+      [
+        '$scope',
+        '$state',
+        '$rootScope',
+        'AuthenticationService',
+        'GlobalSearchService',
+        'NavigationBarParameterService',
+        'NavigationDialog',
+        'NotificationService',
+        'ObservableValue',
+        'TavrinControlsShared',
+        'TavrinStore',
+        'TavrinUrlService',
+        'UiVisibilityService',
+        'ViewSettingsDialog',
+        'CreateWorkspaceDialog',
+        'WorkspaceListsDialog',
+        'WorkspacesAndListsLiveCache',
+        'globals',
+        'tavrinIsOnMobile',
+        'tavrinIsOnMobilePhone',
+        'tavrinLazyLoad',
+      ],
+      function (
+        this: any,
+        $scope,
+        $state,
+        $rootScope,
+        AuthenticationService,
+        GlobalSearchService,
+        NavigationBarParameterService,
+        NavigationDialog,
+        NotificationService,
+        ObservableValue,
+        TavrinControlsShared,
+        TavrinStore,
+        TavrinUrlService,
+        UiVisibilityService,
+        ViewSettingsDialog,
+        CreateWorkspaceDialog,
+        WorkspaceListsDialog,
+        WorkspacesAndListsLiveCache,
+        { isMobileApp },
+        isOnMobile,
+        isOnMobilePhone,
+        tavrinLazyLoad,
+      ) {
+        const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = NavigationBarParameterService;
+        const makeDialog = (name: string) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
+
+        const title$ = ObservableValue<string>('');
+        const list$ = ObservableValue<List | null>(null);
+        const view$ = ObservableValue<any>(null);
+        const isUserView$ = ObservableValue<boolean>(false);
+        const workspace$ = ObservableValue<Workspace | null>(null);
+
+        /** What is followed now: the view, the workspace and the list of the parameters. */
+        const ends = { view: () => {}, workspace: () => {}, list: () => {} };
+
+        async function showCachedList(id: number) {
+          const cached = await WorkspacesAndListsLiveCache.getList({ id }, { loadIfNotInCache: false });
+          if (cached && NavigationBarParameterService.getParams().selectedList?.id === id) list$.setValue(cached);
+        }
+
+        function followParams() {
+          const { title = '', selectedList, isUserView, view, workspace } = NavigationBarParameterService.getParams();
+          for (const end of Object.values(ends)) end();
+          Object.assign(ends, { view: () => {}, workspace: () => {}, list: () => {} });
+
+          title$.setValue(title);
+          list$.setValue(selectedList ?? null);
+          isUserView$.setValue(isUserView ?? false);
+          view$.setValue(view ?? null);
+          workspace$.setValue(workspace ?? null);
+          // the same view, for everything that is computed from it
+          if (view) ends.view = view.onChange(() => view$.setValue(view));
+          if (workspace) ends.workspace = TavrinStore.workspace({ id: workspace.id }).subscribe(workspace$.setValue);
+          if (selectedList) {
+            ends.list = TavrinStore.list({ id: selectedList.id }).subscribe(list$.setValue);
+            showCachedList(selectedList.id).catch(() => {});
+          }
+        }
+        followParams();
+
+        const newNotificationsCount$ = ObservableValue<number>(0);
+        const countNotifications = () => newNotificationsCount$.setValue(NotificationService.getNewNotificationsCount({ isMuted: false }));
+        countNotifications();
+
+        const uiVisibilityMap$ = ObservableValue(UiVisibilityService.getUiVisibilityMap());
+        const isOnHomeScreen$ = ObservableValue<boolean>($state.current.name === 'index');
+        const subscriptions = [
+          NavigationBarParameterService.onChange(followParams),
+          NotificationService.onChange(countNotifications),
+          UiVisibilityService.onChange(() => uiVisibilityMap$.setValue(UiVisibilityService.getUiVisibilityMap())),
+          $rootScope.$on('$stateChangeSuccess', (_event, { name }: { name?: string }) => isOnHomeScreen$.setValue(name === 'index')),
+        ];
+        $scope.$on('$destroy', () => {
+          for (const end of [...subscriptions, ...Object.values(ends)]) end();
+        });
+
+        const width$ = ObservableValue<number>(0);
+        // the scroll panes of iOS keep one pixel, so that a touch stays inside them
+        const restingScrollTop = isOnMobile && document.body.classList.contains('tavrin-ios') ? 1 : 0;
+
+        Object.assign($scope, {
+          GlobalSearchDialog: makeDialog('GlobalSearchDialog'),
+          isGlobalSearchDialogOpen$: GlobalSearchService.isDialogOpen$,
+          NotificationDialog: makeDialog('NotificationDialog'),
+          NavigationDialog,
+          ViewSettingsDialog,
+          CreateWorkspaceDialog,
+          WorkspaceListsDialog,
+          ListDialog: makeDialog('ListDialog'),
+        });
+
+        Object.assign(this, {
+          width$,
+          isOnMobile,
+          isOnMobilePhone,
+          isOnTablet: isOnMobile && !isOnMobilePhone,
+          showNavigationBarContainer$: NavigationBarParameterService.showNavigationBarContainer$,
+          showNavigationBarSubHeader$: NavigationBarParameterService.showNavigationBarSubHeader$,
+          primaryScrollTop$,
+          pretendPrimaryScrollerIsActive$,
+          viewTypes: TavrinControlsShared.viewTypes,
+          title$,
+          list$,
+          view$,
+          isUserView$,
+          workspace$,
+          currentUser$: AuthenticationService.currentUser$,
+          isAuthenticated$: AuthenticationService.isAuthenticated$,
+          newNotificationsCount$,
+          classNames$: $scope.ComputedObservableValue(
+            [width$, view$, primaryScrollTop$, pretendPrimaryScrollerIsActive$],
+            (width, view, scrollTop, isPretended) =>
+              getBarClassNames({ width, hasView: Boolean(view), isScrolled: scrollTop > restingScrollTop || isPretended }),
+          ),
+          isOnHomeScreen$,
+          uiVisibilityMap$,
+          goToHome: () => $state.go('index'),
+          getAttributesForLogoLink(user?: CurrentUser | null): { href?: string; target?: string } {
+            if (isMobileApp) return {};
+            const href = $state.href(user ? 'index' : 'login', {}, { absolute: true, inherit: false })!;
+            return TavrinUrlService.isPublicSubdomain()
+              ? { href: TavrinUrlService.convertToNonPublicHref(href), target: '_blank' }
+              : { href };
+          },
+          openLoginInANewTab: () =>
+            TavrinUrlService.openInNewTab(TavrinUrlService.convertToNonPublicHref(TavrinUrlService.getAbsolutePath('login'))),
+        });
+      },
+    ),
+  )
+
+  .component('tavrinNavigationBar', {
+    templateUrl: '/templates/layout/tavrin-navigation-bar',
+    controller: 'NavigationBarController',
+    controllerAs: 'navigationBarController',
+  })
+
+  .component('tavrinNavigationListAutomationsButton', {
+    templateUrl: '/templates/layout/tavrin-navigation-list-automations-button',
+    controller: inject(
+      ['$scope', '$attrs', 'ListDialogTabs', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+      ($scope, $attrs, ListDialogTabs, tavgularComponentBindings, tavrinLazyLoad) => {
+        const { list$, workspace$ } = tavgularComponentBindings($scope, $attrs, { list$: '<', workspace$: '<' } as const);
+        const initialTab = ListDialogTabs.automations.id;
+        Object.assign($scope, {
+          workspace$,
+          ListAutomationsDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListDialog')({ initialTab, list$, workspace$ }),
+        });
+      },
+    ),
+  });
