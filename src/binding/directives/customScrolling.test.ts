@@ -104,6 +104,8 @@ test('the handle of the bar stands for the view, and can be moved', async () => 
   await mouse.up([97, 58]);
   await mouse.move([97, 80]);
   expect(near(top$.getValue(), 500)).toBe(true);
+  top$.setValue(0);
+  digest();
   await mouse.down([97, 90]);
   await mouse.up([97, 90]);
   expect(near(top$.getValue(), 656)).toBe(true);
