@@ -13,7 +13,7 @@ const templates = import.meta.glob(['/templates/shared/*.html', '/templates/apps
 
 function make(provide: object = {}) {
   const injector = testInjector({
-    modules: ['tavgular', 'kelbro.utils', 'tavrin.sdk', 'tavrin.apps', 'tavrin.synchronization'],
+    modules: ['tavgular', 'kelbro.utils', 'tavrin.sdk', 'tavrin.apps', 'tavrin.synchronization', 'kelbro.authentication'],
     provide: {
       globals: { appType: 'fendra', isMobileApp: false },
       tavrinLazyLoad: { makeDialog: (_module: string, name: string) => name },
@@ -132,4 +132,125 @@ test('toggles of the navigation go with the user, the organization and the editi
   expect(shown()).toEqual([]);
   currentUser$.setValue({ id: 2 });
   expect(shown()).toEqual(['notifications']);
+});
+
+test.each<[initials: string, fontSize: string, lineHeight: string]>([
+  ['AB', '8px', '8px'],
+  ['A', '15px', '16px'],
+  ['ABC', '5px', '6px'],
+  ['', '8px', '8px'],
+])('the initials %j fit into the picture', (initials, fontSize, lineHeight) => {
+  const page = draw(make(), '<div><tavrin-user-profile user="user"></tavrin-user-profile></div>', { user: { id: 3, initials } });
+  release = page.release;
+  const { style, textContent } = page.element.find('.tavrin-user-profile')[0];
+  expect([textContent!.trim(), style.width, style.fontSize, style.lineHeight]).toEqual([initials || '??', '20px', fontSize, lineHeight]);
+});
+
+test.each<[user: object, attributes: string, source: string | undefined]>([
+  [{ isImagePreferred: true }, '', '/a1?40x40'],
+  [{ isImagePreferred: true }, 'image-width="28"', '/a1?56x56'],
+  [{ isImagePreferred: true }, 'image-width="0"', undefined],
+  [{ isImagePreferred: true }, 'force-initials', undefined],
+  [{ isImagePreferred: false }, '', undefined],
+  [{ isImagePreferred: false }, 'force-image', '/a1?40x40'],
+  [{ isImagePreferred: true, imageLink: null }, 'force-image', undefined],
+  [{ isImagePreferred: true, imageLink: 'https://pictures.example/a.png' }, '', 'https://pictures.example/a.png'],
+])('the picture of %j with %j', async (user, attributes, source) => {
+  const imageUrl = ({ fileId, width, height }: any) => `/${fileId}?${width}x${height}`;
+  const page = draw(
+    make({ TavrinFileService: { imageUrl } }),
+    `<div><tavrin-user-profile user="user" ${attributes}></tavrin-user-profile></div>`,
+    {
+      user: { id: 3, initials: 'AB', imageLink: '/api/v1/files/a1', ...user },
+    },
+  );
+  release = page.release;
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  page.digest();
+  expect(page.element.find('img').attr('src')).toBe(source);
+  // a picture that does not load gives way to the initials
+  page.element.find('img').trigger('error');
+  page.digest();
+  expect(page.element.text().trim()).toBe('AB');
+});
+
+test('a user says who it is, and can be dragged', () => {
+  const user = { id: 3, username: 'ada', displayname: 'Ada', fullname: 'Ada L.', initials: 'AL', roleId: 'listAdmin' };
+  const page = draw(
+    make({ $translate: { instant: (id: string) => id } }),
+    `<div><tavrin-user-profile user="user" show-user-info show-username></tavrin-user-profile>
+      <tavrin-user-profile user="user" hide-title drag-to-assign="false"></tavrin-user-profile></div>`,
+    { user },
+  );
+  release = page.release;
+  const pictures = page.element.find('.tavrin-user-profile').toArray();
+  expect(pictures.map((picture) => [picture.title, picture.getAttribute('user-id')])).toEqual([
+    ['Ada (ada)', '3'],
+    ['', null],
+  ]);
+  expect(page.element.text().replace(/\s+/g, ' ').trim()).toBe('AL Ada (ada) AL');
+});
+
+const dialogs = (results: Record<string, unknown>) => ({
+  makeDialog: (_module: string, name: string) => async () => ({
+    open: () => (name in results ? Promise.resolve(results[name]) : Promise.reject(new Error('cancelled'))),
+  }),
+});
+const controllerOf = (injector: ReturnType<typeof make>, component: string, attributes: object, outer: object = {}) => {
+  const $scope = Object.assign(injector.get('$rootScope').$new(), outer).$new(true) as any;
+  const [definition] = injector.get(`${component}Directive` as any) as any;
+  injector.get('$controller')(definition.controller, { $scope, $attrs: attributes, $element: {} } as any);
+  return $scope;
+};
+
+test.each<[reason: string | null, element: object, allowed?: boolean]>([
+  [null, {}],
+  ['DETAILS_VIEW.CANNOT_DELETE_PRIMARY_ELEMENT', { uuid: 'task', isPrimary: true }],
+  ['DETAILS_VIEW.CANNOT_DELETE_STATIC_ELEMENT', { elementcategory: 9 }],
+  ['DETAILS_VIEW.CANNOT_DELETE_TASK_CATEGORY_ELEMENT', { uuid: 'task' }],
+  ['ELEMENT_CANNOT_BE_DEPRECATED_BECAUSE_OF_APP Fendra', {}, false],
+])('a field stays with its list because of %s', async (reason, element, allowed = true) => {
+  const dispatch = vi.fn(async () => {});
+  const onDeprecate = vi.fn();
+  const injector = make({
+    $translate: { instant: (id: string, values?: any) => [id, values?.app].filter(Boolean).join(' ') },
+    TavrinConfirmService: { confirmDeprecateElement: async () => true },
+    TavrinStore: {
+      getEcMap: () => ({ 1: { id: 1 }, 9: { id: 9, isStatic: true } }),
+      element: (identifiers: unknown) => ({ deprecate: () => identifiers }),
+      dispatch,
+    },
+    SharedAppLogic: { getCurrentAppShortName: () => 'Fendra' },
+    appConfig: { get: () => () => allowed },
+    utils: { getTaskData: ({ listElements: [first] }: any) => (first.uuid === 'task' ? { listElement: first } : null) },
+  });
+  const listElement = { uuid: 'e1', listId: 5, elementcategory: 1, ...element };
+  const scope = controllerOf(
+    injector,
+    'tavrinDeprecateListElementRow',
+    { list: 'list', listElement: 'listElement', onDeprecate: 'onDeprecate()' },
+    { list: { id: 5 }, listElement, onDeprecate },
+  );
+  expect(scope.reasonToKeep$.getValue()).toBe(reason);
+  await scope.deprecateListElement(listElement);
+  expect([dispatch.mock.calls, onDeprecate.mock.calls.length]).toEqual(reason ? [[], 0] : [[[{ listId: 5, uuid: 'e1' }]], 1]);
+});
+
+test.each<[name: string, results: Record<string, unknown>, opened: unknown[]]>([
+  ['a new list opens', { CreateListDialog: { shortId: 'a' } }, [[{ listShortId: 'a' }]]],
+  ['a list that is still being filled does not', { CreateListDialog: { shortId: 'a', isBuilding: true } }, []],
+  ['nothing opens after a change of mind', {}, []],
+])('%s', async (_name, results, opened) => {
+  const goToListState = vi.fn();
+  const injector = testInjector({
+    provide: {
+      $state: { get: () => null },
+      TavrinOrganizationService: { organizationOfCurrentUser$: ObservableValue(null) },
+      TavrinUrlService: { goToListState },
+      WorkspacesAndListsLiveCache: { lists$: ObservableValue([]), workspaces$: ObservableValue([{}]) },
+      tavrinLazyLoad: dialogs(results),
+    },
+  });
+  await controllerOf(injector, 'tavrinGenericAddActions', {}).createList();
+  expect(goToListState.mock.calls).toEqual(opened);
 });
