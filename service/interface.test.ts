@@ -16,6 +16,7 @@ const whole = [
   'notifications',
   'organizations',
   'other',
+  'reminders',
   'sync',
   'tags',
   'users',

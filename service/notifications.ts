@@ -20,7 +20,7 @@ import { elements, elementsOf, isOfCategory, toElement } from './elements';
 import { getEntry } from './entries/store';
 import { toUser } from './people';
 import { pushToUser } from './pushes';
-import { reminders } from './reminders';
+import { reminders, toReminder } from './reminders';
 import { grantOf } from './rights';
 import { follow, followerIdsOf } from './subscriptions';
 import { lists, type StoredUser, users, workspaces } from './tables';
@@ -69,7 +69,9 @@ export function toNotification(stored: StoredNotification): Notification | null 
   const element = elements.get(elementId);
   const sender = users.get(stored.senderId);
   const person = sender && toUser(sender, { withEmail: false });
-  const reminder = reminderUuid ? reminders.first({ uuid: reminderUuid }) : undefined;
+  const alarm = reminderUuid ? reminders.first({ uuid: reminderUuid }) : undefined;
+  const reminder = alarm && toReminder(alarm);
+  if (reminderUuid && !reminder) return null;
   const isReaction = stored.notificationType === notificationTypes.REACTION;
   return {
     ...notification,
@@ -94,11 +96,11 @@ export function toNotification(stored: StoredNotification): Notification | null 
     activityCreated_in: about?.created_in,
     activityBulk_rowcount: about?.bulk_rowcount,
     activityOriginData: about?.originData,
-    ...(reminder ? { reminderTitle: entry?.displayString, reminderDate: dateOf(reminder), reminderChecked_at: reminder.checked_at } : {}),
+    ...(reminder
+      ? { reminderTitle: reminder.title, reminderDate: reminder.date ?? undefined, reminderChecked_at: reminder.checked_at }
+      : {}),
   };
 }
-
-const dateOf = ({ date, alarmDate }: { date: string | null; alarmDate: string | null }) => date ?? alarmDate ?? undefined;
 
 /** Those of the caller that the running edition shows, newest first. */
 export const shownNotifications = (

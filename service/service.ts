@@ -17,6 +17,8 @@ interface Family {
   default: readonly Route[];
   /** Puts in what the service offers from its first start on. Runs at every start. */
   seed?: () => void;
+  /** Does what has fallen due. Runs every second, also while nobody asks for anything. */
+  due?: () => void;
 }
 
 // what lies in the folder is a family of routes
@@ -58,6 +60,19 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       for (const family of families) family.seed?.();
     }),
   );
+
+  const clock = setInterval(() => {
+    for (const { due } of families) {
+      if (!due) continue;
+      try {
+        const { pushes } = database.transaction(() => answering(visitor, due));
+        sockets.deliver(pushes, visitor);
+      } catch (error) {
+        console.error('What has fallen due could not be done.', error);
+      }
+    }
+  }, 1000);
+  clock.unref();
 
   /** Everything that the request changes is stored before anybody hears of it. */
   function run(request: IncomingMessage, response: ServerResponse, match: Match, given: { query: unknown; body: unknown; file?: Upload }) {
@@ -104,6 +119,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       sockets.upgrade(request, socket, head);
     },
     close() {
+      clearInterval(clock);
       sockets.close();
       database.close();
     },

@@ -4,6 +4,7 @@ import { type New, now, table } from '../database';
 import { elementsOf, isOfCategory } from '../elements';
 import { failure, found } from '../errors';
 import { syncEntries } from '../pushes';
+import { followDates, forgetReminders } from '../reminders';
 import { aggregatedThrough, numberKeysOf, workOutFormulas } from './formulaValues';
 
 /**
@@ -136,6 +137,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
   keepInStep(version, () => kept.get(listId)?.set(entry.id, entry));
   syncEntries(listId);
+  followDates(entry);
   return entry;
 }
 
@@ -149,6 +151,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   keepInStep(version, () => kept.get(entry.listId)?.set(id, entry));
   syncEntries(entry.listId);
   refreshReferrers(before, entry);
+  followDates(entry, before);
   return entry;
 }
 
@@ -160,5 +163,6 @@ export function deleteEntry({ id, uuid, listId }: StoredEntry): void {
   entries.remove(id);
   keepInStep(version, () => kept.get(listId)?.delete(id));
   deletedEntries.insert({ uuid, listId, entryId: id, updated_at: now() });
+  forgetReminders(id);
   syncEntries(listId);
 }

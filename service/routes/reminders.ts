@@ -1,16 +1,160 @@
 import { now } from '../database';
-import { boolean, integer, optional } from '../parameters';
-import { reminders } from '../reminders';
+import { findElement, isOfCategory } from '../elements';
+import { findReachable } from '../entries/answers';
+import { entriesOf } from '../entries/store';
+import { failure, found } from '../errors';
+import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../parameters';
+import { pushToUser } from '../pushes';
+import {
+  applyToExisting,
+  changeReminder,
+  fireReminders,
+  makeReminder,
+  reminders,
+  remindersOf,
+  reminderTemplates,
+  removeReminder,
+  toReminder,
+} from '../reminders';
+import { demand } from '../rights';
 import { route } from '../route';
+import { lists, type StoredUser } from '../tables';
+
+const newReminder = fields({
+  uuid,
+  listId: integer,
+  entryId: integer,
+  elementId: optional(orNull(integer)),
+  offset: optional(orNull(text)),
+  alarmDate: optional(orNull(stamp)),
+});
+const template = fields({ uuid: optional(uuid), offset: text, listId: integer, elementId: integer });
+
+/** The caller's own reminder. */
+function findOwn(user: StoredUser, uuid: string) {
+  const reminder = found(reminders.first({ uuid }));
+  if (reminder.userId !== user.id) throw failure('NOT_FOUND');
+  return reminder;
+}
+
+function findOwnTemplate(user: StoredUser, uuid: string) {
+  const held = found(reminderTemplates.first({ uuid }));
+  if (held.userId !== user.id) throw failure('NOT_FOUND');
+  return held;
+}
+
+const readableList = (listId: number) => {
+  const grant = demand('getListEntries', 'list', listId);
+  return { list: found(lists.get(listId)), grant };
+};
+
+/** A date field that the caller may see. */
+function demandDate(listId: number, elementId: number): void {
+  if (!isOfCategory('Date')(findElement(listId, elementId))) throw failure('API_VALIDATION_FAILED', 'Reminders follow dates.');
+}
+
+const withoutId = <Row extends { id: number }>({ id: _, ...row }: Row) => row;
+
+/** What falls due while nobody asks. */
+export const due = fireReminders;
 
 export default [
   route('GET /api/v1/users/me/reminders', 'user', {
     query: { overdue: optional(boolean), skip: optional(integer), limit: optional(integer) },
     handle({ user, query: { overdue = false, skip = 0, limit = 1000 } }) {
-      if (!overdue) return reminders.where({ userId: user.id });
-      const due = reminders.select('"userId" = ? AND "alarmDate" <= ? ORDER BY "alarmDate", id', user.id, now());
-      const open = due.filter((reminder) => !reminder.checked_at);
+      const all = remindersOf(user.id);
+      if (!overdue) return all;
+      const open = all
+        .filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= now() && !checked_at)
+        .sort((one, other) => one.alarmDate!.localeCompare(other.alarmDate!));
       return { reminders: open.slice(skip, skip + limit), remainingReminderCount: Math.max(0, open.length - skip - limit) };
+    },
+  }),
+  route('POST /api/v1/users/me/reminders', 'user', {
+    body: { reminders: listOf(newReminder) },
+    handle: ({ user, body }) =>
+      body.reminders.map(({ elementId = null, offset = null, alarmDate = null, ...given }) => {
+        const { list, grant } = readableList(given.listId);
+        findReachable(list, grant, given.entryId);
+        if (elementId) demandDate(list.id, elementId);
+        return toReminder(makeReminder(user.id, { ...given, elementId, offset, alarmDate }));
+      }),
+  }),
+  // only what has gone off: nobody loses an alarm that is still to come
+  route('PUT /api/v1/users/me/reminders', 'user', {
+    body: { markAsDone: boolean },
+    handle({ user, body }) {
+      if (!body.markAsDone) return;
+      const open = reminders
+        .where({ userId: user.id })
+        .filter(({ alarmDate, checked_at }) => alarmDate && alarmDate <= now() && !checked_at);
+      for (const { id } of open) reminders.update(id, { checked_at: now() });
+      pushToUser(user.id, 'reminders', 'update', null);
+    },
+  }),
+  route('DELETE /api/v1/users/me/reminders', 'user', {
+    query: { elementId: integer },
+    handle({ user, query }) {
+      for (const { id } of reminders.where({ userId: user.id, elementId: query.elementId })) reminders.remove(id);
+      pushToUser(user.id, 'reminders', 'delete', null);
+    },
+  }),
+
+  route('GET /api/v1/reminder/:uuid', 'user', { handle: ({ user, params }) => found(toReminder(findOwn(user, params.uuid))) }),
+  route('PUT /api/v1/reminders/:uuid', 'user', {
+    body: {
+      reminder: optional(
+        fields({
+          offset: optional(orNull(text)),
+          alarmDate: optional(orNull(stamp)),
+          isPostponement: optional(boolean),
+          checked_at: optional(orNull(stamp)),
+        }),
+      ),
+      timeToPostpone: optional(text),
+      buildAlarmDates: optional(boolean),
+      alarmDate: optional(stamp),
+    },
+    handle: ({ user, params, body }) => toReminder(changeReminder(findOwn(user, params.uuid), user, body)),
+  }),
+  route('DELETE /api/v1/reminders/:uuid', 'user', {
+    handle({ user, params }) {
+      const reminder = findOwn(user, params.uuid);
+      const answer = toReminder(reminder);
+      removeReminder(reminder);
+      return answer;
+    },
+  }),
+
+  route('GET /api/v1/users/me/reminders/templates', 'user', {
+    handle: ({ user }) => reminderTemplates.where({ userId: user.id }).map(withoutId),
+  }),
+  route('POST /api/v1/users/me/reminders/templates', 'user', {
+    body: { reminderTemplate: template, createReminderForExisting: optional(boolean) },
+    handle({ user, body: { reminderTemplate: given, createReminderForExisting } }) {
+      const { list } = readableList(given.listId);
+      demandDate(list.id, given.elementId);
+      const made = withoutId(reminderTemplates.insert({ uuid: crypto.randomUUID(), ...given, userId: user.id }));
+      if (createReminderForExisting) {
+        applyToExisting(made, entriesOf(list.id).values());
+        pushToUser(user.id, 'reminders', 'create', null);
+      }
+      pushToUser(user.id, 'remindertemplates', 'update', null);
+      return made;
+    },
+  }),
+  route('PUT /api/v1/reminders/templates/:uuid', 'user', {
+    body: { reminderTemplate: fields({ offset: text }) },
+    handle({ user, params, body }) {
+      const { id } = findOwnTemplate(user, params.uuid);
+      pushToUser(user.id, 'remindertemplates', 'update', null);
+      return withoutId(reminderTemplates.update(id, { offset: body.reminderTemplate.offset }));
+    },
+  }),
+  route('DELETE /api/v1/reminders/templates/:uuid', 'user', {
+    handle({ user, params }) {
+      reminderTemplates.remove(findOwnTemplate(user, params.uuid).id);
+      pushToUser(user.id, 'remindertemplates', 'update', null);
     },
   }),
 ];
