@@ -15,6 +15,7 @@ export default {
         },
         areRecentListsVisibleInNavigationBarListsMenu: () =>
           $injector.get('globals').appType !== 'fendra' || Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.navigationBarListsMenu),
+        getEnabledSynchronizationAddonForList: () => null,
         openSettingsForUserAddon: () => $injector.get('TavrinUserAddonsDialog')().open(),
       } as Partial<TavrinAddonService> as TavrinAddonService;
     },

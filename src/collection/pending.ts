@@ -1,14 +1,12 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  getTranslatedListViewModes: { meanwhile: 'There is one way of showing a list.' },
   listUserConfigFilter: { meanwhile: 'Views show no fields.' },
   listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },
   SwitchViewDialog: { meanwhile: 'Views are switched with the tabs.' },
   CreateListViewDialog: { meanwhile: 'No view is created.' },
   ViewSettingsDialog: { meanwhile: 'Views keep their settings.' },
   SelectOrCreateElementDialog: { meanwhile: 'Views keep their fields.' },
-  ListImportInProgressDialog: { meanwhile: 'A list that is being filled does not open.' },
   SelectedFilterDialog: { meanwhile: 'Lists are not filtered.' },
   FilterDetailsDialog: { meanwhile: 'Saved filters are not edited.' },
   SaveFilterDialog: { meanwhile: 'Filters are not saved.' },

@@ -1,10 +1,20 @@
+import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
 
 export default {
-  EntryService: { meanwhile: 'Entries do not open.' },
+  EntryService: {
+    meanwhile: 'Entries do not open.',
+    make: () => ({ useDialogForCreationOfEntriesInList: () => false }) as any,
+  },
   GlobalAddEntryService: { meanwhile: 'Entries are only added on the list page.' },
-  TavrinRecentListEntriesService: { meanwhile: 'Recent entries are not remembered.' },
-  SelectedEntriesLogic: { meanwhile: 'Nothing is done with selected entries.' },
+  TavrinRecentListEntriesService: {
+    meanwhile: 'Recent entries are not remembered.',
+    make: () => ({ recentListEntries$: ObservableValue([]).readOnly(), setMostRecentListEntry: () => Promise.resolve() }) as any,
+  },
+  SelectedEntriesLogic: {
+    meanwhile: 'Nothing is done with selected entries.',
+    make: () => () => ({ count$: ObservableValue(0), selectionModeActive$: ObservableValue(false), destroy() {} }) as any,
+  },
   RecurrenceService: { meanwhile: 'Entries do not recur.' },
   ListEntryRecurrenceLogic: { meanwhile: 'Entries do not recur.' },
   SubentriesDragAndDropLogic: { meanwhile: 'Nested entries are not dragged.' },

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { module } from '../../framework/modules';
+import { CODES } from '../../shared/records';
 import type { TavrinLazyModules } from '../contracts';
 
 module('tavrin.libraries').factory(
@@ -9,7 +10,9 @@ module('tavrin.libraries').factory(
     [],
     (): TavrinLazyModules => ({
       modules: lazyModules.map(({ name, files = [], dependencies = [], appTypes }) => ({ name, files, dependencies, appTypes })),
-      viewModuleNames: Object.fromEntries(lazyModules.flatMap(({ name, viewTypes = [] }) => viewTypes.map((type) => [type, name]))),
+      viewModuleNames: Object.fromEntries(
+        lazyModules.flatMap(({ name, viewTypes = [] }) => viewTypes.map((type) => [CODES.viewTypes[type], name])),
+      ),
     }),
   ),
 );

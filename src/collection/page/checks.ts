@@ -1,0 +1,60 @@
+import { listViewModi, mobileViewTypes } from '../../shared/constants/views';
+import type { List, ViewType } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { ListPage } from './listPage';
+
+const { LIST, KANBAN, TABLE, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM } = listViewModi;
+const offlineViewTypes: readonly ViewType[] = [LIST, KANBAN, TABLE, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM];
+
+/** A list of another edition is shown once the user has agreed to use it in this one. */
+export async function ensureListBelongsToEdition(page: ListPage) {
+  const { list, $injector } = page;
+  const { appType } = $injector.get('globals');
+  const belongs = (candidate: List | undefined) => Boolean(candidate?.resourceTags?.some((tag) => tag.appType === appType));
+  if (belongs(list)) return;
+
+  try {
+    const dialog = await $injector.get('appConfig').getInContext('IntegrateListIntoAppDialog', { list })?.({ list });
+    if (!dialog) {
+      const text = $injector.get('$translate').instant('VELMORA.CONNECTING_THIS_RESOURCE_IS_NOT_SUPPORTED');
+      await $injector.get('TavrinConfirmService').alert({ text });
+      throw new Error('This edition takes no lists of others.');
+    }
+    await dialog.open();
+  } catch {
+    if (!page.hasEnded()) $injector.get('$state').go('index');
+    throw new Error('Abort resolving the current state. Redirecting to home...');
+  }
+
+  const { listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
+  page.list = await new Promise<List>((resolve, reject) => {
+    const stop = $injector.get('ObservableValue').when(
+      listsById$,
+      (lists) => belongs(lists[list.id]),
+      (lists) => resolve(lists[list.id]),
+    );
+    page.onEnd(() => {
+      stop();
+      reject(new Error('Scope was destroyed before the updated list arrived.'));
+    });
+    if (!belongs(listsById$.getValue()[list.id])) $injector.get('TavrinStore').syncWorkspacesWithLists().catch(reject);
+  });
+}
+
+/** Some views need a connection or a large screen. */
+export function ensureViewIsSupported({ $injector }: ListPage, view: ViewModel) {
+  const isOffline = !$injector.get('TavrinStore').isOnline() && !offlineViewTypes.includes(view.type);
+  const isTooWide = $injector.get('tavrinIsOnMobile') && !mobileViewTypes.includes(view.type);
+  if (!isOffline && !isTooWide) return;
+
+  const { instant } = $injector.get('$translate');
+  $injector.get('CollectionService').setCollectionLoadingTo(false);
+  $injector
+    .get('TavrinConfirmService')
+    .alert({
+      title: instant('VIEW_NOT_SUPPORED_MESSAGES.VIEW_NOT_SUPPORED'),
+      text: instant(isOffline ? 'VIEW_NOT_SUPPORED_MESSAGES.OFFLINE' : 'VIEW_NOT_SUPPORED_MESSAGES.ON_MOBILE', { viewName: view.name }),
+    })
+    .catch(() => {});
+  throw new Error(isOffline ? 'View is not supported offline' : 'View is not supported on mobile');
+}

@@ -1,0 +1,175 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { listViewModi } from '../../shared/constants/views';
+import { followListShortcuts } from './listShortcuts';
+
+/** The frame of the list page, around the view. */
+module('tavrin.collection').controller(
+  'CollectionViewController',
+  inject(
+    [
+      '$injector',
+      '$scope',
+      '$state',
+      '$transition$',
+      'initialElementcategories',
+      'initialList',
+      'initialWorkspaceWithLists',
+      'appConfig',
+      'AuthenticationService',
+      'CollectionService',
+      'EntryService',
+      'NotificationService',
+      'ObservableValue',
+      'SelectedEntriesLogic',
+      'SharedAppLogic',
+      'SwitchViewDialog',
+      'TavrinAddonService',
+      'TavrinUiDialogService',
+      'UiVisibilityService',
+      'WorkspaceListsDialog',
+      'WorkspacesAndListsLiveCache',
+      'tavrinIsOnMobile',
+      'tavrinIsOnMobilePhone',
+      'tavrinLazyLoad',
+    ],
+    (
+      $injector,
+      $scope,
+      $state,
+      $transition$,
+      elementcategories,
+      initialList,
+      initialWorkspace,
+      appConfig,
+      AuthenticationService,
+      CollectionService,
+      EntryService,
+      NotificationService,
+      ObservableValue,
+      SelectedEntriesLogic,
+      SharedAppLogic,
+      SwitchViewDialog,
+      TavrinAddonService,
+      TavrinUiDialogService,
+      UiVisibilityService,
+      WorkspaceListsDialog,
+      { allWorkspaces$, allListsById$ },
+      isOnMobile,
+      isOnMobilePhone,
+      tavrinLazyLoad,
+    ) => {
+      const members = $scope as angular.IScope & Record<string, any>;
+      const onEnd = (end: () => void) => $scope.$on('$destroy', end);
+      /** A value that is read anew on each change of its source. */
+      const follow = <Value>(onChange: (callback: () => void) => () => void, read: () => Value) =>
+        $scope.setupObservableValue<Value>((observable) => {
+          observable.setValue(read());
+          return onChange(() => observable.setValue(read()));
+        });
+
+      const list$ = ObservableValue(initialList);
+      const workspace$ = ObservableValue<any>(initialWorkspace);
+      onEnd(
+        allWorkspaces$.onChange((workspaces) => {
+          const workspace = workspaces.find(({ id }) => id === initialList.workspaceId);
+          const list = workspaces.flatMap(({ lists }) => lists ?? []).find(({ id }) => id === initialList.id);
+          if (workspace) workspace$.setValue(workspace);
+          if (list) list$.setValue(list);
+        }),
+      );
+      onEnd(
+        list$.stream((list) => {
+          members.list = list;
+        }),
+      );
+      onEnd(
+        workspace$.stream((workspace) => {
+          members.workspace = workspace;
+        }),
+      );
+
+      // a list that is public only was never among the user's own
+      if (allListsById$.getValue()[initialList.id]) {
+        onEnd(
+          ObservableValue.whenNot(
+            allListsById$,
+            (lists) => lists[initialList.id],
+            () => {
+              console.info('Redirecting to home screen because the user does not have access to the list anymore.');
+              $state.go('index');
+            },
+          ),
+        );
+      }
+
+      const selectedView$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
+      const selectedEntriesLogic = SelectedEntriesLogic();
+      onEnd(() => selectedEntriesLogic.destroy());
+
+      const isListActivitiesDialogOpen$ = ObservableValue<boolean>(false);
+      if ($transition$.params().a && $transition$.to().name === 'list') {
+        $transition$.promise.then(() => isListActivitiesDialogOpen$.setValue(true)).catch(() => {});
+      }
+
+      Object.assign(members, {
+        isOnMobile,
+        isOnMobilePhone,
+        list$,
+        workspace$,
+        currentUser$: AuthenticationService.currentUser$,
+        elementcategories,
+        activityModus: 'list',
+        isInitial: true,
+        getListName: SharedAppLogic.getListName,
+        uiVisibilityMap$: follow(UiVisibilityService.onChange, UiVisibilityService.getUiVisibilityMap),
+        selectedView$,
+        isCalendarSyncActive$: $scope.ComputedObservableValue([list$], (list) =>
+          Boolean(TavrinAddonService.getEnabledSynchronizationAddonForList(list)),
+        ),
+        newNotificationsCount$: follow(NotificationService.onChange, () =>
+          NotificationService.getNewNotificationsCount({ isMuted: false, listId: initialList.id }),
+        ),
+        isListActivitiesDialogOpen$,
+        showFloatingPlusButton$: $scope.ComputedObservableValue(
+          [list$, selectedView$],
+          (list, view) =>
+            Boolean(view) &&
+            view?.type !== listViewModi.FORM &&
+            view?.type !== listViewModi.CALENDAR &&
+            EntryService.useDialogForCreationOfEntriesInList({ list }),
+        ),
+
+        selectedEntriesLogic,
+        SelectedEntriesDialog: () =>
+          TavrinUiDialogService.createContextMenu({
+            template:
+              '<tavrin-selected-entries-action-sheet selected-entries-logic="selectedEntriesLogic"></tavrin-selected-entries-action-sheet>',
+            controller: inject(['$scope'], (dialogScope) => {
+              Object.assign(dialogScope, { selectedEntriesLogic });
+            }),
+          }),
+        SwitchViewDialog,
+        ListDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListDialog'),
+        PublishListDialog: appConfig.getInContext('PublishListDialog', { list: initialList }),
+        WorkspaceListsDialog,
+        ListActivitiesDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListActivitiesDialog'),
+        NotificationDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'NotificationDialog')({ listId: initialList.id }),
+
+        openCreateEntryDialog: () =>
+          EntryService.openCreateEntryDialogForList({
+            list$,
+            listElements: CollectionService.getElements(),
+            filterTree: CollectionService.getFilter()?.buildFilterCriteria(),
+          }),
+        openSyncAddonSettingsForList(list: typeof initialList) {
+          const addon = TavrinAddonService.getEnabledSynchronizationAddonForList(list);
+          if (addon) TavrinAddonService.openSettingsForListAddon(list, addon);
+          else console.warn('No synchronization add-on found for this collection.');
+        },
+      });
+
+      if (!isOnMobile) followListShortcuts($scope, $injector, () => list$.getValue());
+    },
+  ),
+);

@@ -1,0 +1,97 @@
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { listViewModi } from '../../shared/constants/views';
+import { normalizeStringForLink } from '../../shared/utils/text';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { ListPage } from './listPage';
+
+/** Why the page itself closes the details of an entry: the address has changed already. */
+const leaving = 'list.entry:onExit';
+
+/** Shows the entry of the address in the docked details. Wikis and outlines show it themselves. */
+export function followEntryState(page: ListPage, view: ViewModel) {
+  const { list, $injector } = page;
+  if (view.type === listViewModi.WIKI || view.type === listViewModi.OUTLINE) return;
+
+  const $state = $injector.get('$state');
+  const TavrinStore = $injector.get('TavrinStore');
+  const TavrinUrlService = $injector.get('TavrinUrlService');
+  const SelectedEntries = $injector.get('CollectionServiceSelectedEntries');
+  const entryState = TavrinUrlService.getEntryStateName();
+
+  let currentDialog: DialogHandle | null = null;
+  /** What was asked for last: an answer to an earlier address is late. */
+  let wantedEntry: unknown = null;
+
+  function closeDialog() {
+    const dialog = currentDialog;
+    currentDialog = null;
+    dialog?.cancel(leaving);
+  }
+
+  async function openEntry() {
+    const { entryAllId } = $state.params;
+    const wanted = {};
+    wantedEntry = wanted;
+    const isLate = () => page.hasEnded() || wantedEntry !== wanted;
+
+    const listEntry = await TavrinStore.entries({ listId: list.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
+    if (isLate()) return;
+
+    const openDialog = async () => {
+      const dialog = await $injector.get('appConfig').getInContext('EntryDetailsDialog', { list })?.({
+        list,
+        listEntry,
+        closeOnStateChange: false,
+      });
+      if (!dialog || isLate()) return;
+      currentDialog = dialog;
+      const closed = dialog.open({
+        dockableAs: 'entryDetails',
+        preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
+        onClosingAnimationComplete(reason) {
+          // closed by the user: the address has to follow
+          if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange && !page.hasEnded()) TavrinUrlService.goToViewState({});
+        },
+      });
+      await closed.finally(() => {
+        if (currentDialog === dialog) currentDialog = null;
+      });
+    };
+    closeDialog();
+    // a dialog that is cancelled or does not open leaves the rest as it is
+    openDialog().catch(() => {});
+
+    SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [listEntry.uuid] });
+    Promise.resolve($injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry })).catch(() => {});
+    await TavrinUrlService.awaitCurrentStateTransition();
+    if (isLate()) return;
+    const entryName = normalizeStringForLink(listEntry.displayString);
+    if (entryName !== $state.params.entryName) Promise.resolve($state.go('.', { entryName }, { location: 'replace' })).catch(() => {});
+  }
+  const open = () => {
+    // an entry that is not there opens nothing
+    openEntry().catch((error) => console.info(error));
+  };
+
+  page.onEnd(closeDialog);
+  if ($state.current.name === entryState) open();
+
+  const $transitions = $injector.get('$transitions');
+  page.onEnd(
+    $transitions.onSuccess({ to: entryState }, (transition) => {
+      const [to, from] = [transition.params('to'), transition.params('from')];
+      if (to.listShortId !== list.shortId || to.v !== view.shortId) return;
+      const isSameEntry =
+        transition.from().name === entryState && from.listShortId === to.listShortId && String(from.entryAllId) === String(to.entryAllId);
+      if (!isSameEntry) open();
+    }) as () => void,
+  );
+  page.onEnd(
+    $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
+      wantedEntry = null;
+      if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
+      closeDialog();
+    }) as () => void,
+  );
+}

@@ -1,0 +1,43 @@
+import type { FilterTree, ListElement } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { ListFilter } from '../contracts';
+import type { ListPage } from './listPage';
+
+/** A filter of the page alone. */
+export const fromTree = ({ list, $injector }: ListPage, filterTree: FilterTree, listElements: ListElement[]) =>
+  $injector.get('ListFilter').deserializeFromJSON({
+    filterAsJSON: { listId: list.id, userId: $injector.get('AuthenticationService').currentUser?.id, filterTree },
+    listElements,
+  }) as ListFilter;
+
+/** The filter with which a view opens: its own, that of whoever opens the page, or the one that the list has now. */
+export async function findInitialFilter(page: ListPage, view: ViewModel, listElements: ListElement[]) {
+  const { list, transition, $injector } = page;
+  const CollectionService = $injector.get('CollectionService');
+  const ListFilterClass = $injector.get('ListFilter');
+  const { currentUser } = $injector.get('AuthenticationService');
+  const listId = list.id;
+
+  const getDefault = () =>
+    CollectionService.getFilterFor({ listId }) ?? $injector.get('DefaultListFilter')(currentUser, list, listElements);
+
+  const { filter: tree, filterId } = view.getSettings();
+  if (tree) return fromTree(page, tree, listElements);
+  if (filterId) {
+    const current = CollectionService.getFilterFor({ listId });
+    if (current && current.id === filterId) return current;
+    try {
+      const saved = await $injector.get('TavrinStore').listFilters({ listId }).load();
+      const filterAsJSON = saved.find(({ id }) => id === filterId);
+      if (!filterAsJSON) throw new Error(`Filter not found: ${filterId}`);
+      return ListFilterClass.deserializeFromJSON({ filterAsJSON, listElements }) as ListFilter;
+    } catch (error) {
+      // the saved filter is gone: the view opens without it
+      console.info(error);
+      return getDefault();
+    }
+  }
+  const { filter: given } = transition.params();
+  return given && !isFilterEmpty(given) ? fromTree(page, given, listElements) : getDefault();
+}

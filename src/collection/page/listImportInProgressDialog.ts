@@ -1,0 +1,35 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+module('tavrin.collection').factory(
+  'ListImportInProgressDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ list }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('LIST_IMPORT_IN_PROGRESS_DIALOG.HEADING'),
+          templateUrl: '/templates/collections/list-import-in-progress-dialog',
+          controller: inject(
+            ['$scope', '$dialog', 'ListActionsService', 'ObservableValue'],
+            ($scope, $dialog, ListActionsService, ObservableValue) => {
+              const isDeleting$ = ObservableValue<boolean>(false);
+              Object.assign($scope, {
+                isDeleting$,
+                async deleteList() {
+                  if (isDeleting$.getValue()) return;
+                  isDeleting$.setValue(true);
+                  try {
+                    await ListActionsService.deleteList(list);
+                    $dialog.submit();
+                  } catch {
+                    // the user said no, or has been told why: he can try again
+                    isDeleting$.setValue(false);
+                  }
+                },
+              });
+            },
+          ),
+        }),
+  ),
+);

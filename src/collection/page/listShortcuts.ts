@@ -1,0 +1,112 @@
+import { angular } from '../../framework/angular';
+import type { Injector } from '../../framework/injectables';
+import { listViewModi } from '../../shared/constants/views';
+import type { List } from '../../shared/records';
+
+/** The keyboard of any list view. Views with keys of their own stand above it. */
+export function followListShortcuts(scope: angular.IScope, $injector: Injector, getList: () => List) {
+  const CollectionService = $injector.get('CollectionService');
+  const SelectedEntries = $injector.get('CollectionServiceSelectedEntries');
+  const TavrinStore = $injector.get('TavrinStore');
+  const TavrinUrlService = $injector.get('TavrinUrlService');
+  const utils = $injector.get('utils');
+
+  const ofList = () => ({ listId: getList().id });
+  const mayUpdate = () =>
+    TavrinStore.currentUser().checkPermissions({ ...ofList(), workspaceId: getList().workspaceId, permissions: ['updateListEntries'] });
+  /** The one selected entry, when it was selected by name. */
+  const findOnlyUuid = () => {
+    const uuids = SelectedEntries.getSelectedListEntryUuids(ofList());
+    return uuids.length === 1 && !SelectedEntries.getSelectAllFlag(ofList()) ? uuids[0] : undefined;
+  };
+  const findVisible = (uuid: string) => CollectionService.getVisibleEntries().find((entry) => entry.uuid === uuid);
+
+  async function archiveEntry(uuid: string, replacementUuid: string) {
+    await mayUpdate();
+    await $injector
+      .get('TavrinConfirmService')
+      .confirmDeprecateListEntries({ entryNamePlural: utils.getListEntryNameForList({ list: getList(), plural: true }) });
+    await TavrinStore.dispatch(TavrinStore.entry({ ...ofList(), uuid }).deprecate({ deprecated_at: new Date().toISOString() }));
+    SelectedEntries.replaceSelection({ ...ofList(), selectedUuids: [replacementUuid] });
+  }
+
+  /** False leaves the key to the browser. */
+  const actions: Record<string, () => boolean | Promise<unknown>> = {
+    SELECT_ALL() {
+      SelectedEntries.setSelectAllFlag({ ...ofList(), selectAll: true, resetSelection: true });
+      return true;
+    },
+    CLEAR() {
+      SelectedEntries.resetSelection(ofList());
+      SelectedEntries.resetElementSelection(ofList());
+      const viewType = CollectionService.getView()?.type;
+      // closes an open entry; wikis and outlines always show one
+      if (viewType !== listViewModi.WIKI && viewType !== listViewModi.OUTLINE) TavrinUrlService.goToViewState({});
+      return true;
+    },
+    INLINE_EDIT_OR_BULK_ACTION() {
+      const uuid = findOnlyUuid();
+      if (uuid) {
+        return mayUpdate().then(() => {
+          if (!findVisible(uuid)) return;
+          const card = document.querySelector(`.tavrin-badge[list-entry-uuid="${CSS.escape(uuid)}"]`);
+          if (card) angular.element(card).trigger('tavrin-badge-go-into-title-edit-mode');
+        }) as any;
+      }
+      if (!$injector.get('appConfig').get('supportsListEntryBulkActions') || SelectedEntries.countSelectedListEntries(ofList()) <= 1) {
+        return false;
+      }
+      return mayUpdate().then(() => $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries()) as any;
+    },
+    OPEN_DETAILS_VIEW() {
+      const uuid = findOnlyUuid();
+      if (!uuid) return false;
+      TavrinUrlService.goToEntryState({ entryAllId: findVisible(uuid)?.shortId ?? uuid });
+      return true;
+    },
+    DELETE() {
+      const uuid = findOnlyUuid();
+      if (uuid) {
+        const visible = CollectionService.getVisibleEntries();
+        const position = visible.findIndex((entry) => entry.uuid === uuid);
+        return position === -1 ? false : archiveEntry(uuid, visible[Math.min(position + 1, visible.length - 1)].uuid);
+      }
+      const isNothingSelected =
+        !SelectedEntries.getSelectAllFlag(ofList()) && SelectedEntries.getSelectedListEntryUuids(ofList()).length === 0;
+      if (isNothingSelected) return false;
+      return mayUpdate().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries()) as any;
+    },
+    PRINT_LIST() {
+      const list = getList();
+      const filter = CollectionService.getFilterFor({ listId: list.id });
+      return $injector
+        .get('tavrinLazyLoad')
+        .makeDialog(
+          'tavrin.dialogs',
+          'ListExportDialog',
+        )({ list, mode: 'PDF', filter })
+        .then((dialog) => dialog.open()) as any;
+    },
+  };
+
+  const matcher = $injector.get('TavrinShortcutLogic')(
+    'global-list-shortcuts',
+    () => 'globalListScope',
+    () => true,
+    ({ type }, event) => {
+      const outcome = actions[type]?.();
+      if (!outcome) return;
+      event.preventDefault();
+      // no right, or the user said no: all stays as it was
+      if (outcome !== true) outcome.catch(() => {});
+      scope.$applyAsync();
+    },
+  );
+  matcher.requestExclusiveKeyAccess();
+  const $document = $injector.get('$document');
+  $document.on('keydown.globalListScope', matcher.handleKey as any);
+  scope.$on('$destroy', () => {
+    $document.off('keydown.globalListScope');
+    matcher.releaseExclusiveKeyAccess();
+  });
+}

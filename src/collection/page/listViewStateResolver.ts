@@ -1,0 +1,164 @@
+import { kebabCase } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
+import { followEntryState } from './entryState';
+import { findInitialFilter } from './initialFilter';
+import { type ListPage, type ListPageContent, makeListPage } from './listPage';
+import { followElements, followEntryCounts, followLargeChanges, followViews, reloadOnViewChange } from './livePage';
+import { adjustAddress, publishPage } from './setUp';
+import { findViewComponent } from './viewComponents';
+
+/** Without the client-wide synchronization, the list's changes are pushed only to who asks for them. */
+async function followRooms({ list, $injector, hasEnded, onEnd }: ListPage) {
+  const TavrinStore = $injector.get('TavrinStore');
+  if ($injector.get('appConfig').get('offlineFirst') !== false || !$injector.get('AuthenticationService').isAuthenticated()) return;
+  await TavrinStore.access({ listId: list.id, workspaceId: list.workspaceId }).load();
+  if (hasEnded()) return;
+  for (const room of ['activities', 'listentries'].map((content) => `tavrin_room_list_${list.id}_${content}`)) {
+    TavrinStore.requestSocketRoom(room);
+    onEnd(() => TavrinStore.releaseSocketRoom(room));
+  }
+}
+
+async function loadContent(page: ListPage): Promise<ListPageContent> {
+  const { list, transition, $injector } = page;
+  const TavrinStore = $injector.get('TavrinStore');
+  const ViewModel = $injector.get('ViewModel');
+  $injector
+    .get('ListFilterService')
+    .initFilterAllElements(page.elementcategories.find(({ name }) => name === 'Textfield') as (typeof page.elementcategories)[number]);
+
+  const parameters = $injector
+    .get('appConfig')
+    .getInContext('loadPreferredListViewParams', { list, similarViewAllId: transition.params().v ?? undefined });
+  const [record, elements] = await Promise.all([
+    TavrinStore.listViews({ listId: list.id }).loadPreferred(parameters ?? undefined),
+    TavrinStore.elements({ listId: list.id }).load(),
+  ]);
+  const view = new ViewModel(record);
+  return { view, elements, filter: await findInitialFilter(page, view, elements) };
+}
+
+/** The list page: from the address to the view that is shown, and what keeps it current. */
+module('tavrin.collection').controller(
+  'ListViewStateResolver',
+  inject(
+    [
+      '$compile',
+      '$element',
+      '$injector',
+      '$scope',
+      '$transition$',
+      'initialElementcategories',
+      'initialList',
+      'initialWorkspaceWithLists',
+      'AutoSynchronizationLogic',
+      'CollectionService',
+      'ListImportInProgressDialog',
+      'MobileStateTransitionService',
+      'ObservableValue',
+      'TavrinLazyModules',
+      'globals',
+      'tavrinLazyLoad',
+    ],
+    (
+      $compile,
+      $element,
+      $injector,
+      $scope,
+      $transition$,
+      initialElementcategories,
+      initialList,
+      initialWorkspaceWithLists,
+      AutoSynchronizationLogic,
+      CollectionService,
+      ListImportInProgressDialog,
+      MobileStateTransitionService,
+      ObservableValue,
+      TavrinLazyModules,
+      { appType },
+      tavrinLazyLoad,
+    ) => {
+      const page = makeListPage($scope, {
+        list: initialList,
+        workspace: initialWorkspaceWithLists,
+        elementcategories: initialElementcategories,
+        transition: $transition$,
+        $injector,
+      });
+
+      function draw({ view, elements: listElements, filter }: ListPageContent) {
+        const { component, missingElementcategories } = findViewComponent({
+          viewType: view.type,
+          listElements,
+          elementcategories: initialElementcategories,
+          appType,
+        });
+        const values: Record<string, unknown> =
+          missingElementcategories.length > 0
+            ? { list: page.list, listElements, missingElementcategories }
+            : { list: page.list, filter, listElements, view };
+        Object.assign($scope, values);
+
+        const directive = `${component.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}Directive`;
+        const isBuilt = $injector.has(directive) || !$injector.has('screenToCome');
+        if (!isBuilt) CollectionService.setCollectionLoadingTo(false);
+        const attributes = Object.keys(values).map((name) => `${kebabCase(name)}="${name}"`);
+        const markup = isBuilt ? `<${component} ${attributes.join(' ')}></${component}>` : $injector.get('screenToCome');
+        $element.append($compile(markup)($scope.$new()));
+      }
+
+      async function run() {
+        if (page.list.isBuilding) {
+          const reason = await ListImportInProgressDialog({ list: page.list })
+            .open()
+            .catch((closedBecause) => closedBecause);
+          // whoever goes elsewhere is on his way already
+          if (!page.hasEnded() && reason !== reasonsToCloseDialog.stateChange) $injector.get('$state').go('index');
+          return;
+        }
+        // without the rooms the page is still there, and less current
+        followRooms(page).catch((error) => console.info(error));
+        page.onEnd(AutoSynchronizationLogic({ list: page.list }));
+
+        let content: ListPageContent;
+        const steps: (() => unknown)[] = [
+          async () => {
+            content = await loadContent(page);
+          },
+          () => ensureListBelongsToEdition(page),
+          () => ensureViewIsSupported(page, content.view),
+          () => {
+            const moduleName = TavrinLazyModules.viewModuleNames[content.view.type];
+            return moduleName && tavrinLazyLoad.load(moduleName);
+          },
+          () => publishPage(page, content),
+          () => adjustAddress(page, content),
+          () => {
+            $transition$.promise
+              .then(() => $injector.get('TavrinRecentListsService').setMostRecentList({ list: page.list }))
+              .catch(() => {});
+            followViews(page);
+            followElements(page);
+            followEntryCounts(page);
+            followLargeChanges(page);
+            draw(content);
+            followEntryState(page, content.view);
+          },
+        ];
+        reloadOnViewChange(page);
+        for (const step of steps) {
+          // the page has been left, or loads again
+          if (page.hasEnded()) return;
+          await step();
+        }
+      }
+      const start = () => {
+        run().catch((error) => console.error('List view state could no be resolved.', error));
+      };
+      page.onEnd(ObservableValue.whenNot(MobileStateTransitionService.inProgress$, start));
+    },
+  ),
+);
