@@ -1,0 +1,20 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+const key = 'tavrin-mobile-accessory-bar';
+
+module('kelbro.utils')
+  /** The bar above the phone's keyboard. A tap on it takes the focus from the field, which puts the keyboard away. */
+  .component('tavrinMobileAccessoryBar', {
+    templateUrl: '/templates/binding/tavrin-mobile-accessory-bar',
+    controller: inject(['$scope', 'TavrinMobileService'], ($scope, { accessoryBarIsVisible$ }) => {
+      Object.assign($scope, { accessoryBarIsVisible$ });
+    }),
+  })
+
+  /** What a field puts into that bar while it is there. */
+  .component('tavrinMobileAccessoryBarContent', {
+    transclude: true,
+    template: `<tav-portal ng-if="::isOnMobile" key="${key}" use-global-namespace
+      ><div class="tavrin-mobile-accessory-bar__row" ng-transclude></div></tav-portal>`,
+  });

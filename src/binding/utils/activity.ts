@@ -1,0 +1,67 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { Activity } from '../../shared/records';
+import { onScopeEnd } from '../scopeEnd';
+
+const comment = TavrinControlsShared.activityTypes.TYPE.COMMENT;
+
+module('kelbro.activity')
+  /** A comment, or what somebody or something has changed: `<div tavrin-ui-activity activity="activity$">`. */
+  .directive(
+    'tavrinUiActivity',
+    inject(['$compile', 'tavgularBindings'], ($compile, tavgularBindings) => ({
+      restrict: 'EA',
+      link(scope, element, attributes) {
+        const { showFullActivity, ...bindings } = tavgularBindings(scope, attributes, {
+          activity$: '$',
+          chatInputLogic: '*',
+          dialogContainerKey: '?*',
+          showFullActivity: '!',
+          hideActivityTimestamps$: '$',
+        });
+        const values = showFullActivity ? { ...bindings, showFullActivity } : bindings;
+
+        let drawn: angular.IScope | undefined;
+        const isComment$ = scope.ComputedObservableValue([bindings.activity$], (activity?: Activity) => activity?.type === comment);
+        onScopeEnd(
+          scope,
+          isComment$.stream((isComment: boolean) => {
+            drawn?.$destroy();
+            drawn = Object.assign(scope.$new(), { component: isComment ? 'tavrin-activity-comment' : 'tavrin-system-activity', values });
+            element.html('<tavrin-dynamic-component component="component" attributes="values"></tavrin-dynamic-component>');
+            $compile(element.contents())(drawn);
+          }),
+        );
+      },
+    })),
+  )
+
+  /** Who did it: a person, or the automation or integration. */
+  .component('tavrinActivityUserProfile', {
+    template: `<tavrin-user-profile tav-if="activity$.userId" user="user$"></tavrin-user-profile
+      ><tavrin-resource-icon tav-if="!activity$.userId" resource="provider$"></tavrin-resource-icon>`,
+    controller: inject(
+      ['$attrs', '$scope', 'TavrinActivityService', 'tavgularComponentBindings'],
+      ($attrs, $scope, TavrinActivityService, tavgularComponentBindings) => {
+        const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '<' });
+        const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
+        Object.assign($scope, {
+          activity$,
+          user$: ComputedObservableValue([activity$], (activity: Activity | null) =>
+            activity?.userId ? TavrinActivityService.getActivityUser(activity) : null,
+          ),
+          provider$: ComputedObservableValue([activity$], (activity: Activity | null) =>
+            activity && !activity.userId ? TavrinActivityService.getActivityProviderForResourceIcon(activity) : null,
+          ),
+        });
+      },
+    ),
+  })
+
+  .component('tavrinUserActivityDropdown', {
+    templateUrl: '/templates/shared/tavrin-user-activity-dropdown',
+    controller: inject(['$scope', 'tavrinLazyLoad'], ($scope, tavrinLazyLoad) => {
+      Object.assign($scope, { UserActivitiesDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UserActivitiesDialog') });
+    }),
+  });
