@@ -109,6 +109,9 @@ declare module '../framework/injectables' {
     SharedChatService: { getEnrichmentSummaryDisplayString(enrichments: readonly Enrichment[]): string };
 
     // of the lazy module "tavrin.dialogs"
+    NotificationSettingsDialog: () => DialogHandle;
+    /** What has happened in everything that the user can see. */
+    UserActivitiesDialog: () => DialogHandle;
     ListActivitiesDialog: (parameters: { list: List }) => DialogHandle;
     NotificationDialog: (parameters?: { listId?: number }) => DialogHandle;
   }

@@ -17,6 +17,8 @@ export default {
   TavrinActivityService: { meanwhile: 'Activities are not shown.' },
   ChatInputLogic: { meanwhile: 'Nobody can comment.' },
   SharedChatService: { meanwhile: 'Nobody can comment.' },
+  NotificationSettingsDialog: { meanwhile: 'Everybody gets the same notifications.' },
+  UserActivitiesDialog: { meanwhile: 'Activities are not shown.' },
   ListActivitiesDialog: { meanwhile: 'Activities are not shown.' },
   NotificationDialog: { meanwhile: 'There are no notifications.' },
 } satisfies Pending;

@@ -39,6 +39,8 @@ declare module '../framework/injectables' {
     OAuthClientsDialog: OpenDialog;
     /** The request, or the error that answers it. */
     OAuthAuthorizationDialog: OpenDialog<Record<string, any>>;
+    /** Archived lists, workspaces and entries. */
+    UserArchiveDialog: OpenDialog;
     UserProfileDialog: (parameters?: { initialTab?: any; ignoreInitialTabIfThereIsNotEnoughSpace?: boolean }) => DialogHandle;
     GuestProfileDialog: OpenDialog;
 

@@ -13,6 +13,7 @@ export default {
   OAuthAuthorizationDialog: { meanwhile: 'No other program gets access.' },
   UserProfileDialog: { meanwhile: 'The profile cannot be changed.' },
   GuestProfileDialog: { meanwhile: 'Visitors have no settings.' },
+  UserArchiveDialog: { meanwhile: 'What was archived is found in its list or workspace.' },
   FendraWelcomeDialog: { meanwhile: 'New users are not shown around.' },
   FendraHelpDialog: { meanwhile: 'There is no help.' },
   FendraMatchListDialog: { meanwhile: 'Lists of other editions open as they are.' },

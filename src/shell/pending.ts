@@ -17,6 +17,7 @@ export default {
   QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
   SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },
 
+  GlobalResourceSearchDialog: { meanwhile: 'Nothing can be searched.' },
   GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
   UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },

@@ -28,9 +28,11 @@ module('kelbro.activity')
           scope,
           isComment$.stream((isComment: boolean) => {
             drawn?.$destroy();
-            drawn = Object.assign(scope.$new(), { component: isComment ? 'tavrin-activity-comment' : 'tavrin-system-activity', values });
+            const component = isComment ? 'tavrin-activity-comment' : 'tavrin-system-activity';
+            const next = Object.assign(scope.$new(), { component, values });
+            drawn = next;
             element.html('<tavrin-dynamic-component component="component" attributes="values"></tavrin-dynamic-component>');
-            $compile(element.contents())(drawn);
+            $compile(element.contents())(next);
           }),
         );
       },

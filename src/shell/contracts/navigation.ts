@@ -107,6 +107,8 @@ declare module '../../framework/injectables' {
     NavigationDialog: () => DialogHandle | angular.IPromise<DialogHandle>;
 
     RecentGlobalSearchQueriesService: RecentGlobalSearchQueriesService;
+    /** Workspaces, lists and entries in one search. */
+    GlobalResourceSearchDialog: () => DialogHandle;
     /** With `resolveWithEntry` a click on a result gives that entry. */
     GlobalSearchDialog: (params?: { resolveWithEntry?: boolean }) => DialogHandle;
 

@@ -1,0 +1,61 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** The running edition in the user's settings: versions, rules, and how to get rid of it. */
+module('tavrin.apps').component('tavrinGeneralAppSettingSection', {
+  templateUrl: '/templates/apps/tavrin-general-app-setting-section',
+  controller: inject(
+    [
+      '$scope',
+      'AuthenticationService',
+      'SharedAppLogic',
+      'TavrinDesktopService',
+      'TavrinMobileService',
+      'TavrinUrlService',
+      'appConfig',
+      'globals',
+      'tavrinLazyLoad',
+    ],
+    (
+      $scope,
+      AuthenticationService,
+      SharedAppLogic,
+      TavrinDesktopService,
+      TavrinMobileService,
+      TavrinUrlService,
+      appConfig,
+      globals,
+      tavrinLazyLoad,
+    ) => {
+      const getNativeVersion = () => {
+        if (TavrinDesktopService.isDesktopApp()) return TavrinDesktopService.getAppVersion();
+        return TavrinMobileService.hasAppVersion() ? TavrinMobileService.getAppVersion() : null;
+      };
+      const { marketingPageIds, getAbsoluteMarketingPath } = TavrinUrlService;
+
+      async function uninstall() {
+        const askForHeirs = appConfig.getInContext('OwnershipTransferBeforeUninstallingAppDialog');
+        try {
+          if (askForHeirs) await (await askForHeirs()).open();
+        } catch {
+          return; // the user stays
+        }
+        const dialog = await tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UninstallAppDialog')();
+        dialog.open().catch(() => {}); // closed
+      }
+
+      Object.assign($scope, {
+        name: SharedAppLogic.getCurrentAppName(),
+        version: globals.version,
+        nativeVersion: getNativeVersion(),
+        privacyHref: getAbsoluteMarketingPath(marketingPageIds.privacyPolicy!),
+        termsHref: getAbsoluteMarketingPath(marketingPageIds.termsOfService!),
+        canUninstall$: $scope.ComputedObservableValue(
+          [AuthenticationService.currentUser$],
+          (user) => (user?.appInstances?.length ?? 0) > 1,
+        ),
+        uninstall,
+      });
+    },
+  ),
+});

@@ -1,0 +1,56 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { Edition } from '../../../shared/editions';
+import type { List, ListEntry, Workspace } from '../../../shared/records';
+
+/** An entry, a list or a workspace in the other editions that the user has: a row for each. */
+module('tavrin.apps').component('tavrinOpenInAppRows', {
+  templateUrl: '/templates/apps/tavrin-open-in-app-rows',
+  controller: inject(
+    ['$attrs', '$scope', 'AuthenticationService', 'SharedAppLogic', 'TavrinUrlService', 'getOpenInAppOptions', 'tavgularComponentBindings'],
+    ($attrs, $scope, { currentUser$ }, { getAppShortName }, TavrinUrlService, getOpenInAppOptions, tavgularComponentBindings) => {
+      const { listEntry$, list$, workspace$ } = tavgularComponentBindings($scope, $attrs, {
+        listEntry$: '<',
+        list$: '<',
+        workspace$: '<',
+      });
+
+      function getLink(): string {
+        const entry: ListEntry | undefined = listEntry$.getValue();
+        const list: List | undefined = list$.getValue();
+        const workspace: Workspace | undefined = workspace$.getValue();
+        const absolute = true;
+        if (entry && list) return TavrinUrlService.getEntryHref({ listShortId: list.shortId, entryAllId: entry.shortId, absolute });
+        if (list) return TavrinUrlService.getListHref({ listShortId: list.shortId, absolute });
+        return TavrinUrlService.getWorkspaceHref({ workspaceShortId: workspace!.shortId, absolute });
+      }
+
+      Object.assign($scope, {
+        options$: $scope.ComputedObservableValue([currentUser$, list$, workspace$], (user, list, workspace) =>
+          getOpenInAppOptions({ user, list, workspace }),
+        ),
+        getIcon: ({ type }: Edition) => TavrinUrlService.getAppIconPath(type),
+        getWords: ({ type }: Edition) => ({ app: getAppShortName(type) }),
+        open: (app: Edition) => TavrinUrlService.openInApp(getLink(), app),
+      });
+    },
+  ),
+});
+
+/** Opens these rows as a menu. Its content is what the user clicks. */
+module('tavrin.apps').component('tavrinOpenInAppButton', {
+  transclude: true,
+  templateUrl: '/templates/apps/tavrin-open-in-app-button',
+  controller: inject(
+    ['$attrs', '$scope', 'AuthenticationService', 'getOpenInAppOptions', 'tavgularComponentBindings'],
+    ($attrs, $scope, { currentUser$ }, getOpenInAppOptions, tavgularComponentBindings) => {
+      const bound = tavgularComponentBindings($scope, $attrs, { listEntry$: '<', list$: '<', workspace$: '<' });
+      Object.assign($scope, bound, {
+        isOffered$: $scope.ComputedObservableValue(
+          [currentUser$, bound.list$, bound.workspace$],
+          (user, list, workspace) => getOpenInAppOptions({ user, list, workspace }).length > 0,
+        ),
+      });
+    },
+  ),
+});

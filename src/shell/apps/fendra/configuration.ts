@@ -1,0 +1,70 @@
+import { inject } from '../../../framework/injectables';
+import { lazyModules } from '../../../framework/lazyModules';
+import { configBlock } from '../../../framework/runBlocks';
+import { TavrinControlsShared } from '../../../shared/constants';
+import type { AppConfigProvider } from '../../contracts';
+
+const { listViewModi, userAddons } = TavrinControlsShared;
+
+const dialog = (name: string) => inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.fendra.dialogs', name));
+
+/** New users choose what they need and get a first list, which is then explained to them. */
+export const installFendra = inject(['$q', 'tavrinLazyLoad'], ($q, tavrinLazyLoad) => () => {
+  async function install() {
+    const { FendraPreAppSetupService, FendraOnboardingFlow } = await tavrinLazyLoad.load('tavrin.fendra.onboarding', [
+      'FendraPreAppSetupService',
+      'FendraOnboardingFlow',
+    ]);
+    const list = await FendraPreAppSetupService.startPreAppSetup();
+    if (list) FendraOnboardingFlow({ list });
+    return null;
+  }
+  return $q.when(install());
+});
+
+/** The general edition of the suite: what it has beyond the others. */
+export function configureFendra(provider: AppConfigProvider) {
+  provider.assign({
+    supportsNewsletter: true,
+    supportsMSTeamsIntegration: true,
+    supportsListJSONExport: true,
+    supportsWorkspaceJSONExport: true,
+    supportsListImporter: () => true,
+    'supportsListAddon.colorfulEntries': true,
+    trackEventsAPIUrlPath: 'users/me/fendra/onboarding/events',
+    'SelectedOrganizationService.isEnabled': true,
+    'SelectedOrganizationService.useLegacyModeForUsersRegisteredBefore': '2023-03-31',
+    isListViewTypeSupported: (viewType) => viewType !== listViewModi.OUTLINE,
+  });
+
+  provider.transformComponent(
+    'tavrin-user-tags-control',
+    inject(['TavrinAddonService'], ({ getUserAddon }) =>
+      getUserAddon(userAddons.USER_TAGS.id).enabled ? 'tavrin-user-tags-control' : null,
+    ),
+  );
+  provider.transformComponent(
+    'tavrin-app-settings',
+    inject([], () => 'tavrin-fendra-app-settings'),
+  );
+  provider.transformComponent(
+    'tavrin-navigation-sidebar',
+    inject([], () => 'tavrin-fendra-navigation-sidebar'),
+  );
+
+  provider.setInContext('HelpDialog', dialog('FendraHelpDialog'));
+  provider.setInContext('IntegrateListIntoAppDialog', dialog('FendraMatchListDialog'));
+  // without its own first steps the edition is installed like every other
+  if (lazyModules.some(({ name }) => name === 'tavrin.fendra.onboarding')) {
+    provider.setInContext('WelcomeDialog', dialog('FendraWelcomeDialog'));
+    provider.setInContext('installApp', installFendra);
+  }
+}
+
+configBlock(
+  'tavrin.apps',
+  'appConfig',
+  inject(['appConfigProvider', 'globals'], (appConfigProvider, { appType }) => {
+    if (appType === TavrinControlsShared.apps.fendra.type) configureFendra(appConfigProvider);
+  }),
+);

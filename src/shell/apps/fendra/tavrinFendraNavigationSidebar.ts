@@ -1,0 +1,111 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { TavrinControlsShared } from '../../../shared/constants';
+import type { Addon } from '../../../shared/constants/addons';
+import type { CurrentUser } from '../../../shared/records';
+
+const { userAddons, userViewModi } = TavrinControlsShared;
+
+const dockKey = 'navigationPanel';
+
+/** Milliseconds for which the navigation stays after an entry was dropped on it: one sees where it went. */
+const timeToSee = 300;
+
+/** The user's cross-list views, each with the add-on that switches it on and the state that opens it. */
+const userViews = [
+  { addon: userAddons.USER_CALENDAR, viewType: 'USER_CALENDAR', state: 'userCalendar' },
+  { addon: userAddons.USER_ASSIGNMENTS, viewType: 'USER_ASSIGNMENTS', state: 'userAssignments' },
+  { addon: userAddons.USER_TAGS, viewType: 'USER_TAGS', state: 'userTags' },
+  { addon: userAddons.USER_FILES, viewType: 'USER_FILES', state: 'userFiles' },
+] as const;
+
+/** The narrow bar at the left edge: navigation, search, views, and what concerns the user himself. */
+module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
+  templateUrl: '/apps/fendra/templates/tavrin-fendra-navigation-sidebar',
+  controller: inject(
+    [
+      '$rootScope',
+      '$scope',
+      '$timeout',
+      'AuthenticationService',
+      'GlobalSearchService',
+      'NavigationBarParameterService',
+      'NavigationDialog',
+      'ObservableValue',
+      'TavrinLanguageService',
+      'TavrinUiDialogService',
+      'tavrinIsInsideAnIframe',
+      'tavrinLazyLoad',
+    ],
+    (
+      $rootScope,
+      $scope,
+      $timeout,
+      AuthenticationService,
+      GlobalSearchService,
+      NavigationBarParameterService,
+      NavigationDialog,
+      ObservableValue,
+      TavrinLanguageService,
+      TavrinUiDialogService,
+      isInsideAFrame,
+      tavrinLazyLoad,
+    ) => {
+      const { isNavigationDialogVisible$, workspace$, list$, view$ } = NavigationBarParameterService;
+      const { dockModes, getDockSettingsForKey, updateDockSettings } = TavrinUiDialogService;
+
+      const isDocked$ = ObservableValue<boolean>(false);
+      $scope.$on('$destroy', TavrinUiDialogService.streamIsDockedAndOpenForKey(dockKey, isDocked$.setValue));
+
+      const isAddonEnabled = ({ addon, user }: { addon: Addon; user?: CurrentUser | null }) =>
+        Boolean((user?.settings as Record<string, unknown> | undefined)?.[addon.key]);
+
+      // while an entry is dragged, the lists on which it can be dropped are there
+      const endOfDrags = $rootScope.$on('tavrin-move-entry-to-list:drag', () => {
+        const wasVisible = isNavigationDialogVisible$.getValue();
+        const shouldHide = !wasVisible || getDockSettingsForKey(dockKey)?.dockMode !== dockModes.outerLeft;
+        isNavigationDialogVisible$.setValue(true);
+        const endOfDrag = $rootScope.$on('tavrin-move-entry-to-list:dragend', () => {
+          endOfDrag();
+          if (shouldHide) $timeout(() => isNavigationDialogVisible$.setValue(false), timeToSee);
+        });
+      });
+      $scope.$on('$destroy', endOfDrags);
+
+      const lazyDialog = (name: string) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
+
+      Object.assign($scope, {
+        NavigationDialog,
+        GlobalResourceSearchDialog: lazyDialog('GlobalResourceSearchDialog'),
+        UserActivitiesDialog: lazyDialog('UserActivitiesDialog'),
+        WorkspaceListsDialog: lazyDialog('WorkspaceListsDialog'),
+
+        currentUser$: AuthenticationService.currentUser$,
+        selectedWorkspace$: workspace$,
+        selectedList$: list$,
+        view$,
+        isNavigationDialogVisible$,
+        isWorkspaceListsDialogOpen$: ObservableValue(false),
+        isUserActivitiesDialogOpen$: ObservableValue(false),
+        isGlobalSearchDialogOpen$: GlobalSearchService.isDialogOpen$,
+        navigationSidebarIsVisible$: $scope.ComputedObservableValue(
+          [AuthenticationService.isAuthenticated$, TavrinLanguageService.isReady$],
+          (isAuthenticated, isReady) => !isInsideAFrame && isAuthenticated && isReady,
+        ),
+        navigationSidebarIsDocked$: isDocked$,
+
+        userAddons,
+        userViews,
+        isAddonEnabled,
+        getClassNamesForView: ({ view, viewType }: { view?: { type: number }; viewType: keyof typeof userViewModi }) =>
+          view?.type === userViewModi[viewType] ? ['tavrin-navigation-sidebar__button--active'] : [],
+
+        onEmptySpaceClicked() {
+          const wasVisible = isNavigationDialogVisible$.getValue();
+          isNavigationDialogVisible$.setValue(!wasVisible);
+          if (wasVisible) updateDockSettings({ key: dockKey, dockMode: dockModes.none });
+        },
+      });
+    },
+  ),
+});
