@@ -5,6 +5,7 @@ import { TavrinControlsShared } from '../../shared/constants';
 import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
 import type { ContextGetters, EntryWords } from '../contracts';
 import { installApp } from './installApp';
+import { shareHandler } from './shareHandler';
 
 /** A function annotated by `inject`, run anew for every question. It may ask for `context`. */
 export type Getter = angular.Injectable<(...values: any[]) => any>;
@@ -81,6 +82,7 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
   isElementMappingPerfect: always(false),
   notificationClickHandler: null,
   foregroundPushNotificationHandler: null,
+  mobileShareHandler: shareHandler,
   getAnimationParamsForStateTransitionOnMobilePhone: always((transition: { from(): { name?: string }; to(): { name?: string } }) =>
     getSlide(transition.from().name, transition.to().name),
   ),
