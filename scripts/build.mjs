@@ -27,9 +27,11 @@ function filesOf(path) {
     .flatMap((name) => filesOf(join(path, name)));
 }
 
-/** Changes with every source file. */
+/** Changes with every source file, and with the settings of the build. */
 function state() {
   const hash = createHash('sha256');
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'));
+  hash.update(JSON.stringify(settings.sort()));
   for (const file of sources.flatMap((source) => filesOf(join(root, source)))) {
     const { size, mtimeMs } = statSync(file);
     hash.update(`${file} ${size} ${mtimeMs}\n`);

@@ -9,10 +9,12 @@ const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/de
   import: 'default',
 }) as Record<string, string>;
 
+type Options = NonNullable<Parameters<typeof testInjector>[0]>;
+
 /** An injector for tests of widgets: with their templates, on a desktop computer unless the test says otherwise. */
-export function kitInjector(provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) {
+export function kitInjector(provide: NonNullable<Options['provide']> = {}, more: NonNullable<Options['modules']> = []) {
   const injector = testInjector({
-    modules: ['tavgular', 'kelbro.globals', 'kelbro.utils', 'tavrin.shortcut', 'tavrin.ui', 'tavrin.localization'],
+    modules: ['tavgular', 'kelbro.globals', 'kelbro.utils', 'tavrin.shortcut', 'tavrin.ui', 'tavrin.localization', ...more],
     provide: {
       globals: { isMobileApp: false },
       tavrinIsOnMobile: false,

@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
+import { cacheTemplates } from '../../../framework/templates';
+import { draw } from '../../../framework/testing';
+import { apps } from '../../../shared/editions';
+import { kitInjector } from '../../../ui/testing/kit';
+import '../../../ui/widgets/index';
+import './index';
+
+const templates = import.meta.glob('/templates/apps/*.html', { eager: true, query: '?raw', import: 'default' });
+
+test('what is shown opens in another edition by its own address', () => {
+  const openInApp = vi.fn();
+  const getHref = (target: object) => JSON.stringify({ ...target, absolute: undefined });
+  const provide = {
+    AuthenticationService: { currentUser$: ObservableValue({}) },
+    SharedAppLogic: { getAppShortName: (type: string) => type },
+    TavrinUrlService: { openInApp, getAppIconPath: () => '', getEntryHref: getHref, getListHref: getHref, getWorkspaceHref: getHref },
+    getOpenInAppOptions: ({ list, workspace }: any) => (list || workspace ? [apps.pemmo] : []),
+  };
+  const injector = kitInjector(provide, ['tavrin.apps']);
+  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
+  const values = {
+    entry$: ObservableValue<any>({ shortId: 'ent' }),
+    list$: ObservableValue<any>({ shortId: 'lst' }),
+    workspace$: ObservableValue<any>({ shortId: 'wsp' }),
+  };
+  const page = draw(
+    injector,
+    `<tavrin-ui-list><tavrin-ui-list-section>
+      <tavrin-open-in-app-rows list-entry="entry$" list="list$" workspace="workspace$"></tavrin-open-in-app-rows>
+    </tavrin-ui-list-section></tavrin-ui-list>`,
+    values,
+  );
+  const opened = () => {
+    page.element.find('.tavrin-ui-list__row').trigger('click');
+    return JSON.parse(openInApp.mock.lastCall![0]);
+  };
+  expect(opened()).toEqual({ listShortId: 'lst', entryAllId: 'ent' });
+  values.entry$.setValue(null);
+  expect(opened()).toEqual({ listShortId: 'lst' });
+  values.list$.setValue(null);
+  page.digest();
+  expect(opened()).toEqual({ workspaceShortId: 'wsp' });
+  values.workspace$.setValue(null);
+  page.digest();
+  expect(page.element.find('.tavrin-ui-list__row')).toHaveLength(0);
+  page.release();
+});

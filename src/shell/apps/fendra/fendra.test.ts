@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
+import { cacheTemplates } from '../../../framework/templates';
+import { draw, testInjector } from '../../../framework/testing';
+import { CODES } from '../../../shared/records';
+import { makeDefaultFlags } from '../flags';
+import { configureFendra, installFendra } from './configuration';
+import '../../../binding/index';
+import './index';
+
+const templates = import.meta.glob('/templates/apps/fendra/**/*.html', { eager: true, query: '?raw', import: 'default' });
+
+test('the general edition shows its own frame, and every view but the outline', () => {
+  const flags: any = makeDefaultFlags();
+  const components = new Map<string, any>();
+  configureFendra({
+    assign: (values) => Object.assign(flags, values),
+    set: () => {},
+    setInContext: () => {},
+    transformComponent: (name, transform) => void components.set(name, transform),
+  });
+  const { OUTLINE, KANBAN } = CODES.viewTypes;
+  expect([OUTLINE, KANBAN].map(flags.isListViewTypeSupported)).toEqual([false, true]);
+
+  const isEnabled = { enabled: true };
+  const injector = testInjector({ modules: ['kelbro.utils'], provide: { TavrinAddonService: { getUserAddon: () => isEnabled } } });
+  const draws = (name: string) => injector.invoke(components.get(name));
+  expect(draws('tavrin-navigation-sidebar')).toBe('tavrin-fendra-navigation-sidebar');
+  expect(draws('tavrin-user-tags-control')).toBe('tavrin-user-tags-control');
+  isEnabled.enabled = false;
+  expect(draws('tavrin-user-tags-control')).toBeNull();
+});
+
+test.each([
+  ['a first list is explained', { id: 5 }, [{ list: { id: 5 } }]],
+  ['without one nothing follows', undefined, []],
+])('first steps: %s', async (_name, list, explained) => {
+  const flows: object[] = [];
+  const FendraPreAppSetupService = { startPreAppSetup: async () => list };
+  const tavrinLazyLoad = { load: async () => ({ FendraPreAppSetupService, FendraOnboardingFlow: (flow: object) => flows.push(flow) }) };
+  const install = testInjector({ modules: ['kelbro.utils'], provide: { tavrinLazyLoad } }).invoke(installFendra as any) as () => unknown;
+  expect(await install()).toBeNull();
+  expect(flows).toEqual(explained);
+});
+
+/** The sidebar with the navigation docked there or not. */
+function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
+  const isNavigationDialogVisible$ = ObservableValue(isVisible);
+  const isAuthenticated$ = ObservableValue(true);
+  const updateDockSettings = vi.fn();
+  const injector = testInjector({
+    modules: ['tavgular', 'kelbro.utils', 'tavrin.apps'],
+    provide: {
+      AuthenticationService: { isAuthenticated$, currentUser$: ObservableValue({ settings: { userCalendarSettings: {} } }) },
+      GlobalSearchService: { isDialogOpen$: ObservableValue(false) },
+      NavigationBarParameterService: {
+        isNavigationDialogVisible$,
+        workspace$: ObservableValue(null),
+        list$: ObservableValue(null),
+        view$: ObservableValue({ type: CODES.viewTypes.USER_CALENDAR }),
+      },
+      NavigationDialog: () => {},
+      TavrinUrlService: { getStaticPath: () => '' },
+      TavrinOrganizationService: { organizationOfCurrentUser$: ObservableValue(null) },
+      appConfig: { get: () => false, getInContext: () => null },
+      TavrinLanguageService: { isReady$: ObservableValue(true) },
+      TavrinUiDialogService: {
+        dockModes: { none: 'none', outerLeft: 'outerLeft' },
+        getDockSettingsForKey: () => ({ dockMode }),
+        streamIsDockedAndOpenForKey: (_key: string, callback: (isDocked: boolean) => void) => {
+          callback(dockMode !== 'none' && isVisible);
+          return () => {};
+        },
+        updateDockSettings,
+      },
+      tavrinIsInsideAnIframe: false,
+      tavrinLazyLoad: { makeDialog: () => () => {} },
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
+  const page = draw(injector, '<div><tavrin-fendra-navigation-sidebar></tavrin-fendra-navigation-sidebar></div>');
+  return { ...page, injector, isNavigationDialogVisible$, isAuthenticated$, updateDockSettings };
+}
+
+test('the sidebar is there for whoever is signed in, with the views that he has switched on', () => {
+  const { element, digest, isAuthenticated$, release } = drawSidebar();
+  const views = () =>
+    element
+      .find('[ui-state]')
+      .get()
+      .map((link) => link.className.includes('--active'));
+  expect(views()).toEqual([true]);
+  isAuthenticated$.setValue(false);
+  digest();
+  expect(element.find('nav')).toHaveLength(0);
+  release();
+});
+
+test.each([
+  ['hidden before', { dockMode: 'outerLeft', isVisible: false }, false],
+  ['docked and open before', { dockMode: 'outerLeft', isVisible: true }, true],
+  ['open without being docked', { dockMode: 'none', isVisible: true }, false],
+])('a dragged entry finds the lists: %s, the navigation is visible afterwards: %s', async (_name, options, expected) => {
+  const { injector, isNavigationDialogVisible$, release } = drawSidebar(options);
+  const $rootScope = injector.get('$rootScope');
+  $rootScope.$emit('tavrin-move-entry-to-list:drag');
+  expect(isNavigationDialogVisible$.getValue()).toBe(true);
+  $rootScope.$emit('tavrin-move-entry-to-list:dragend');
+  expect(isNavigationDialogVisible$.getValue()).toBe(true);
+  if (expected) await new Promise((resolve) => setTimeout(resolve, 400));
+  await vi.waitFor(() => expect(isNavigationDialogVisible$.getValue()).toBe(expected));
+  release();
+});
+
+test('a click on the empty part hides the open navigation for good, and shows the hidden one', () => {
+  const { element, isNavigationDialogVisible$, updateDockSettings, release } = drawSidebar({ dockMode: 'outerLeft', isVisible: true });
+  const space = element.find('.tavrin-navigation-sidebar__space');
+  space.trigger('click');
+  expect(isNavigationDialogVisible$.getValue()).toBe(false);
+  expect(updateDockSettings).toHaveBeenCalledExactlyOnceWith({ key: 'navigationPanel', dockMode: 'none' });
+  space.trigger('click');
+  expect(isNavigationDialogVisible$.getValue()).toBe(true);
+  expect(updateDockSettings).toHaveBeenCalledOnce();
+  release();
+});
