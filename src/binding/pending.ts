@@ -9,11 +9,6 @@ export default {
     meanwhile: 'Search terms are not marked in texts.',
     make: () => (text, _terms, options) => (options?.htmlIsAlreadyEscaped ? String(text ?? '') : escapeHtml(text ?? '')),
   },
-  GlobalSearchService: {
-    meanwhile: 'Nothing can be searched.',
-    make: () => ({ isDialogOpen$: ObservableValue<boolean>(false), FOCUS_INPUT_EVENT: '', emitFocusInputEvent() {}, handleShortcut() {} }),
-  },
-  convertHtmlToMarkdown: { meanwhile: nothing },
   AutoSynchronizationLogic: { meanwhile: 'Open lists do not catch up after a lost connection.', make: () => () => () => {} },
   ClipboardService: { meanwhile: nothing },
   SoundService: { meanwhile: nothing },
