@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto';
+import { TavrinErrorCodes } from '../src/shared/errorCodes';
 import { caller } from './caller';
 import { commonPasswords } from './commonPasswords';
 import { now } from './database';
-import { failure, found } from './errors';
+import { Failure, failure, found } from './errors';
 import { sendMail } from './mails';
 import { pushList, pushWorkspace, syncOrganization } from './pushes';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
@@ -93,7 +94,10 @@ export function createUser({
   isVerified = false,
 }: NewUser): StoredUser {
   if (password !== undefined) checkPassword(password);
-  if (email && findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+  if (email && findEmail(email)) {
+    // sign-up screens show the description as it is
+    throw new Failure({ ...TavrinErrorCodes.RESOURCE_ALREADY_EXISTS, description: 'This e-mail address already has an account.' });
+  }
   const user = users.insert({
     fullname,
     username: freeUsername(email ?? fullname),
@@ -148,10 +152,10 @@ const makePrivateOrganization = (name: string) =>
 const DAY = 24 * 60 * 60 * 1000;
 
 /** Mails the link that proves an address. */
-export function mailVerification(emailId: number) {
+export function mailVerification(emailId: number, { didRegister = false } = {}) {
   const { email, shortId } = found(emails.get(emailId));
   const timestamp = String(Date.now());
-  const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}`;
+  const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
   sendMail(email, 'Confirm your address', 'Open the link to confirm that this address is yours.', path);
 }
 

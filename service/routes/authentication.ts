@@ -61,7 +61,7 @@ function register({ fullname, email, password, marketingConsent, passedUrlParams
     return toCurrentUser(invited.userId);
   }
   const user = createUser({ fullname, email: normalizeEmail(email ?? ''), password, wantsNewsletter: marketingConsent });
-  mailVerification(found(emails.first({ userId: user.id })).id);
+  mailVerification(found(emails.first({ userId: user.id })).id, { didRegister: true });
   return toCurrentUser(user.id);
 }
 

@@ -11,6 +11,7 @@ import {
   mailInvitation,
   mailVerification,
   normalizeEmail,
+  openSession,
 } from '../accounts';
 import { rememberPerson } from '../acquaintances';
 import { caller } from '../caller';
@@ -256,7 +257,11 @@ export default [
       emails.update(email.id, { isVerified: true });
       syncMe(email.userId);
       const owner = toCurrentUser(email.userId);
-      return { user: user?.id === owner.id ? owner : { id: owner.id, emails: owner.emails } };
+      if (user?.id === owner.id) return { user: owner };
+      const answer = { user: { id: owner.id, emails: owner.emails } };
+      // the mail to a new user signs in, once; that to a further address, which may be a stranger's, never
+      const signsIn = !user && email.isPrimary && !email.isVerified;
+      return signsIn ? { ...answer, token: openSession({ userId: owner.id }) } : answer;
     },
   }),
 

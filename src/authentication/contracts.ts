@@ -35,6 +35,10 @@ declare module '../framework/injectables' {
     };
 
     // of the lazy module "tavrin.dialogs"
+    /** The second step of signing in: asks for the code and signs in with it. */
+    Login2FADialog: OpenDialog<{ email: string; password: string; nextState?: string | null }>;
+    RegisterVerificationInfoDialog: OpenDialog<{ emailAddress: string; nextState?: string | null }>;
+    ChoosePasswordHelpDialog: OpenDialog;
     AuthenticationControllerPasswordResetFinishDialog: OpenDialog<{ userShortId: ShortId; hash: string }>;
     OAuthClientsDialog: OpenDialog;
     /** The request, or the error that answers it. */

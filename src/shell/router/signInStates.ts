@@ -53,12 +53,10 @@ interface SignInScreen {
 
 /** The dialog of a sign-in state. Template and controller come with its modules. */
 async function makeSignInDialog($injector: Injector, { modules, templateUrl, options, passedUrlParams }: SignInScreen) {
-  const { createDialog } = $injector.get('TavrinUiDialogService');
-  if (!modules.every((name) => hasModule($injector, name))) {
-    return createDialog({ ...centred, template: $injector.get('screenToCome') });
-  }
-  await $injector.get('tavrinLazyLoad').load(modules);
-  return createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });
+  await $injector.get('tavrinLazyLoad').load(modules.filter((name) => hasModule($injector, name)));
+  return $injector
+    .get('TavrinUiDialogService')
+    .createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });
 }
 
 /** Signing in: with a password, or with a token or an error that the address brings. */
@@ -174,7 +172,7 @@ function ssoLoginState(): StateDeclaration {
       const dialog = makeSignInDialog($injector, {
         modules: ['tavrin.auth.login'],
         templateUrl: '/templates/authentication/sso-login-dialog',
-        options: { title, controller: singleSignOn },
+        options: { title, controller: singleSignOn, dialogClassNames: ['tavrin-login-dialog', 'tavrin-sso-login-dialog'] },
         passedUrlParams: {},
       });
       slot.open(dialog).catch(() => {});
@@ -212,7 +210,11 @@ function registerState(): StateDeclaration {
         const dialog = makeSignInDialog($injector, {
           modules: ['tavrin.auth.login', 'tavrin.auth.register'],
           templateUrl: '/lazy-modules/tavrin.auth.register/register',
-          options: { controller: 'RegisterController', controllerAs: 'RegisterCtrl', dialogClassNames: ['tavrin-register-dialog'] },
+          options: {
+            controller: 'RegisterController',
+            controllerAs: 'RegisterCtrl',
+            dialogClassNames: ['tavrin-login-dialog', 'tavrin-register-dialog'],
+          },
           passedUrlParams,
         });
         slot.open(dialog).catch(() => {});

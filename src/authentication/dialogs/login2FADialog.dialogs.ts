@@ -1,0 +1,42 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+
+lazyModule('tavrin.dialogs').factory(
+  'Login2FADialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ email, password, nextState }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('2FA.TITLE'),
+          // signing in ends the screen beneath too
+          isWizard: true,
+          templateUrl: '/lazy-modules/tavrin.dialogs/login-2fa-dialog',
+          controller: inject(
+            ['$dialog', '$scope', 'AuthenticationService', 'ObservableValue'],
+            ($dialog, $scope, AuthenticationService, ObservableValue) => {
+              const code$ = ObservableValue('');
+              const errorMessage$ = ObservableValue<string | null>(null);
+              $scope.$on(
+                '$destroy',
+                code$.onChange(() => errorMessage$.setValue(null)),
+              );
+              Object.assign($scope, { code$, errorMessage$ });
+
+              $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+                if (isCancel) return reject();
+                const code = code$.getValue();
+                if (!code) return errorMessage$.setValue($translate.instant('VALUE_IS_REQUIRED'));
+                errorMessage$.setValue(null);
+                try {
+                  resolve(await AuthenticationService.login(email, password, code, nextState));
+                } catch (failure: any) {
+                  const error = failure?.data?.error ?? failure;
+                  errorMessage$.setValue(error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+                }
+              });
+            },
+          ),
+        }),
+  ),
+);

@@ -1,0 +1,4 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+/** Signing in with a password. */
+export default { name: 'tavrin.auth.login', load: () => import('./main') } satisfies LazyModule;

@@ -1,0 +1,168 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { type ErrorCodeRecord, TavrinErrorCodes } from '../../shared/errorCodes';
+
+const lastLoginKey = 'tavrinLastSuccessfulLoginEmailOrUsername';
+
+/** The pause lets the browser's password manager finish filling in the fields. */
+const millisecondsBeforeCheck = 150;
+
+interface Failure {
+  code?: string;
+  description?: string;
+}
+
+lazyModule('tavrin.auth.login').controller(
+  'LoginController',
+  inject(
+    [
+      '$dialog',
+      '$element',
+      '$state',
+      '$timeout',
+      '$translate',
+      'appConfig',
+      'AuthenticationControllerPasswordResetInitDialog',
+      'AuthenticationService',
+      'globals',
+      'LocalStorageService',
+      'ObservableValue',
+      'passedUrlParams',
+      'TavrinConfirmService',
+      'TavrinGlobalEventService',
+      'tavrinIsInsideElectron',
+      'tavrinLazyLoad',
+      'TavrinOrganizationService',
+      'TavrinUrlService',
+    ],
+    function (
+      this: any,
+      $dialog,
+      $element,
+      $state,
+      $timeout,
+      $translate,
+      appConfig,
+      { PasswordResetDialog, STATES },
+      AuthenticationService,
+      globals,
+      LocalStorageService,
+      ObservableValue,
+      passedUrlParams,
+      TavrinConfirmService,
+      TavrinGlobalEventService,
+      tavrinIsInsideElectron,
+      tavrinLazyLoad,
+      TavrinOrganizationService,
+      TavrinUrlService,
+    ) {
+      // browsers have a password manager of their own
+      const remembersLogin = globals.isMobileApp || tavrinIsInsideElectron;
+      const nextState = AuthenticationService.sanitizeNextState(passedUrlParams.nextState);
+      const showPassword$ = ObservableValue(false);
+      const makeTwoFactorDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'Login2FADialog');
+
+      const screen = Object.assign(this, {
+        user: { email: passedUrlParams.email || (remembersLogin && LocalStorageService.getItem(lastLoginKey)) || '', password: '' },
+        showSpinner: false,
+        loginErrorMessage: false as string | false,
+        showPassword$,
+        nextState,
+        registerHref: $state.href('register', { nextState }),
+        showThirdPartyOptions: appConfig.get('LoginAndRegisterDialog.showThirdPartyOptions'),
+        showRegisterPage: appConfig.get('LoginDialog.showRegisterButton'),
+        appIconPath: TavrinUrlService.getAppIconWithBackgroundPath(globals.appType),
+
+        clearError() {
+          screen.loginErrorMessage = false;
+        },
+        togglePassword: () => showPassword$.setValue(!showPassword$.getValue()),
+        /** Enter in the first field goes on to the second; there it submits. */
+        onLoginNameKeyDown(event: JQuery.TriggeredEvent) {
+          if (event.key !== 'Enter') return;
+          event.preventDefault();
+          $element.find('[name="password"]').trigger('focus');
+        },
+
+        getPasswordResetDialog: () => PasswordResetDialog({ state: STATES.INIT }),
+        onPasswortResetInitDone: () => $state.reload('login'),
+
+        /** The typed name goes along, except into a new tab. */
+        onRegisterLinkClick(event: JQuery.TriggeredEvent) {
+          const isOnLink = Boolean((event.target as Element).closest('a'));
+          if (!isOnLink || TavrinGlobalEventService.isRightClick(event)) return;
+          if (TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
+          event.preventDefault();
+          $state.go('register', { nextState, email: screen.user.email });
+        },
+      });
+
+      function findMissing({ email, password }: typeof screen.user): string | false {
+        if (email && password) return false;
+        if (email) return $translate.instant('LOGIN.ERROR_MESSAGES.PASSWORD_REQUIRED');
+        return $translate.instant(
+          password ? 'LOGIN.ERROR_MESSAGES.EMAIL_OR_USERNAME_REQUIRED' : 'LOGIN.ERROR_MESSAGES.EMAIL_OR_USERNAME_AND_PASSWORD_REQUIRED',
+        );
+      }
+
+      async function goOnWithSingleSignOn(emailOrUsername: string) {
+        const isWanted = await TavrinConfirmService.confirmAsBoolean({
+          title: $translate.instant('SSO.LOGIN_WITH_SSO'),
+          text: $translate.instant('SSO.USER_NEEDS_TO_USE_SSO'),
+          okButtonText: $translate.instant('SSO.LOGIN_WITH_SSO'),
+          cancelButtonText: $translate.instant('BUTTONS.BACK'),
+        });
+        if (!isWanted) return;
+        const [address] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
+        if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
+      }
+
+      const describe = (failure: Failure | null | undefined) => failure?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description;
+
+      /** Two of the refusals are none: the user goes on elsewhere. */
+      async function handOver(failure: Failure | null | undefined, { email, password }: typeof screen.user) {
+        if (failure?.code === TavrinErrorCodes.SAML_LOGIN_REQUIRED.code) {
+          await goOnWithSingleSignOn(email);
+        } else if (failure?.code === TavrinErrorCodes.TWO_FA_NO_TOKEN.code) {
+          const dialog = await makeTwoFactorDialog({ email, password, nextState });
+          // nobody waits for the code: it belongs to that page
+          dialog.open({ containerKey: $dialog.containerKey }).catch(() => {});
+        } else {
+          throw failure;
+        }
+      }
+
+      async function logIn() {
+        if (screen.showSpinner) return;
+        screen.showSpinner = true;
+        await $timeout(millisecondsBeforeCheck);
+        const user = { ...screen.user };
+        screen.loginErrorMessage = findMissing(user);
+        if (!screen.loginErrorMessage) {
+          try {
+            await AuthenticationService.login(user.email, user.password, undefined, nextState).catch((failure) => handOver(failure, user));
+          } catch (failure: any) {
+            screen.loginErrorMessage = describe(failure?.data?.error ?? failure);
+          }
+          if (remembersLogin) LocalStorageService.setItem(lastLoginKey, user.email);
+        }
+        screen.showSpinner = false;
+      }
+
+      // an attempt does not hold the screen up: the change of state that it ends with closes it
+      $dialog.setCloseHandler(({ reasonToClose, isSubmit, reject }) => {
+        if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();
+        else if (isSubmit) logIn();
+      });
+
+      if (passedUrlParams.errorCode) {
+        const error: ErrorCodeRecord =
+          Object.values(TavrinErrorCodes).find(({ code }) => code === passedUrlParams.errorCode) ?? TavrinErrorCodes.UNKNOWN_ERROR;
+        TavrinConfirmService.alert({
+          title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
+          text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
+        }).catch(() => {});
+      }
+    },
+  ),
+);

@@ -1,0 +1,182 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+
+/** Whoever sends a visitor here can leave the address for the form. */
+const prefillKey = 'tavrin.register.email.prefill';
+
+lazyModule('tavrin.auth.register').controller(
+  'RegisterController',
+  inject(
+    [
+      '$dialog',
+      '$state',
+      '$translate',
+      'appConfig',
+      'AuthenticationService',
+      'globals',
+      'ObservableValue',
+      'passedUrlParams',
+      'SessionStorageService',
+      'TavrinGlobalEventService',
+      'TavrinLanguageService',
+      'tavrinLazyLoad',
+      'TavrinUrlService',
+      'utils',
+    ],
+    function (
+      this: any,
+      $dialog,
+      $state,
+      $translate,
+      appConfig,
+      AuthenticationService,
+      globals,
+      ObservableValue,
+      passedUrlParams,
+      SessionStorageService,
+      TavrinGlobalEventService,
+      TavrinLanguageService,
+      tavrinLazyLoad,
+      TavrinUrlService,
+      utils,
+    ) {
+      const { verify, hash, timestamp } = passedUrlParams;
+      const nextState = AuthenticationService.sanitizeNextState(passedUrlParams.nextState);
+      const { marketingPageIds, getAbsoluteMarketingPath } = TavrinUrlService;
+      const toggled = () => {
+        const value$ = ObservableValue(false);
+        return [value$, () => value$.setValue(!value$.getValue())] as const;
+      };
+      const [marketingConsent$, toggleMarketingConsent] = toggled();
+      const [acceptedTerms$, toggleAcceptedTerms] = toggled();
+      const [showPassword$, togglePassword] = toggled();
+
+      const prefill = SessionStorageService.getItem(prefillKey);
+      if (prefill) SessionStorageService.removeItem(prefillKey);
+
+      const screen = Object.assign(this, {
+        user: { fullname: '', email: prefill || passedUrlParams.email || '', password: '' },
+        userWasInvited: typeof verify === 'string' && verify !== '',
+        nextState,
+        loginHref: $state.href('login', { nextState }),
+        privacyPolicyLink: getAbsoluteMarketingPath(marketingPageIds.privacyPolicy),
+        termsOfServiceLink: getAbsoluteMarketingPath(marketingPageIds.termsOfService),
+        appIconPath: TavrinUrlService.getAppIconWithBackgroundPath(globals.appType),
+        marketingConsent$,
+        toggleMarketingConsent,
+        acceptedTerms$,
+        toggleAcceptedTerms,
+        showPassword$,
+        togglePassword,
+        showSpinner: false,
+        submitted: false,
+        invalidEmailError: false,
+        emailIsInUse: false,
+        loginErrorMessage: undefined as string | undefined,
+        showThirdPartyOptions: appConfig.get('LoginAndRegisterDialog.showThirdPartyOptions'),
+        errorMessages: {
+          emailInvalid: $translate.instant('REGISTER.ERROR_MESSAGES.EMAIL_INVALID'),
+          emailRequired: $translate.instant('REGISTER.ERROR_MESSAGES.EMAIL_REQUIRED'),
+          emailInUse: $translate.instant('REGISTER.ERROR_MESSAGES.EMAIL_IN_USE'),
+          nameMaxLength: $translate.instant('REGISTER.ERROR_MESSAGES.NAME_MAX_LENGTH'),
+          nameRequired: $translate.instant('REGISTER.ERROR_MESSAGES.NAME_REQUIRED'),
+          passwordRequired: $translate.instant('REGISTER.ERROR_MESSAGES.PASSWORD_REQUIRED'),
+          passwordInvalid: $translate.instant('PASSWORD_REQUIREMENTS'),
+        },
+
+        resetSubmition() {
+          Object.assign(screen, { submitted: false, invalidEmailError: false, emailIsInUse: false });
+        },
+        /** What is wrong with a field, in words; nothing before the first attempt. */
+        getFieldError(name: 'fullname' | 'email' | 'password'): string | null {
+          const { errorMessages, form } = screen;
+          if (name === 'email' && screen.emailIsInUse) return errorMessages.emailInUse;
+          if (!screen.submitted || !form) return null;
+          const { $error } = form[name] ?? { $error: {} };
+          if (name === 'fullname') {
+            return $error.required ? errorMessages.nameRequired : $error.maxlength ? errorMessages.nameMaxLength : null;
+          }
+          if (name === 'password') {
+            return $error.required ? errorMessages.passwordRequired : form.password.$invalid ? errorMessages.passwordInvalid : null;
+          }
+          return $error.required
+            ? errorMessages.emailRequired
+            : $error.email || screen.invalidEmailError
+              ? errorMessages.emailInvalid
+              : null;
+        },
+
+        ChoosePasswordHelpDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ChoosePasswordHelpDialog'),
+
+        /** The typed address goes along, except into a new tab. */
+        onLoginLinkClick(event: JQuery.TriggeredEvent) {
+          const isOnLink = Boolean((event.target as Element).closest('a'));
+          if (!isOnLink || TavrinGlobalEventService.isRightClick(event)) return;
+          if (TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
+          event.preventDefault();
+          $state.go('login', { nextState, email: screen.user.email });
+        },
+      });
+
+      /** True when everything may be sent; else the fields say what is missing. */
+      function check(): boolean {
+        const { form, user, userWasInvited } = screen;
+        if (form.fullname.$invalid || form.password.$invalid) {
+          screen.submitted = true;
+          return false;
+        }
+        if (userWasInvited) return true;
+        const isUnlikely = !utils.isValidEmail(user.email);
+        if (!form.email.$invalid && !isUnlikely) return true;
+        Object.assign(screen, { submitted: true, invalidEmailError: isUnlikely });
+        return false;
+      }
+
+      async function register() {
+        const { fullname, email, password } = screen.user;
+        const link = Object.fromEntries(Object.entries({ verify, hash, timestamp }).filter(([, value]) => value));
+        const { emails } = await AuthenticationService.register({
+          fullname,
+          ...(screen.userWasInvited ? {} : { email }),
+          password,
+          passedUrlParams: { language: TavrinLanguageService.getSelectedLanguage()?.key, ...link },
+          marketingConsent: marketingConsent$.getValue(),
+        });
+        const verified = emails?.find(({ isVerified }: { isVerified: boolean }) => isVerified);
+        if (verified) await AuthenticationService.login(verified.email, password);
+      }
+
+      async function submit(close: () => void) {
+        if (!acceptedTerms$.getValue() || screen.showSpinner || !check()) return;
+        Object.assign(screen, { showSpinner: true, loginErrorMessage: undefined });
+        try {
+          await register();
+        } catch (failure: any) {
+          const error = failure?.data?.error ?? failure;
+          screen.emailIsInUse = error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
+          screen.loginErrorMessage = error?.description ?? 'Unknown Error';
+          return;
+        } finally {
+          screen.showSpinner = false;
+        }
+        if (!screen.userWasInvited) {
+          tavrinLazyLoad
+            .makeDialog(
+              'tavrin.dialogs',
+              'RegisterVerificationInfoDialog',
+            )({ emailAddress: screen.user.email, nextState })
+            .then((dialog) => dialog.open())
+            .catch(() => {});
+        }
+        close();
+      }
+
+      // signing up does not hold the screen up: a change of state may close it meanwhile
+      $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
+        if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();
+        else if (isSubmit) submit(resolve);
+      });
+    },
+  ),
+);

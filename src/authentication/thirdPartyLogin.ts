@@ -1,0 +1,25 @@
+import { sortBy } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { ThirdPartyProvider } from '../shell/contracts';
+
+/** One button for each service whose account can be used here. */
+module('kelbro.authentication').directive(
+  'tavrinThirdPartyLogin',
+  inject(['ThirdPartyAuthenticationService'], (ThirdPartyAuthenticationService) => ({
+    restrict: 'EA',
+    scope: { nextState: '<', isLogin: '<' },
+    templateUrl: '/templates/authentication/tavrinThirdPartyLogin',
+    link(scope: angular.IScope & { nextState?: string | null; isLogin?: boolean }) {
+      Object.assign(scope, {
+        providers: sortBy(Object.values(ThirdPartyAuthenticationService.providers), 'sortOrder'),
+        authenticate: (provider: ThirdPartyProvider) =>
+          ThirdPartyAuthenticationService.authenticate({
+            provider,
+            isLogin: Boolean(scope.isLogin),
+            nextState: scope.nextState ?? null,
+          }),
+      });
+    },
+  })),
+);

@@ -1,0 +1,67 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { signUp } from '../fixtures/service';
+
+const signIn = async (page: Page, name: string, password: string) => {
+  await page.getByLabel('E-mail or user name').fill(name);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+};
+
+test('a new user signs up, opens the link of the mail and is at home; mistakes are told at their fields', async ({
+  page,
+  context,
+  service,
+}) => {
+  const taken = await signUp(service);
+  const { body: known } = await taken.request('GET', '/api/v1/auth/currentuser');
+  const address = `mara.${Date.now()}@example.org`;
+  await page.goto('/');
+
+  const name = page.getByLabel('Full name');
+  const email = page.getByLabel('E-mail', { exact: true });
+  const password = page.getByLabel('Password', { exact: true });
+  const submit = page.getByRole('button', { name: 'Sign up' });
+  await expect(submit).toBeDisabled();
+  await page.getByLabel('I accept the terms').press(' ');
+  await name.fill('Mara Lind');
+  await email.fill(known.emails[0].email);
+  await password.fill('harbour');
+  await submit.click();
+  await expect(page.getByText('Use 8 characters or more, with at least one number.')).toBeVisible();
+  await password.fill('Harbour-2026x');
+  await expect(page.getByText('Use 8 characters or more')).toHaveCount(0);
+  await submit.click();
+  await expect(page.getByText('This e-mail address already has an account.')).toBeVisible();
+  await expect(page.getByText('Use another address, or sign in')).toBeVisible();
+
+  await email.fill(address);
+  await password.press('Enter');
+  await expect(page.getByRole('dialog', { name: 'Check your mail' })).toContainText(address);
+  await page.keyboard.press('Escape');
+  await page.getByText('Go on to signing in').click();
+  await expect(page).toHaveURL(/\/login/);
+
+  await signIn(page, address, 'wrong-1');
+  await expect(page.getByText('Incorrect password. Please try again.')).toBeVisible();
+
+  const mails = await context.newPage();
+  await mails.goto('/mails');
+  await mails
+    .getByRole('link', { name: /email|verify/i })
+    .first()
+    .click();
+  await expect(mails.locator('body')).toHaveClass(/tavrin-is-user/);
+
+  // the other tab takes the sign-in over
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-user/);
+});
+
+test('whoever signs in is back where he wanted to go', async ({ page, service }) => {
+  const user = await signUp(service);
+  const { body } = await user.request('GET', '/api/v1/auth/currentuser');
+  await page.goto('/login');
+  await signIn(page, body.emails[0].email, 'engine1843');
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await expect(page.locator('.tavrin-login-dialog')).toHaveCount(0);
+});
