@@ -1,6 +1,5 @@
 import type { Pending } from '../framework/standIns';
 import { escapeHtml } from '../shared/utils/html';
-import { ObservableValue } from './observableValue';
 
 const nothing = 'What needs it fails with this message.';
 
