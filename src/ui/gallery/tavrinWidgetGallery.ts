@@ -17,6 +17,7 @@ module('tavrin.ui').component('tavrinWidgetGallery', {
     const done$ = ObservableValue([{ name: 'Paint the walls' }]);
 
     Object.assign($scope, {
+      title$: ObservableValue('Winter lectures: click to change'),
       planned$,
       done$,
       dragConfiguration: {

@@ -1,0 +1,157 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ObservableValue } from '../../../binding/observableValue';
+import type { InlineEditHandle } from '../../contracts';
+import { draw, kitInjector } from '../../testing/kit';
+import '../../../framework/styleSheets';
+import '../scrollpane';
+import './index';
+
+let release = () => {};
+afterEach(() => release());
+
+function start(attributes = '', { provide = {}, scope = {}, markup = 'Unpack the crates' } = {}) {
+  const injector = kitInjector({ globals: { isMobileApp: false }, mobileAppIsPaused$: ObservableValue(false), ...provide });
+  const onEditEnd = vi.fn<(...values: any[]) => unknown>();
+  const drawn = draw(
+    injector,
+    `<div tavrin-inline-edit-container style="position: fixed; left: 0; top: 0; font: 20px monospace">
+      <p style="width: 400px; margin: 0" tavrin-inline-edit on-edit-end="onEditEnd(newValue, oldValue, keyCode, caretPosition)"
+        ${attributes}>${markup}</p>
+      <button tavrin-inline-edit-trigger>Edit</button><input aria-label="elsewhere" />
+    </div>`,
+    { onEditEnd, ...scope },
+  );
+  release = drawn.release;
+  const text = drawn.element.find('p');
+  const input = () => drawn.element.find('.tavrin-inline-edit-input')[0];
+  const hasKeys = () => vi.waitFor(() => expect(text.data('tavrinInlineEditApi').hasKeyListenerAccess()).toBe(true));
+  return {
+    ...drawn,
+    injector,
+    onEditEnd,
+    input,
+    text,
+    handle: () => text.data('tavrinInlineEditApi') as InlineEditHandle,
+    /** With the keys, which are handed over a turn later. */
+    async open(options?: { selectText?: boolean }) {
+      text.data('tavrinInlineEditApi').start(options);
+      if (input()) await hasKeys();
+    },
+    hasKeys,
+    closed: () => vi.waitFor(() => expect(input()).toBeUndefined()),
+  };
+}
+
+test('a click puts the caret where it was; Enter hands the text over, and the copy stays until that is done', async () => {
+  const { element, text, input, onEditEnd, closed, hasKeys } = start();
+  let finish = () => {};
+  onEditEnd.mockImplementation(() => new Promise<void>((resolve) => (finish = resolve)));
+  await userEvent.click(text[0], { position: { x: 73, y: 12 } });
+  expect(document.activeElement).toBe(input());
+  expect([text.is(':visible'), element.hasClass('tavrin-inline-edit-in-progress')]).toEqual([false, true]);
+  await hasKeys();
+  await userEvent.keyboard('! {Backspace}{Enter}');
+  expect(onEditEnd.mock.calls).toEqual([['Unpack! the crates', 'Unpack the crates', 13, 7]]);
+  await userEvent.click(element.find('input')[0]);
+  expect(input()).toBeTruthy();
+  finish();
+  await closed();
+  expect([text.is(':visible'), element.hasClass('tavrin-inline-edit-in-progress')]).toEqual([true, false]);
+  expect(onEditEnd).toHaveBeenCalledTimes(1);
+});
+
+test.each<[name: string, attributes: string, keys: string, expected: unknown[] | undefined]>([
+  ['Escape restores', '', 'x{Escape}', ['ab', 'ab', 27]],
+  ['unchanged it does not ask', 'confirm-reset-on-escape', 'x{Backspace}{Escape}', ['ab', 'ab', 27]],
+  ['Shift and Enter break the line', 'multiline', 'x{Shift>}{Enter}{/Shift}y{Enter}', ['abx\ny', 'ab', 13]],
+  ['keys that it does not accept are not its own', 'accept-key-event="event.keyCode !== 13"', 'x{Enter}', undefined],
+  ['whoever uses it says what Enter does', 'submit-on-enter="event.ctrlKey"', 'x{Control>}{Enter}{/Control}', ['abx', 'ab', 13]],
+  ['a placeholder is no text', 'value-is-placeholder="true"', 'x{Enter}', ['x', '', 13]],
+])('%s', async (_name, attributes, keys, expected) => {
+  const { open, onEditEnd } = start(attributes, { markup: 'ab' });
+  await open();
+  await userEvent.keyboard(keys);
+  expect(onEditEnd.mock.calls[0]?.slice(0, 3)).toEqual(expected);
+});
+
+test.each([
+  ['saved', 'abx'],
+  ['discarded', 'ab'],
+])('a changed text is %s after a question, during which nothing ends the edit', async (answer, expected) => {
+  let settle = (_isToBeSaved: boolean) => {};
+  const confirmUnsavedChanges = () =>
+    new Promise<void>((resolve, reject) => {
+      settle = (isToBeSaved) => (isToBeSaved ? resolve() : reject());
+    });
+  const { open, onEditEnd, input, element, closed } = start('confirm-reset-on-escape', {
+    markup: 'ab',
+    provide: { TavrinConfirmService: { confirmUnsavedChanges } },
+  });
+  await open();
+  await userEvent.keyboard('x{Escape}');
+  await userEvent.click(element.find('input')[0]);
+  expect([input()?.textContent, onEditEnd.mock.calls.length]).toEqual(['abx', 0]);
+  settle(answer === 'saved');
+  await closed();
+  expect(onEditEnd.mock.calls.map((call) => call.slice(0, 3))).toEqual([[expected, 'ab', 27]]);
+});
+
+test('every start ends once: refused, left, given up, taken away', async () => {
+  const scope = { onEditStart: vi.fn<() => unknown>(() => false) };
+  const { open, onEditEnd, input, element, handle, closed, injector, text, hasKeys } = start('on-edit-start="onEditStart()"', {
+    markup: 'ab',
+    scope,
+  });
+  const ends = () => onEditEnd.mock.calls.splice(0).map(([newValue, oldValue]) => [newValue, oldValue]);
+  await open();
+  expect([input(), ends()]).toEqual([undefined, [['ab', 'ab']]]);
+
+  scope.onEditStart.mockReturnValue({ value: '**ab**' });
+  await userEvent.click(element.find('button')[0]);
+  await hasKeys();
+  await userEvent.keyboard('c');
+  await userEvent.click(element.find('input')[0]);
+  await closed();
+  expect(ends()).toEqual([['**ab**c', '**ab**']]);
+
+  await open({ selectText: true });
+  await userEvent.keyboard('c');
+  expect(handle().getValue()).toBe('c');
+  handle().setKeepOpen(true);
+  handle().end();
+  expect(ends()).toEqual([]);
+  handle().setKeepOpen(false);
+  handle().abort();
+  expect(ends()).toEqual([['**ab**', '**ab**']]);
+  await closed();
+
+  onEditEnd.mockImplementation(() => {
+    throw new Error('not stored');
+  });
+  await open();
+  handle().setValue('gone');
+  release();
+  expect(ends()).toEqual([['gone', '**ab**']]);
+  await vi.waitFor(() => expect(injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(false));
+  expect(text.data('tavrinInlineEditApi')).toBeFalsy();
+});
+
+test('pasted text comes without its format, and leaving the page with a changed text asks', async () => {
+  const onEdit = vi.fn();
+  const { open, input } = start('on-edit="onEdit(value)"', { markup: 'ab', scope: { onEdit } });
+  await open();
+  const leave = () => {
+    const event = new Event('beforeunload', { cancelable: true });
+    window.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect(leave()).toBe(false);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '<b>c</b>');
+  clipboardData.setData('text/html', '<b>c</b>');
+  input().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(input().innerHTML).toBe('ab&lt;b&gt;c&lt;/b&gt;');
+  await vi.waitFor(() => expect(onEdit).toHaveBeenLastCalledWith('ab<b>c</b>'));
+  expect(leave()).toBe(true);
+});

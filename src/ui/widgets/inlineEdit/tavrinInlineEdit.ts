@@ -1,0 +1,278 @@
+import { isAttributeTruthy } from '../../../binding/attributes';
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { TavrinSharedUtils } from '../../../shared/utils';
+import type { InlineEditHandle } from '../../contracts';
+
+interface Edit {
+  input?: JQLite;
+  oldValue: string;
+  isStopping?: boolean;
+  /** Gives back what the edit holds: keys, the question before leaving the page, the scrollbar. */
+  release: (() => void)[];
+}
+
+const isOn = (value: string | undefined) => value !== undefined && value !== 'false';
+const page = () => angular.element(window) as JQuery<any>;
+
+/** Text that is edited where it stands: a copy that can be written in takes its place until the edit ends. */
+module('tavrin.ui').directive(
+  'tavrinInlineEdit',
+  inject(
+    [
+      '$injector',
+      '$q',
+      '$rootScope',
+      '$translate',
+      'EventKeyCodes',
+      'TavrinFileService',
+      'TavrinGlobalEventService',
+      'TavrinInlineEditInterface',
+      'tavrinIsOnMobile',
+      'tavrinUiScrollpaneInit',
+      'utils',
+    ],
+    (
+      $injector,
+      $q,
+      $rootScope,
+      $translate,
+      EventKeyCodes,
+      TavrinFileService,
+      TavrinGlobalEventService,
+      { classes, attributes: names, events: { namespace }, data },
+      tavrinIsOnMobile,
+      tavrinUiScrollpaneInit,
+      utils,
+    ) => ({
+      restrict: 'EA',
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+        const is = (name: string) => isAttributeTruthy(attributes, name);
+        const evaluate = (name: string, locals?: object) => scope.$eval(attributes[name], locals as any);
+        const identifier = `tavrin-inline-edit-${scope.$id}`;
+        const isMultiline = isOn(attributes.multiline);
+        const startParameters = {
+          selectText: { type: 'boolean', default: is('selectTextInitially') },
+          caretPosition: { type: ['number', 'undefined'] },
+        } as const;
+        const findContainer = () => element.closest(`[${names.container}]`);
+
+        /** One at a time; there from the moment the start is allowed to ask until the result has been dealt with. */
+        let edit: Edit | undefined;
+        let keepOpen = false;
+
+        const readValue = ({ trim = true } = {}) =>
+          edit?.input ? utils.getPlainTextValueOfContentEditableElement({ element: edit.input, trim }) : '';
+        const isChanged = () => readValue() !== edit?.oldValue;
+        const hasKeys = (event?: any) => Boolean(edit) && TavrinGlobalEventService.hasKeyListenerAccess(identifier, event);
+
+        function letGo({ release }: Edit) {
+          for (const end of release.splice(0)) end();
+        }
+
+        function askBeforeLeaving(): () => void {
+          const name = `beforeunload.${identifier}`;
+          page().on(name, (event: any) => {
+            if (!edit?.input || !isChanged()) return undefined;
+            const text = $translate.instant('UNSAVED_CHANGES_CONFIRM_LEAVE');
+            event.preventDefault();
+            event.originalEvent.returnValue = text;
+            return text;
+          });
+          return () => page().off(name);
+        }
+
+        /** The empty text for a placeholder. */
+        function readShownText() {
+          const isPlaceholder = attributes.valueIsPlaceholder
+            ? evaluate('valueIsPlaceholder')
+            : element.hasClass('tavrin-displaystring-default');
+          return isPlaceholder ? '' : element.text().trim();
+        }
+
+        function start(options: { selectText?: boolean; caretPosition?: number } = {}) {
+          const { selectText, caretPosition } = TavrinSharedUtils.validateParameters(options, startParameters);
+          if (edit) return;
+          const starting: Edit = { oldValue: readShownText(), release: [] };
+          edit = starting;
+
+          TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, (event) =>
+            attributes.acceptKeyEvent ? evaluate('acceptKeyEvent', { event }) : true,
+          );
+          starting.release.push(() => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier), askBeforeLeaving());
+
+          const answer = evaluate('onEditStart');
+          if (answer && typeof answer === 'object') starting.oldValue = answer.value ?? '';
+          if (!$rootScope.$$phase) $rootScope.$digest();
+
+          const { oldValue } = starting;
+          // the digest may have taken the element away
+          if (answer === false || (scope as any).$$destroyed) {
+            letGo(starting);
+            edit = undefined;
+            evaluate('onEditEnd', { newValue: oldValue, oldValue });
+            return;
+          }
+          open(starting);
+
+          const { input } = starting as { input: JQLite };
+          if (caretPosition !== undefined && Number.isFinite(caretPosition) && caretPosition < oldValue.length) {
+            input[0].focus();
+            utils.setCaretPositionInContentEditableElement(input, caretPosition);
+          } else utils.placeCaretAtEndOfContentEditableElement(input);
+          if (selectText) utils.selectTextOfContentEditableElement(input);
+          findContainer().addClass(classes.inProgress);
+          listen(input);
+        }
+
+        function open(starting: Edit) {
+          const input = element.clone() as JQLite;
+          input
+            .removeAttr('id')
+            .attr({ contenteditable: 'true', role: 'textbox', 'aria-multiline': String(isMultiline) })
+            .css('text-overflow', 'clip')
+            .removeClass('tavrin-displaystring-default')
+            .addClass(classes.input)
+            .text(starting.oldValue);
+          if (!input.attr('aria-label')) input.attr('aria-label', attributes.title || element.text().trim());
+          if (isMultiline) input.addClass(classes.multiline);
+          element.after(input).hide();
+          starting.input = input;
+
+          if (!isMultiline || !isOn(attributes.overflowScroll)) return;
+          const paneScope = scope.$new(true);
+          starting.release.push(() => paneScope.$destroy());
+          const scrollOptions = '{ suppressScrollX: true, scrollYMarginOffset: 5 }';
+          setTimeout(() => {
+            if (edit === starting && !starting.isStopping) {
+              tavrinUiScrollpaneInit({ scope: paneScope, element: input, attributes: { scrollOptions } as any });
+            }
+          });
+        }
+
+        function stop({ value, keyCode }: { value?: string; keyCode?: number } = {}) {
+          if (!edit?.input || edit.isStopping || keepOpen) return;
+          const stopping = edit;
+          const { input, oldValue } = stopping as { input: JQLite } & Edit;
+          const newValue = value ?? readValue();
+          const caretPosition = utils.getCaretPositionInRawTextForElement({ element: input, rawText: newValue });
+          stopping.isStopping = true;
+          letGo(stopping);
+
+          const close = () => {
+            edit = undefined;
+            findContainer().removeClass(classes.inProgress);
+            input.remove();
+            element.show();
+          };
+          const locals = { newValue, oldValue, caretPosition, ...(keyCode !== undefined && { keyCode }) };
+          // what goes wrong is told by whoever stores the text: it cannot hold the edit open
+          $q((resolve) => resolve(evaluate('onEditEnd', locals))).then(close, close);
+          scope.$applyAsync();
+        }
+
+        async function escape() {
+          const keyCode = EventKeyCodes.ESC;
+          const discard = () => {
+            edit?.input?.text(edit.oldValue);
+            stop({ keyCode });
+          };
+          if (!isChanged()) return stop({ keyCode });
+          if (!is('confirmResetOnEscape')) return discard();
+
+          const wasKeptOpen = keepOpen;
+          keepOpen = true;
+          const isToBeSaved = await $injector
+            .get('TavrinConfirmService')
+            .confirmUnsavedChanges()
+            .then(
+              () => true,
+              () => false,
+            );
+          keepOpen = wasKeptOpen;
+          if (isToBeSaved) stop({ keyCode });
+          else discard();
+        }
+
+        function isSubmit(event: any): boolean {
+          if (event.keyCode !== EventKeyCodes.Enter) return false;
+          if (attributes.submitOnEnter) return Boolean(evaluate('submitOnEnter', { event }));
+          return tavrinIsOnMobile || !isMultiline || !event.shiftKey;
+        }
+
+        function paste(event: any) {
+          const { clipboardData } = event.originalEvent;
+          if (!hasKeys(event) || !clipboardData || TavrinFileService.shouldPastedTextBeIgnored(clipboardData)) return;
+          const text = clipboardData.getData('text/plain');
+          if (!text) return;
+          if (attributes.customPaste) evaluate('customPaste', { event });
+          else {
+            event.preventDefault();
+            utils.insertTextAtCaretPosition(text);
+          }
+        }
+
+        function listen(input: JQLite) {
+          input
+            .on('focusout', () => {
+              // the window has lost the focus, not the text
+              if (tavrinIsOnMobile || document.activeElement !== input[0]) stop();
+            })
+            .on('keydown', (event) => {
+              if (!hasKeys(event)) return;
+              if (isSubmit(event)) {
+                event.preventDefault();
+                stop({ keyCode: EventKeyCodes.Enter });
+              } else if (event.keyCode === EventKeyCodes.ESC) escape();
+            })
+            .on('paste', paste)
+            .on('input', () => scope.$applyAsync(() => edit && evaluate('onEdit', { value: readValue() })));
+        }
+
+        const handle: InlineEditHandle = {
+          getValue: readValue,
+          setValue: (value) => edit?.input?.text(value) ?? angular.element([]),
+          getInputElement: () => edit?.input ?? null,
+          hasKeyListenerAccess: hasKeys,
+          start,
+          end: stop,
+          abort: () => stop({ value: edit?.oldValue }),
+          setKeepOpen(isKeptOpen) {
+            keepOpen = isKeptOpen;
+          },
+          focus() {
+            if (edit?.input) utils.placeCaretAtEndOfContentEditableElement(edit.input);
+          },
+        };
+        element.data(data.api, handle);
+
+        const startEvents: string = attributes.tavrinInlineEdit || 'click';
+        if (startEvents !== 'none') {
+          element.on(startEvents, (event) => {
+            if (event.type === 'click' && TavrinGlobalEventService.didCursorMoveDuringLastClick()) return;
+            if (is('ignoreClicksOnLinks') && event.target.closest?.('a')) return;
+            // the click has put the browser's own caret into the text
+            const hasCaret = !tavrinIsOnMobile && element[0].contains(document.getSelection()?.anchorNode ?? null);
+            start({ caretPosition: hasCaret ? utils.getCaretPositionInElement(element) : undefined });
+          });
+        }
+
+        const container = findContainer();
+        const startByTrigger = (event: JQuery.TriggeredEvent) => {
+          const isOwn = angular.element(event.currentTarget).closest(`[${names.container}]`)[0] === container[0];
+          if (isOwn && !TavrinGlobalEventService.didCursorMoveDuringLastClick()) start();
+        };
+        container.on(`click.${namespace}`, `[${names.trigger}]`, startByTrigger);
+
+        scope.$on('$destroy', () => {
+          stop();
+          // kept open by a dialog of its owner: the keys go back all the same
+          if (edit) letGo(edit);
+          element.data(data.api, null);
+          container.off(`click.${namespace}`, startByTrigger);
+        });
+      },
+    }),
+  ),
+);
