@@ -4,6 +4,9 @@ import '..';
 import '../../shell/lazyLoad';
 import { ObservableValue } from '../observableValue';
 
+/** The module loads first. */
+const patience = { timeout: 15_000 };
+
 let release = () => {};
 afterEach(() => release());
 
@@ -33,7 +36,7 @@ test('a code follows its text and its size, in the colours of its first backgrou
   release = page.release;
   const [usual, large] = page.element.find('canvas').toArray() as any as HTMLCanvasElement[];
   expect([usual.width, usual.height]).toEqual([248, 248]);
-  await vi.waitFor(() => expect(look(large).colors).toEqual([white, black]));
+  await vi.waitFor(() => expect(look(large).colors).toEqual([white, black]), patience);
   const first = look(usual);
   expect([first.size, look(large).size]).toEqual([
     [248, 248],
@@ -55,5 +58,5 @@ test('on a dark background the code is light', async () => {
   );
   release = page.release;
   const canvas: any = page.element.find('canvas')[0];
-  await vi.waitFor(() => expect(look(canvas).colors).toEqual([black, white]));
+  await vi.waitFor(() => expect(look(canvas).colors).toEqual([black, white]), patience);
 });
