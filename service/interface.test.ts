@@ -16,6 +16,7 @@ const whole = [
   'notifications',
   'organizations',
   'other',
+  'recurrence',
   'reminders',
   'sync',
   'tags',

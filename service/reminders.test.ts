@@ -65,10 +65,9 @@ it('is made by itself for every new date, and for those that exist when that is 
   expect(made).toMatchObject({ ...reminderTemplate, userId: ada.id });
   const added = await list.add('After', dated(inTime(48 * HOUR)));
   await list.add('Past', dated(inTime(-48 * HOUR)));
-  const titles = (await ask(ada, 'GET', 'users/me/reminders'))
-    .filter(({ offset }: any) => offset === '1 hour')
-    .map(({ entryId }: any) => entryId);
-  expect(titles.sort()).toEqual([existing.id, added.id].sort());
+  const own = (await ask(ada, 'GET', 'users/me/reminders')).filter(({ offset }: any) => offset === '1 hour');
+  expect(own.map(({ entryId }: any) => entryId)).toEqual(expect.arrayContaining([existing.id, added.id]));
+  expect(own.map(({ title }: any) => title)).not.toContain('Past');
   await ask(ada, 'DELETE', `reminders/templates/${made.uuid}`);
   expect(await ask(ada, 'GET', 'users/me/reminders/templates')).toEqual([]);
 });

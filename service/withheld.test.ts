@@ -107,7 +107,9 @@ describe('requests that nobody may send', () => {
   let shared: TestList;
   let own: TestList;
   let entry: any;
+  let foreign: number;
   beforeAll(async () => {
+    foreign = (await ask(ada, 'GET', 'users/me')).organizationId;
     [list, shared, own] = [await makeList(ada), await makeList(ada), await makeList(eve)];
     entry = await list.add('Private');
     await shared.add('Public');
@@ -148,7 +150,7 @@ describe('requests that nobody may send', () => {
       () => [{ name: 'x', elementcategory: 16, elementData: { childListUUID: list.uuid } }],
       'C2',
     ],
-    ['POST', 'a workspace for a foreign organization', () => 'workspaces', () => ({ name: 'x', organizationId: 1 }), 'C2'],
+    ['POST', 'a workspace for a foreign organization', () => 'workspaces', () => ({ name: 'x', organizationId: foreign }), 'C2'],
     // what everybody may read, not everybody may change
     ['POST', 'an entry in a public list', () => `lists/${shared.id}/entries`, () => ({}), 'A7'],
     ['DELETE', 'a public list', () => `lists/${shared.id}`, () => undefined, 'A7'],

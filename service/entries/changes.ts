@@ -1,5 +1,14 @@
 import { isEqual } from 'lodash-es';
-import { CODES, ELEMENT_CATEGORIES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
+import {
+  type AppType,
+  CODES,
+  ELEMENT_CATEGORIES,
+  type List,
+  type ListElement,
+  type ListEntry,
+  type Stamp,
+  type Uuid,
+} from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { getTaskData, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
@@ -10,6 +19,7 @@ import { now } from '../database';
 import { categoryOf, elementsOf, isOfCategory } from '../elements';
 import { failure, found } from '../errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../parameters';
+import { followTask } from '../recurrence';
 import type { Grant } from '../rights';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
@@ -159,8 +169,8 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 
 /* ----------------------------------------------------------------- changing */
 
-export const taskDataOf = (list: List) =>
-  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
+export const taskDataOf = (list: List, appType: AppType = caller().appType) =>
+  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType });
 
 const isDone = (entry: StoredEntry, { listElementKey, done }: TaskData) => Boolean(done) && isEqual(entry[listElementKey], [done?.id]);
 
@@ -171,7 +181,7 @@ function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry
   const ancestors = () => ((after[`${tree.uuid}_parents`] as Uuid[] | undefined) ?? []).flatMap((parent) => getEntryByUuid(parent) ?? []);
   const concerned = is ? descendantsOf(after, tree) : task.todo ? ancestors() : [];
   for (const entry of concerned) {
-    if (isDone(entry, task) !== is) writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] });
+    if (isDone(entry, task) !== is) followTask(writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] }), is);
   }
 }
 
@@ -182,6 +192,7 @@ export function followUp(list: List, before: StoredEntry, after: StoredEntry): v
   const task = taskDataOf(list);
   const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
   if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow([after]);
+  if (task && isDone(before, task) !== isDone(after, task)) followTask(after, isDone(after, task));
   for (const tree of treesOf(list.id)) {
     if (task && list.settings.autoCheckSubentries !== false) passTaskStateOn(task, before, after, tree);
     adoptChildren(found(getEntry(after.id)), before, tree);

@@ -1,8 +1,115 @@
-import { recurrenceRules } from '../recurrence';
+import { CODES } from '../../src/shared/records';
+import { findElement, isOfCategory } from '../elements';
+import { findReachable, toEntry } from '../entries/answers';
+import { removeEntries } from '../entries/changes';
+import { findEntry, writeEntry } from '../entries/store';
+import { failure } from '../errors';
+import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../parameters';
+import { syncEntries } from '../pushes';
+import {
+  dateOfSequence,
+  endRule,
+  findOccurrence,
+  findRule,
+  type GivenRule,
+  makeDueOccurrences,
+  makeOccurrence,
+  makeRule,
+  modelOf,
+  recurrenceRules,
+  toRule,
+} from '../recurrence';
+import { demand } from '../rights';
 import { route } from '../route';
 
+const { types, frequencies } = CODES.recurrence;
+
+const atLeast =
+  (least: number, most = 10_000): Check<number> =>
+  (value, name) => {
+    const given = integer(value, name);
+    if (given < least || given > most) throw failure('API_VALIDATION_FAILED', `"${name}" must be between ${least} and ${most}.`);
+    return given;
+  };
+const timezone: Check<string> = (value, name) => {
+  try {
+    return new Intl.DateTimeFormat('en', { timeZone: text(value, name) }).resolvedOptions().timeZone && (value as string);
+  } catch {
+    throw failure('API_VALIDATION_FAILED', `"${name}" must be a time zone such as Europe/Berlin.`);
+  }
+};
+const weekday = fields({ weekday: oneOf('MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'), nth: optional(oneOf(1, -1)) });
+
+const newRule = fields({
+  type: optional(oneOf(...Object.values(types))),
+  dateTimeStart: optional(orNull(stamp)),
+  frequency: oneOf(...Object.values(frequencies)),
+  interval: atLeast(1),
+  byDay: optional(orNull(listOf(weekday))),
+  byMonthDay: optional(orNull(listOf(atLeast(1, 31)))),
+  until: optional(orNull(day)),
+  count: optional(orNull(atLeast(1))),
+  timezone: optional(orNull(timezone)),
+});
+
+/** What is left out and what is null mean the same: the rule goes without it. */
+const rule: Check<GivenRule> = (value, name) => {
+  const { type = types.auto, timezone, dateTimeStart = null, until, count, ...given } = newRule(value, name);
+  if (until && count) throw failure('API_VALIDATION_FAILED', 'A rule ends on a day or after a number of times, not both.');
+  const present = Object.fromEntries(Object.entries({ until, count, ...given }).filter(([, member]) => member != null));
+  return { ...present, type, dateTimeStart, timezone: timezone ?? 'UTC' } as GivenRule;
+};
+
+/** What falls due while nobody asks. */
+export const due = makeDueOccurrences;
+
 export default [
+  route('POST /api/v1/lists/:listId/elements/:elementId/entries/:entryId/recurrence/rules', 'list: updateListEntries', {
+    body: rule,
+    handle({ list, grant, params, user, body }) {
+      if (!user) throw failure('UNAUTHENTICATED');
+      // its entries are made later, without anybody being asked
+      demand('createListEntries', 'list', list.id);
+      const [element, entry] = [findElement(list.id, params.elementId), findReachable(list, grant, params.entryId)];
+      if (!isOfCategory('Date')(element)) throw failure('API_VALIDATION_FAILED', 'Entries recur by their dates.');
+      return toRule(makeRule(list, element, entry, body));
+    },
+  }),
   route('GET /api/v1/lists/:listId/recurrence/rules', 'list: getListEntries', {
-    handle: ({ list }) => recurrenceRules.where({ listId: list.id }),
+    handle: ({ list }) => recurrenceRules.where({ listId: list.id }).map(toRule),
+  }),
+  route('GET /api/v1/lists/:listId/recurrence/rules/:ruleId', 'list: getListEntries', {
+    handle: ({ list, params }) => toRule(findRule(list.id, params.ruleId)),
+  }),
+  route('DELETE /api/v1/lists/:listId/recurrence/rules/:ruleId', 'list: updateListEntries', {
+    body: { deprecateEntries: optional(orNull((value: unknown) => value === true)) },
+    handle({ list, params, body }) {
+      if (body.deprecateEntries) demand('deprecateListEntries', 'list', list.id);
+      return toRule(
+        endRule(findRule(list.id, params.ruleId), body.deprecateEntries ? (entries) => removeEntries(list, entries) : undefined),
+      );
+    },
+  }),
+
+  route('POST /api/v1/lists/:listId/recurrence/rules/:ruleId/occurrences', 'list: createListEntries', {
+    body: { sequence: atLeast(0) },
+    handle({ list, grant, params, body: { sequence } }) {
+      const rule = findRule(list.id, params.ruleId);
+      const stored = findOccurrence(rule, sequence);
+      if (stored) return toEntry(findReachable(list, grant, stored.id));
+      const [model, date] = [modelOf(rule), dateOfSequence(rule, sequence)];
+      if (rule.deprecated_at || !model || !date) throw failure('NOT_FOUND', 'The rule has no such occurrence.');
+      return toEntry(findReachable(list, grant, makeOccurrence(rule, model, sequence, date).id));
+    },
+  }),
+  route('DELETE /api/v1/lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId', 'list: updateListEntries', {
+    handle({ list, params }) {
+      const rule = findRule(list.id, params.ruleId);
+      const entry = findEntry(list.id, params.occurrenceId);
+      if (entry.occurrence?.ruleId !== rule.id) throw failure('NOT_FOUND');
+      writeEntry(entry.id, { occurrence: null });
+      recurrenceRules.update(rule.id, { released: [...rule.released, entry.occurrence.sequence] });
+      syncEntries(list.id, { toSender: true });
+    },
   }),
 ];
