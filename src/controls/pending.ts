@@ -1,13 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  TextfieldControlService: {
-    meanwhile: 'Texts stay in their type.',
-    make: () => ({ convertRichText: (text: string | null | undefined) => text ?? '' }) as any,
-  },
-  convertHtmlTableToMarkdown: { meanwhile: 'Tables are not converted.' },
-  MarkdownService: { meanwhile: 'Files are not put into texts.' },
-  TavrinEmbedRenderService: { meanwhile: 'Links in texts stay links.' },
   MultilineTextService: { meanwhile: 'Pasted lines become one entry.' },
   TavrinTableEditorService: { meanwhile: 'Tables are edited as text.' },
   ControlServiceArrowNavigation: { meanwhile: 'The table has no selected cell.' },

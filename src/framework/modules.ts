@@ -56,7 +56,6 @@ const dependencies = {
   'tavrin.synchronization': ['tavrin.sdk'],
   'tavrin.viewModi.userTags': [],
   'tavrin.localization': ['pascalprecht.translate', 'kelbro.globals'],
-  'tavrin.remarkable.plugins': [],
 
   /** The application itself. */
   kelbro: [
@@ -98,7 +97,6 @@ const dependencies = {
     'tavrin.synchronization',
     'tavrin.viewModi.userTags',
     'tavrin.localization',
-    'tavrin.remarkable.plugins',
   ],
 } satisfies Record<string, string[]>;
 

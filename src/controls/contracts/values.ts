@@ -1,3 +1,5 @@
+import type { MarkdownIt } from 'markdown-it';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DateFilterModus, Duration, FileRecord, List, ListElement, ListEntry, Reminder, TextType, Uuid } from '../../shared/records';
 
 /** What a value control needs to know of a field's keys in an entry. */
@@ -74,6 +76,12 @@ export interface TextfieldControlService {
   convertRichText(text: string | null | undefined, fromType: TextType, toType: TextType, keepLinebreaks?: boolean): string;
   convertHtmlToPureMarkdown(html: string): string;
   getTextTypeOptions(): { type: TextType; displayString: string }[];
+  /**
+   * Until then markdown is shown as it is written, and nothing converts to markdown. Lists and forms wait for it; what is shown
+   * elsewhere waits itself, or follows `isMarkdownReady$`.
+   */
+  loadMarkdown(): angular.IPromise<void>;
+  isMarkdownReady$: ReadOnlyObservableValue<boolean>;
   readonly templateUrls: { readonly RICH_TEXT_EDITOR: string };
 }
 
@@ -152,8 +160,18 @@ export interface ControlServiceArrowNavigation {
   createConfirmedEntry(listEntry: Partial<ListEntry>): angular.IPromise<any>;
 }
 
+/** Adds syntax or rules to a markdown parser. */
+type MarkdownPlugin<Options extends unknown[] = []> = (parser: MarkdownIt, ...options: Options) => void;
+
 declare module '../../framework/injectables' {
   interface Injectables {
+    // of the lazy module "tavrin.markdown.plugins"; texts are converted by `TextfieldControlService`
+    TavrinFlavoredMarkdown: MarkdownPlugin;
+    TavrinMarkdownMath: MarkdownPlugin<[options?: { delimiter?: string }]>;
+    TavrinMarkdownHighlight: MarkdownPlugin;
+    TavrinMarkdownTable: MarkdownPlugin;
+    makeMarkdownConverter: () => { toHtml: (markdown: string) => string; fromHtml: (html: string) => string };
+
     ControlService: ControlService;
     DateControlService: DateControlService;
     getDateFilterOptions: () => DateFilterOption[];

@@ -4,7 +4,7 @@ const toTable = (rows: Record<string, string>) =>
   Object.entries(rows).flatMap(([tags, attributes]) => tags.split(' ').map((tag) => [tag, attributes.split(' ').filter(Boolean)] as const));
 
 const text = toTable({
-  a: 'target href title',
+  a: 'target rel href title',
   abbr: 'title',
   area: 'shape coords href alt',
   audio: 'autoplay controls crossorigin loop muted preload src',

@@ -2,6 +2,8 @@ import { inject } from '../../framework/injectables';
 
 /** The list of an address with its workspace. */
 export const listResolves = {
+  /** Texts of entries are shown at once, in one go. */
+  markdown: inject(['TextfieldControlService'], (TextfieldControlService) => TextfieldControlService.loadMarkdown()),
   initialList: inject(
     ['$q', '$transition$', 'TavrinErrorCodes', 'WorkspacesAndListsLiveCache'],
     ($q, $transition$, TavrinErrorCodes, WorkspacesAndListsLiveCache) => {

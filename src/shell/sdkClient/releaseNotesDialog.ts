@@ -35,6 +35,7 @@ module('tavrin.sdk').factory(
           dialogClassNames: ['tavrin-ui-dialog--large'],
           shouldCloseOnStateChange: () => false,
           templateUrl: '/templates/shell/release-notes-dialog',
+          resolve: { markdown: inject(['TextfieldControlService'], (TextfieldControlService) => TextfieldControlService.loadMarkdown()) },
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const openedAt = Date.now();
             Object.assign($scope, { html: renderText($injector, release) });

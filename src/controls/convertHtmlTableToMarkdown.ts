@@ -1,0 +1,46 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+
+// a pipe would begin a cell, and a line break a row
+const textOf = (cell: Element) =>
+  (cell.textContent ?? '')
+    .replaceAll('\t', '')
+    .trim()
+    .replace(/\s*\r?\n\s*/g, ' ')
+    .replaceAll('|', '&#124;');
+
+const toLine = (texts: readonly string[]) => `|${texts.map((text) => `${text}|`).join('')}`;
+
+/** The cells of a table; throws for one that markdown cannot express. */
+function readTable(html: string): { header: string[]; rows: string[][] } {
+  let header: string[] | undefined;
+  const rows: string[][] = [];
+  for (const row of new DOMParser().parseFromString(html, 'text/html').querySelectorAll('tr')) {
+    const textsOf = (tag: string) => [...row.children].filter(({ localName }) => localName === tag).map(textOf);
+    const titles = textsOf('th');
+    if (!header && titles.length) {
+      header = titles;
+      continue;
+    }
+    const cells = textsOf('td');
+    if (rows.length && cells.length !== rows[0].length) {
+      throw new Error('All rows must have the same number of cells. Colspan is not supported.');
+    }
+    if (cells.length) rows.push(cells);
+  }
+  const columns = rows[0]?.length ?? 0;
+  if (header && header.length !== columns) throw new Error('The header must contain the same number of cells as the other rows.');
+  return { header: header ?? Array(columns).fill(''), rows };
+}
+
+module('kelbro.ui.controls').factory(
+  'convertHtmlTableToMarkdown',
+  inject(['$sanitize'], ($sanitize) => (html: string) => {
+    try {
+      const { header, rows } = readTable($sanitize(html));
+      return [header, header.map(() => '--- '), ...rows].map((texts) => `${toLine(texts)}\n`).join('');
+    } catch (error) {
+      return `Table could not be parsed. Error: ${(error as Error).message}`;
+    }
+  }),
+);

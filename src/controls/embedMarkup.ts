@@ -1,0 +1,58 @@
+/** Text and values of attributes alike. */
+const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
+export const writeAttributes = (attributes: Record<string, string | null | undefined>) =>
+  Object.entries(attributes)
+    .filter(([, value]) => value !== null && value !== undefined)
+    .map(([name, value]) => `${name}="${escapeMarkup(value as string)}"`)
+    .join(' ');
+
+export const writeLink = (attributes: Record<string, string | null | undefined>, text: string) =>
+  `<a ${writeAttributes(attributes)}>${escapeMarkup(text)}</a>`;
+
+const frameRights = 'allow-scripts allow-popups allow-popups-to-escape-sandbox allow-forms allow-presentation';
+const toLength = (value: string | null) => (/^\d+%?$/.test(value ?? '') ? value : null);
+
+/** A frame of another site keeps that site's own storage; pages of ours would have the user's rights in it. */
+function writeFrame(address: URL, size: { width?: string | null; height?: string | null }, ownOrigin: string): string {
+  const rights = address.origin === ownOrigin ? frameRights : `${frameRights} allow-same-origin`;
+  const attributes = {
+    class: 'tavrin-embed-frame',
+    src: address.href,
+    ...size,
+    sandbox: rights,
+    referrerpolicy: 'strict-origin',
+    loading: 'lazy',
+  };
+  return `<iframe ${writeAttributes(attributes)} allowfullscreen></iframe>`;
+}
+
+/** Any markup, in a frame from which it reaches neither the page nor the user's data. */
+export function writeSandbox(snippet: string, ownOrigin: string): string {
+  const src = `${ownOrigin}/embed.html#${encodeURIComponent(snippet)}`;
+  const attributes = { class: 'tavrin-embed-frame tavrin-embed-frame--sandbox', src, sandbox: frameRights, loading: 'lazy' };
+  return `<iframe ${writeAttributes(attributes)}></iframe>`;
+}
+
+/** What an outside site offers for its page: a frame of its own is built anew, everything else runs in a sandbox. */
+export function secureSnippet(snippet: string, ownOrigin: string): string {
+  const { body, head } = new DOMParser().parseFromString(snippet, 'text/html');
+  const [only] = body.children;
+  if (only?.localName === 'iframe' && body.childElementCount === 1 && !head.childElementCount && !body.textContent?.trim()) {
+    const address = URL.parse(only.getAttribute('src') ?? '');
+    const size = { width: toLength(only.getAttribute('width')), height: toLength(only.getAttribute('height')) };
+    if (address?.protocol === 'https:') return writeFrame(address, size, ownOrigin);
+  }
+  return writeSandbox(snippet, ownOrigin);
+}
+
+/** Frames tell how tall their content is; only those that were made here are believed. */
+export function followFrameHeights(): void {
+  addEventListener('message', ({ data, source }) => {
+    const height = Number(data?.tavrinEmbedHeight);
+    if (!(height > 0)) return;
+    const frames = document.querySelectorAll<HTMLIFrameElement>('.tavrin-embed-frame--sandbox');
+    const frame = [...frames].find(({ contentWindow }) => contentWindow === source);
+    if (frame) frame.style.height = `${Math.min(height, 2000)}px`;
+  });
+}

@@ -1,0 +1,103 @@
+import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
+
+export interface MathOptions {
+  /** One character; a formula stands between two pairs of it. */
+  delimiter?: string;
+}
+
+interface Tools {
+  unescapeHtml: (text: string) => string;
+  /** Without it, formulas stay text. */
+  typeset?: (formula: string, isDisplayed: boolean) => string;
+}
+
+const isEscaped = (text: string, position: number) => text[position - 1] === '\\';
+
+function lengthOfRun(text: string, start: number, character: string, end = text.length): number {
+  let position = start;
+  while (position < end && text[position] === character) position += 1;
+  return position - start;
+}
+
+/** Formulas: `$$a^2$$` in a sentence, or lines between two lines of `$$`. Other numbers of dollars are money. */
+export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
+  function addMath(parser: MarkdownIt, { delimiter = '$' }: MathOptions = {}): void {
+    if (delimiter.length !== 1) throw new Error('invalid delimiter');
+    if (!typeset) return;
+
+    /** Where the closing pair stands; -1 when the text ends before, null when a bracket closes that never opened. */
+    function findClosingPair({ src, posMax }: StateInline, start: number): number | null {
+      let depth = 0;
+      for (let position = start; position < posMax; position += 1) {
+        const character = src[position];
+        if (character === '{' && !isEscaped(src, position)) depth += 1;
+        else if (character === '}' && !isEscaped(src, position)) {
+          depth -= 1;
+          if (depth < 0) return null;
+        } else if (character === delimiter && depth === 0) {
+          const length = lengthOfRun(src, position, delimiter, posMax);
+          if (length === 2) return position;
+          position += length - 1;
+        }
+      }
+      return -1;
+    }
+
+    function parseInline(state: StateInline, isLookingAhead: boolean): boolean {
+      const { src, pos, posMax } = state;
+      if (src[pos] !== delimiter) return false;
+      const length = lengthOfRun(src, pos, delimiter, posMax);
+      const closing = length === 2 ? findClosingPair(state, pos + 2) : null;
+
+      if (closing === null || closing < 0) {
+        // the whole run is text: none of its characters begins a formula of its own
+        if (!isLookingAhead) state.pending += src.slice(pos, pos + length);
+        state.pos += length;
+        return true;
+      }
+      if (!isLookingAhead) {
+        const token = state.push('math', '', 0);
+        token.block = true;
+        token.content = src
+          .slice(pos + 2, closing)
+          .replace(/[ \n]+/g, ' ')
+          .trim();
+      }
+      state.pos = closing + 2;
+      return true;
+    }
+
+    const contentOf = ({ src, bMarks, tShift, eMarks }: StateBlock, line: number) => src.slice(bMarks[line] + tShift[line], eMarks[line]);
+
+    function parseBlock(state: StateBlock, startLine: number, endLine: number, isLookingAhead: boolean): boolean {
+      // text behind the opening pair belongs to a formula in a sentence
+      const opening = contentOf(state, startLine);
+      if (lengthOfRun(opening, 0, delimiter) !== 2 || opening.slice(2).trim()) return false;
+      if (isLookingAhead) return true;
+
+      let line = startLine + 1;
+      let isClosed = false;
+      for (; line < endLine; line += 1) {
+        if (!state.isEmpty(line) && state.sCount[line] < state.blkIndent) break;
+        const content = contentOf(state, line);
+        const length = lengthOfRun(content, 0, delimiter);
+        isClosed = length >= 2 && state.sCount[line] - state.blkIndent < 4 && !content.slice(length).trim();
+        if (isClosed) break;
+      }
+
+      const token = state.push('math', '', 0);
+      token.block = true;
+      token.content = state
+        .getLines(startLine + 1, line, state.sCount[startLine], false)
+        .replace(/[ \n]+/g, ' ')
+        .trim();
+      state.line = line + (isClosed ? 1 : 0);
+      token.map = [startLine, state.line];
+      return true;
+    }
+
+    parser.inline.ruler.push('math', parseInline);
+    // a paragraph takes every line that it is offered
+    parser.block.ruler.before('paragraph', 'math', parseBlock);
+    parser.renderer.rules.math = (tokens, index) => typeset(unescapeHtml(tokens[index].content), tokens[index].block);
+  };
