@@ -8,7 +8,6 @@ export default {
     meanwhile: 'Search terms are not marked in texts.',
     make: () => (text, _terms, options) => (options?.htmlIsAlreadyEscaped ? String(text ?? '') : escapeHtml(text ?? '')),
   },
-  GlobalSearchService: { meanwhile: nothing },
   AutoSynchronizationLogic: { meanwhile: 'Open lists do not catch up after a lost connection.', make: () => () => () => {} },
   ClipboardService: { meanwhile: nothing },
   SoundService: { meanwhile: nothing },
