@@ -1,12 +1,13 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
-// a pipe would begin a cell, and a line break a row
+// a pipe would begin a cell, a line break a row, and a text that looks like a tag would be one
 const textOf = (cell: Element) =>
   (cell.textContent ?? '')
     .replaceAll('\t', '')
     .trim()
     .replace(/\s*\r?\n\s*/g, ' ')
+    .replace(/<(?=[a-z/!?])/gi, '&lt;')
     .replaceAll('|', '&#124;');
 
 const toLine = (texts: readonly string[]) => `|${texts.map((text) => `${text}|`).join('')}`;

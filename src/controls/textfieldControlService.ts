@@ -20,83 +20,63 @@ const replaceLineBreaks = (text: string, replacement: string) => text.replace(/\
 const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
   unescapeHtml(removeTags(replaceBreakElements(html, keepsLinebreaks ? '\n' : ' ')));
 
-interface Markdown {
-  toHtml: (markdown: string) => string;
-  fromHtml: (html: string) => string;
-}
+module('kelbro.ui.controls').factory(
+  'TextfieldControlService',
+  inject(['$injector', '$q', '$translate', 'tavrinLazyLoad'], ($injector, $q, $translate, tavrinLazyLoad): TextfieldControlService => {
+    /** Fetched with the first list: no earlier screen needs it. */
+    let renderer: { render: (markdown: string) => string } | null = null;
+    let loading: angular.IPromise<void> | null = null;
+    const isMarkdownReady$ = ObservableValue(false);
 
-module('kelbro.ui.controls')
-  .factory(
-    'TextfieldControlService',
-    inject(['$q', '$translate', 'tavrinLazyLoad'], ($q, $translate, tavrinLazyLoad): TextfieldControlService => {
-      /** Fetched with the first list: no earlier screen needs it. */
-      let markdown: Markdown | null = null;
-      let loading: angular.IPromise<void> | null = null;
-      const isMarkdownReady$ = ObservableValue(false);
+    function loadMarkdown() {
+      loading ??= tavrinLazyLoad
+        .load('tavrin.markdown.plugins', ['makeMarkdownRenderer'])
+        .then(({ makeMarkdownRenderer }) => {
+          renderer = makeMarkdownRenderer();
+          isMarkdownReady$.setValue(true);
+        })
+        .catch(() => {
+          // the loader has told the user; the next text tries again
+          loading = null;
+        });
+      return loading;
+    }
 
-      function loadMarkdown() {
-        loading ??= tavrinLazyLoad
-          .load('tavrin.markdown.plugins', ['makeMarkdownConverter'])
-          .then(({ makeMarkdownConverter }) => {
-            markdown = makeMarkdownConverter();
-            isMarkdownReady$.setValue(true);
-          })
-          .catch(() => {
-            // the loader has told the user; the next text tries again
-            loading = null;
-          });
-        return loading;
-      }
+    function markdownToHtml(text: string): string {
+      if (renderer) return renderer.render(text);
+      loadMarkdown();
+      return replaceLineBreaks(escapeHtml(text), '<br>');
+    }
 
-      function markdownToHtml(text: string): string {
-        if (markdown) return markdown.toHtml(text);
-        loadMarkdown();
-        return replaceLineBreaks(escapeHtml(text), '<br>');
-      }
+    const service: TextfieldControlService = {
+      templateUrls: { RICH_TEXT_EDITOR: '/lazy-modules/tavrin.controls.richTextEditor/rich-text-editor' },
+      isMarkdownReady$: isMarkdownReady$.readOnly(),
+      loadMarkdown: () => (renderer ? $q.resolve() : loadMarkdown()),
+      getTextTypeOptions: () => options.map(({ type, id }) => ({ type, displayString: $translate.instant(id) })),
 
-      function htmlToMarkdown(html: string): string {
-        // what comes out may be stored, so nothing may stand in for it
-        if (!markdown) throw new Error('Wait for loadMarkdown() before you convert texts to markdown.');
-        return markdown.fromHtml(html);
-      }
+      convertRichText(text, fromType, toType, keepLinebreaks = true) {
+        const isKnown = (type: TextType) => type === PLAIN || type === HTML || type === MARKDOWN;
+        if (!isKnown(fromType) || !isKnown(toType)) throw new Error('Cannot convert text. Editortype is missing or incorrect.');
+        if (text === null || text === undefined) return '';
+        if (fromType === toType) return text;
 
-      const service: TextfieldControlService = {
-        templateUrls: { RICH_TEXT_EDITOR: '/lazy-modules/tavrin.controls.richTextEditor/rich-text-editor' },
-        isMarkdownReady$: isMarkdownReady$.readOnly(),
-        loadMarkdown: () => (markdown ? $q.resolve() : loadMarkdown()),
-        getTextTypeOptions: () => options.map(({ type, id }) => ({ type, displayString: $translate.instant(id) })),
+        if (fromType === HTML) {
+          // an element of a document stands for what is in it
+          const html = typeof text === 'string' ? text : ((text as Partial<Element>).innerHTML ?? '');
+          if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks);
+          return $injector.get('convertHtmlToMarkdown')(keepLinebreaks ? html : replaceBreakElements(html, ' '));
+        }
+        if (fromType === MARKDOWN) {
+          const html = markdownToHtml(text);
+          if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks).replace(/\n$/, '');
+          return keepLinebreaks ? html : replaceBreakElements(html, ' ');
+        }
+        if (toType === HTML) return keepLinebreaks ? replaceLineBreaks(text, '<br>') : text;
+        return keepLinebreaks ? text : replaceLineBreaks(text, ' ');
+      },
 
-        convertRichText(text, fromType, toType, keepLinebreaks = true) {
-          const isKnown = (type: TextType) => type === PLAIN || type === HTML || type === MARKDOWN;
-          if (!isKnown(fromType) || !isKnown(toType)) throw new Error('Cannot convert text. Editortype is missing or incorrect.');
-          if (text === null || text === undefined) return '';
-          if (fromType === toType) return text;
-
-          if (fromType === HTML) {
-            // an element of a document stands for what is in it
-            const html = typeof text === 'string' ? text : ((text as Partial<Element>).innerHTML ?? '');
-            if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks);
-            return htmlToMarkdown(keepLinebreaks ? html : replaceBreakElements(html, ' '));
-          }
-          if (fromType === MARKDOWN) {
-            const html = markdownToHtml(text);
-            if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks).replace(/\n$/, '');
-            return keepLinebreaks ? html : replaceBreakElements(html, ' ');
-          }
-          if (toType === HTML) return keepLinebreaks ? replaceLineBreaks(text, '<br>') : text;
-          return keepLinebreaks ? text : replaceLineBreaks(text, ' ');
-        },
-
-        convertHtmlToPureMarkdown: (html) => htmlToPlain(service.convertRichText(html, HTML, MARKDOWN), true).trim(),
-      };
-      return service;
-    }),
-  )
-  .filter(
-    'markdownToHtml',
-    inject(
-      ['TextfieldControlService'],
-      (TextfieldControlService) => (text: unknown) =>
-        typeof text === 'string' ? TextfieldControlService.convertRichText(text, MARKDOWN, HTML) : '',
-    ),
-  );
+      convertHtmlToPureMarkdown: (html) => htmlToPlain(service.convertRichText(html, HTML, MARKDOWN), true).trim(),
+    };
+    return service;
+  }),
+);

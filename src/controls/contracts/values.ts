@@ -77,8 +77,8 @@ export interface TextfieldControlService {
   convertHtmlToPureMarkdown(html: string): string;
   getTextTypeOptions(): { type: TextType; displayString: string }[];
   /**
-   * Until then markdown is shown as it is written, and nothing converts to markdown. Lists and forms wait for it; what is shown
-   * elsewhere waits itself, or follows `isMarkdownReady$`.
+   * Until then markdown is shown as it is written. Lists and forms wait for it; what is shown elsewhere waits itself, or follows
+   * `isMarkdownReady$`.
    */
   loadMarkdown(): angular.IPromise<void>;
   isMarkdownReady$: ReadOnlyObservableValue<boolean>;
@@ -170,7 +170,7 @@ declare module '../../framework/injectables' {
     TavrinMarkdownMath: MarkdownPlugin<[options?: { delimiter?: string }]>;
     TavrinMarkdownHighlight: MarkdownPlugin;
     TavrinMarkdownTable: MarkdownPlugin;
-    makeMarkdownConverter: () => { toHtml: (markdown: string) => string; fromHtml: (html: string) => string };
+    makeMarkdownRenderer: () => { render: (markdown: string) => string };
 
     ControlService: ControlService;
     DateControlService: DateControlService;

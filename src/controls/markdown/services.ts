@@ -1,5 +1,6 @@
 import hljs from 'highlight.js/lib/common';
 import katex from 'katex';
+import MarkdownIt from 'markdown-it';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { unescapeHtml } from '../../shared/utils/html';
@@ -37,5 +38,12 @@ lazyModule('tavrin.markdown.plugins')
           getAttributesForLink: (link) => TavrinUrlService.getAttributesForLink(link),
           colourCode,
         }),
+    ),
+  )
+  .factory(
+    'makeMarkdownRenderer',
+    inject(
+      ['TavrinFlavoredMarkdown'],
+      (TavrinFlavoredMarkdown) => () => new MarkdownIt({ html: true, breaks: true }).use(TavrinFlavoredMarkdown),
     ),
   );
