@@ -113,9 +113,11 @@ module('tavrin.backgrounds').factory(
       ({ list }: { list?: List } = {}) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('PROFILE.TABS.THEME'),
+          // every choice counts at once
+          isForm: false,
           resolve: { list: () => list ?? null },
           controller: inject(['$scope', 'list' as any], ($scope, list) => void Object.assign($scope, { list })),
-          template: `<tavrin-ui-dialog-content>
+          template: `<tavrin-ui-dialog-content class="tavrin-ui-list-container--gaps-around-rows">
             <tavrin-ui-list><tavrin-select-theme list="list"></tavrin-select-theme></tavrin-ui-list>
           </tavrin-ui-dialog-content>`,
         }),

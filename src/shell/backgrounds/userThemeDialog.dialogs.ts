@@ -21,6 +21,8 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('PROFILE.TABS.THEME'),
+        // every choice counts at once
+        isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-theme-dialog',
         controller: inject(
           ['$scope', 'AuthenticationService', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'TavrinStore'],
