@@ -1,8 +1,9 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
 import '..';
+import '../../ui/dragAndDrop';
 import { ObservableValue } from '../observableValue';
-import { finger, mouse, type Point } from '../testing/devices';
+import { finger, mouse, type Point, pressKey } from '../testing/devices';
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -114,53 +115,61 @@ describe('links', () => {
   );
 });
 
-test('a user is dragged onto whoever takes one, and Escape takes it back', async () => {
-  const handlers: Record<string, (...values: any[]) => void> = {};
-  let options: any;
-  const drake: any = {
-    on(name: string, handler: () => void) {
-      handlers[name] = handler;
-      return drake;
-    },
-    cancel: vi.fn(),
-    destroy: vi.fn(),
-  };
-  const load = vi.fn(async () => ({ id: 7, username: 'ada' }));
+describe('people', () => {
   const assigned = vi.fn();
-  const injector = make({
-    makeDrake: (_containers: unknown, given: unknown) => {
-      options = given;
-      return drake;
-    },
-    TavrinStore: { user: ({ id }: any) => ({ load: () => load().then((user) => ({ ...user, id })) }) },
+  const load = vi.fn();
+  const place = (left: number) => `style="position: fixed; margin: 0; left: ${left}px; top: 50px; width: 60px; height: 60px"`;
+  const open = () => {
+    const injector = testInjector({
+      modules: ['tavgular', 'kelbro.utils', 'tavrin.ui'],
+      provide: {
+        globals: { isMobileApp: false },
+        mobileAppIsPaused$: ObservableValue(false),
+        tavrinIsOnMobile: false,
+        TavrinStore: { user: ({ id }: any) => ({ load: () => load(id) }) },
+      },
+    });
+    const page = draw(
+      injector,
+      `<main tavrin-user-dnd tabindex="-1"><p ${place(50)}><i class="picture" style="display: block; height: 60px" tavrin-user-dnd-source="7">AL</i></p>
+        <section ${place(200)} tavrin-user-dnd-target="assigned(user)"></section></main>`,
+      { assigned },
+    );
+    release = page.release;
+    // as the page's body, where it stands, it hears every key
+    page.element[0].focus();
+    const target = page.element.find('section')[0];
+    const drag = async (...places: number[]) => {
+      await mouse.down([80, 80]);
+      for (const left of places) await mouse.move([left, 80]);
+    };
+    return { injector, target, drag, look: () => [target.classList.contains('tavrin-user-dnd-over'), page.element.find('i').length] };
+  };
+
+  test('are dropped on whoever takes them, and stay where they were', async () => {
+    load.mockImplementation(async (id) => ({ id, username: 'ada' }));
+    const { injector, target, drag, look } = open();
+    await drag(100, 220, 230);
+    expect([look()[0], target.querySelectorAll('.tavrin-user-dnd-shadow').length]).toEqual([true, 1]);
+    await mouse.up([230, 80]);
+    await vi.waitFor(() => expect(assigned.mock.calls).toEqual([[{ id: 7, username: 'ada' }]]));
+    expect([look(), target.children.length]).toEqual([[false, 1], 0]);
+    await wait(5);
+    expect(injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(false);
   });
-  const page = draw(
-    injector,
-    `<main tavrin-user-dnd><p><i class="picture" tavrin-user-dnd-source="7"></i><i></i></p><section tavrin-user-dnd-target="assigned(user)"></section></main>`,
-    { assigned },
-  );
-  release = page.release;
-  const [people, target] = [page.element.find('p')[0], page.element.find('section')[0]];
-  const picture = people.children[0];
-  const containers = () => [people, target].filter((element) => options.isContainer(element));
-  expect([containers(), [...people.children].map((item) => options.moves(item))]).toEqual([[people], [true, false]]);
 
-  handlers.drag(picture, people);
-  await wait(5);
-  expect(containers()).toEqual([target]);
-  page.element.trigger(Object.assign(new (page.element as any).constructor.Event('keydown'), { keyCode: 27 }));
-  expect(drake.cancel).toHaveBeenCalledWith(true);
-
-  handlers.over(picture, target, people);
-  expect([target.className, target.children.length]).toEqual(['tavrin-user-dnd-target tavrin-user-dnd-over', 1]);
-  handlers.out();
-  expect([target.className, target.children.length]).toEqual(['tavrin-user-dnd-target', 0]);
-
-  const copy = picture.cloneNode() as Element;
-  target.append(copy);
-  handlers.drop(copy, target, people);
-  handlers.dragend();
-  await wait(5);
-  expect([assigned.mock.calls, target.children.length]).toEqual([[[{ id: 7, username: 'ada' }]], 0]);
-  expect(injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(false);
+  test.each([
+    ['after Escape', async () => pressKey('Escape', 27), 230],
+    ['beside every target', async () => mouse.move([400, 80]), 400],
+    ['when they cannot be loaded', async () => void load.mockRejectedValue(new Error('offline')), 230],
+  ])('are assigned to nobody %s', async (_name, change, end) => {
+    assigned.mockClear();
+    const { drag, look } = open();
+    await drag(100, 220, 230);
+    await wait(5);
+    await change();
+    await mouse.up([end, 80]);
+    await wait(20);
+    expect([assigned.mock.calls, look()]).toEqual([[], [false, 1]]);
+  });
 });
