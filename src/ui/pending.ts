@@ -23,8 +23,4 @@ export default {
 
   TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
   ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
-  TavrinUiSrcPool: {
-    meanwhile: 'The browser loads pictures by itself.',
-    make: () => ({ load: ({ src }) => Promise.resolve(src) as any, cancel() {} }),
-  },
 } satisfies Pending;

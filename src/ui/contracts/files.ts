@@ -48,6 +48,8 @@ export interface TavrinUiSrcPool {
   load(options: { src: string; cacheResult?: boolean; priority?: number }): angular.IPromise<string>;
   /** Takes all loads of that source back that have not begun. */
   cancel(options: { src: string }): void;
+  /** For what is on screen: all who wait for the same source share one load, which is dropped when nobody waits any more. */
+  wait(options: { src: string; cacheResult?: boolean; priority?: number }): { promise: angular.IPromise<string>; withdraw(): void };
 }
 
 declare module '../../framework/injectables' {

@@ -1,0 +1,129 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { draw, kitInjector } from '../../testing/kit';
+import './index';
+
+let release = () => {};
+afterEach(() => release());
+
+/** The service answers when the test says so: `answer` names who asked first. */
+function start() {
+  const requests: { src: string; settle: (isFound: boolean) => void }[] = [];
+  const asked: string[] = [];
+  const injector = kitInjector({
+    globals: { isMobileApp: false },
+    TavrinFileService: { createObjectURL: (blob: any) => `blob:${blob}` },
+    $http: {
+      get: (src: string) =>
+        new Promise((resolve, reject) => {
+          asked.push(src);
+          requests.push({ src, settle: (isFound) => (isFound ? resolve({ data: src }) : reject(new Error(`no ${src}`))) });
+        }),
+    },
+  });
+  const answer = async (src: string, isFound = true) => {
+    await vi.waitFor(() => expect(requests.map((request) => request.src)).toContain(src));
+    requests
+      .splice(
+        requests.findIndex((request) => request.src === src),
+        1,
+      )[0]
+      .settle(isFound);
+  };
+  return {
+    injector,
+    pool: injector.get('TavrinUiSrcPool'),
+    answer,
+    asked,
+    takeAsked: () => asked.splice(0),
+    show(markup: string, values = {}) {
+      const page = draw(injector, markup, values);
+      release = page.release;
+      return page;
+    },
+  };
+}
+
+test('ten at once, the rest by priority; a failure is tried again once and frees its place', async () => {
+  const { pool, answer, asked, takeAsked } = start();
+  const first = [...Array(10).keys()].map((index) => pool.load({ src: `${index}` }).catch((error) => error.message));
+  for (const [src, priority] of Object.entries({ low: 0, middle: 1, low2: 0, high: 2 })) pool.load({ src, priority });
+  expect(takeAsked()).toHaveLength(10);
+
+  await answer('0', false);
+  await answer('0');
+  expect(await first[0]).toBe('blob:0');
+  await vi.waitFor(() => expect(asked).toEqual(['0', 'high']));
+  takeAsked();
+  await answer('1', false);
+  await answer('1', false);
+  expect(await first[1]).toBe('no 1');
+  for (const src of ['2', '3']) await answer(src);
+  await vi.waitFor(() => expect(asked).toEqual(['1', 'middle', 'low', 'low2']));
+  takeAsked();
+  expect(() => pool.load({ src: '' })).toThrow();
+});
+
+test('a source is kept when somebody wants that, unless it failed', async () => {
+  const { pool, answer, takeAsked } = start();
+  pool.load({ src: 'a' });
+  const kept = pool.load({ src: 'a', cacheResult: true });
+  expect(pool.load({ src: 'a' })).toBe(kept);
+  expect(takeAsked()).toEqual(['a', 'a']);
+
+  const failing = pool.load({ src: 'b', cacheResult: true }).catch(() => 'failed');
+  await answer('b', false);
+  await answer('b', false);
+  expect(await failing).toBe('failed');
+  takeAsked();
+  pool.load({ src: 'b' });
+  expect(takeAsked()).toEqual(['b']);
+});
+
+test('a picture for which many rows wait is loaded once, and is not taken from the others by a row that goes', async () => {
+  const { pool, answer, takeAsked, show } = start();
+  for (const index of Array(10).keys()) pool.load({ src: `${index}` });
+  const { element, scope, digest } = show(
+    `<div>
+      <img tav-if="isFirst$" tavrin-ui-src="face" />
+      <img tavrin-ui-src="face" on-load="loaded(url)" />
+      <img tav-if="isFirst$" tavrin-ui-src="gone" />
+    </div>`,
+    { isFirst$: start().injector.get('ObservableValue')(true), loaded: vi.fn() },
+  );
+  scope.isFirst$.setValue(false);
+  digest();
+  await vi.waitFor(() => expect(element.find('img')).toHaveLength(1));
+  takeAsked();
+  await answer('0');
+  await answer('1');
+  await answer('face');
+  await vi.waitFor(() => expect(element.find('img').attr('src')).toBe('blob:face'));
+  expect(scope.loaded).toHaveBeenCalledWith('blob:face');
+  expect(takeAsked()).toEqual(['face']);
+});
+
+test('an old picture that comes late does not replace the new one', async () => {
+  const { answer, asked, takeAsked, show } = start();
+  const { element, scope, digest } = show('<p tavrin-ui-background-src="{{src}}" observe-src="true" on-error="failed(error)"></p>', {
+    src: 'old',
+    failed: vi.fn(),
+  });
+  const shown = () => element[0].style.backgroundImage;
+  const change = (src: string) => {
+    scope.src = src;
+    digest();
+  };
+  await vi.waitFor(() => expect(asked).toEqual(['old']));
+  takeAsked();
+  change('new');
+  await answer('new');
+  await vi.waitFor(() => expect(shown()).toBe('url("blob:new")'));
+  await answer('old');
+  change('none');
+  await vi.waitFor(() => expect(shown()).toBe('none'));
+  change('broken');
+  await answer('broken', false);
+  await answer('broken', false);
+  await vi.waitFor(() => expect(scope.failed).toHaveBeenCalledTimes(1));
+  expect([shown(), takeAsked()]).toEqual(['none', ['new', 'broken', 'broken']]);
+});
