@@ -197,3 +197,110 @@ it('shows after every change what the service holds', async () => {
     await change(`DELETE_${kind}_COVER_IMAGE`, identifiers);
   }
 });
+
+it('shows people, their rights, what they say and what comes again as the service holds them', async () => {
+  const { inMemoryDb, optimisticState } = sdk.components;
+  const eve = await signUp(service, 'Eve');
+  const { emails } = (await eve.request('GET', '/api/v1/users/me')).body;
+  const [{ uuid: eveUuid }] = (await ask(`users?query=${encodeURIComponent(emails[0].email)}`)).users;
+  const { organizationId } = await ask('users/me');
+  const dispatch = async (action: ActionName, identifiers: object = {}, payload?: unknown): Promise<any> =>
+    sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true }).catch((error) => {
+      throw new Error(`${action}: ${error.message}`);
+    });
+  const { id: workspaceId } = await dispatch('CREATE_WORKSPACE', {}, { name: 'Shared' });
+  const { id: listId } = await dispatch('CREATE_LIST', {}, { name: 'Plans', workspaceId });
+  const [ofList, ofWorkspace, ofOrganization] = [{ listId }, { workspaceId }, { organizationId }];
+
+  const stored = async () => ({
+    ofList: byId((await ask(`lists/${listId}/accesses`)).accesses),
+    ofWorkspace: byId((await ask(`workspaces/${workspaceId}/accesses`)).accesses),
+    ofOrganization: byId((await ask(`organizations/${organizationId}/accesses`)).accesses),
+    groups: byId((await ask(`organizations/${organizationId}/resources`)).groups.filter(({ isAllUsers }: any) => !isAllUsers)),
+    comments: byId((await ask(`lists/${listId}/activities?filter=1`)).activities),
+    rules: byId(await ask(`lists/${listId}/recurrence/rules`)),
+    tags: byId((await ask('users/me/tags-and-assignments')).tags),
+  });
+  const shown = () => {
+    const data = optimisticState.getData();
+    const comments = Object.values(data.activitiesPerList[listId] ?? {}).filter(({ type }: any) => type === CODES.activityTypes.COMMENT);
+    return {
+      ofList: byId(data.accessesPerList[listId]),
+      ofWorkspace: byId(data.accessesPerWorkspace[workspaceId]),
+      ofOrganization: byId(data.accessesPerOrganization[organizationId]),
+      groups: byId(data.groups?.filter(({ isAllUsers }: any) => !isAllUsers)),
+      comments: byId(comments),
+      rules: byId(data.recurrenceRulesPerList[listId]),
+      tags: byId(data.userTags),
+    };
+  };
+  const change = async (action: ActionName, identifiers: object = {}, payload?: unknown): Promise<any> => {
+    const answer = await dispatch(action, identifiers, payload);
+    await vi.waitFor(async () => expect({ action, ...shown() }).toEqual({ action, ...(await stored()) }));
+    return answer;
+  };
+  await inMemoryDb.update('LIST_ELEMENTS', ofList, await ask(`lists/${listId}/elements`));
+  await inMemoryDb.update('ACCESSES_PER_LIST', ofList, (await ask(`lists/${listId}/accesses`)).accesses);
+  await inMemoryDb.update('ACCESSES_PER_WORKSPACE', ofWorkspace, (await ask(`workspaces/${workspaceId}/accesses`)).accesses);
+  await inMemoryDb.update('ACCESSES_PER_ORGANIZATION', ofOrganization, (await ask(`organizations/${organizationId}/accesses`)).accesses);
+  await inMemoryDb.update('GROUPS', {}, []);
+  await inMemoryDb.update('USER_TAGS', {}, (await ask('users/me/tags-and-assignments')).tags);
+
+  // rights
+  const [access, other, role] = [createUuid(), createUuid(), createUuid()];
+  await change('CREATE_LIST_ACCESS', ofList, { uuid: access, userUUID: eveUuid, roleId: 'listUser' });
+  await change('UPDATE_LIST_ACCESS', ofList, { uuid: access, roleId: 'readOnlyListUser' });
+  await change('DELETE_LIST_ACCESS', ofList, { uuid: access });
+  await change('CREATE_WORKSPACE_ACCESS', ofWorkspace, { uuid: other, userUUID: eveUuid });
+  await change('UPDATE_WORKSPACE_ACCESS', ofWorkspace, { uuid: other, roleId: 'workspaceUser' });
+  await change('DELETE_WORKSPACE_ACCESS', ofWorkspace, { uuid: other });
+
+  // the organization
+  await change('UPDATE_ORGANIZATION', { id: organizationId }, { name: 'Harbour' });
+  await dispatch('CREATE_ORGANIZATION_ACCESS', ofOrganization, { uuid: role, userId: eve.id, roleId: 'organizationUser' });
+  // with a second member comes the group of all, which holds a role too
+  await inMemoryDb.update('ACCESSES_PER_ORGANIZATION', ofOrganization, (await ask(`organizations/${organizationId}/accesses`)).accesses);
+  await change('UPDATE_ORGANIZATION_ACCESS', ofOrganization, { uuid: role, roleId: 'organizationAdmin' });
+  const { id: groupId } = (await change('CREATE_GROUP', ofOrganization, { name: 'Crew' })).group;
+  const { id: subgroupId } = (await change('CREATE_GROUP', ofOrganization, { name: 'Deck' })).group;
+  const one = { id: groupId, organizationId };
+  await change('UPDATE_GROUP', one, { name: 'The crew' });
+  await change('ADD_GROUP_USER', one, { userId: eve.id });
+  await change('ADD_GROUP_SUBGROUP', one, { subgroupId });
+  await change('REMOVE_GROUP_SUBGROUP', one, { subgroupId });
+  await change('REMOVE_GROUP_USER', one, { userId: eve.id });
+
+  // comments
+  const comment = { ...ofList, uuid: createUuid() };
+  const created_at = new Date().toISOString();
+  await change('CREATE_LIST_COMMENT', comment, { message: 'Hello', created_at });
+  await change('UPDATE_LIST_COMMENT', comment, { message: 'Hello there' });
+  const copy = { ...ofList, uuid: createUuid() };
+  await change('COPY_LIST_COMMENT_FROM_ACTIVITY', copy, { sourceActivityIdentifiers: comment });
+  await change('DEPRECATE_LIST_COMMENT', copy);
+  const { entry } = await change('CONVERT_COMMENT_TO_ENTRY', { ...ofList, uuid: createUuid() }, { activityIdentifiers: comment });
+  await change(
+    'CREATE_LIST_ENTRY_COMMENT',
+    { ...ofList, listEntryUuid: entry.uuid, uuid: createUuid() },
+    { message: 'About it', created_at },
+  );
+
+  // what comes again
+  const day = await dispatch('CREATE_LIST_ELEMENT', { ...ofList, uuid: createUuid() }, { name: 'Day', elementcategory: 4 });
+  await dispatch('UPDATE_LIST_ENTRY', { ...ofList, uuid: entry.uuid }, { [`${day.uuid}_date`]: '2999-03-05' });
+  const reminder = { uuid: createUuid() };
+  const made = await dispatch('CREATE_REMINDER', reminder, { listId, entryId: entry.id, elementId: day.id, offset: '1 day' });
+  expect(made).toMatchObject({ ...reminder, title: 'Hello there', date: '2999-03-05' });
+  expect((await dispatch('UPDATE_REMINDER', reminder, { reminder: { offset: '2 day' } })).offset).toBe('2 day');
+  await dispatch('DEPRECATE_REMINDER', reminder);
+  const rule = { type: 'auto', frequency: 'weekly', interval: 1, dateTimeStart: null, timezone: 'UTC' };
+  const { id } = await change('CREATE_RECURRENCE_RULE', ofList, { elementId: day.id, entryId: entry.id, rule });
+  await change('DEPRECATE_RECURRENCE_RULE', { ...ofList, id }, { deprecateEntries: false });
+
+  // tags
+  const tag = await change('CREATE_USER_TAG', {}, { name: 'Soon', colorHex: '#123456' });
+  await change('ASSIGN_USER_TAG', {}, { listId, listEntryId: entry.id, tagId: tag.id });
+  await change('REMOVE_USER_TAG', {}, { listId, listEntryId: entry.id, tagId: tag.id });
+  await change('REMOVE_ALL_USER_TAGS_FROM_LIST', {}, { listId });
+  await change('UPDATE_USER_TAGS', {}, [{ ...tag, name: 'Later' }]);
+});
