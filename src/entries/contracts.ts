@@ -1,4 +1,5 @@
 /** The door of entries: what other areas may use. */
+export type * from './contracts/card';
 export type * from './contracts/dialogs';
 export type * from './contracts/entries';
 export type * from './contracts/valueControls';
