@@ -4,74 +4,96 @@ import { module } from '../../framework/modules';
 /** Every widget in every state, for developers: look here before you build a screen, and copy. */
 module('tavrin.ui').component('tavrinWidgetGallery', {
   templateUrl: '/templates/debug/widgets',
-  controller: inject(['$scope', 'ObservableValue', 'ToastService'], ($scope, ObservableValue, ToastService) => {
-    const tabs = [
-      { key: 'undated', title: 'Without a date' },
-      { key: 'dated', title: 'Dated' },
-      { key: 'all', title: 'All', isDisabled: true },
-    ];
-    const allFruits$ = ObservableValue(['Apple', 'Cherry', 'Plum'].map((name) => ({ name, isChosen: name === 'Cherry' })));
-    const query$ = ObservableValue('');
+  controller: inject(
+    ['$element', '$injector', '$scope', 'ObservableValue', 'ToastService'],
+    function (this: any, $element, $injector, $scope, ObservableValue, ToastService) {
+      this.$postLink = () => {
+        const element = $element.find('.tavrin-widget-gallery__suggestions');
+        const people = ['Ada', 'Alan', 'Barbara'];
+        const { destroy } = $injector.get('TavrinUiAutocomplete')({
+          element,
+          getSuggestions: ({ text }) =>
+            text.endsWith('@')
+              ? people.map((name) => ({
+                  key: name,
+                  title: name,
+                  subtitle: 'Curator',
+                  iconClassNames: 'tvi tvi-members-o',
+                  onSelect: () => element.text(name),
+                }))
+              : [],
+        });
+        $scope.$on('$destroy', destroy);
+      };
 
-    const planned$ = ObservableValue(['Unpack the crates', 'Hang the ship model', 'Set the lights'].map((name) => ({ name })));
-    const done$ = ObservableValue([{ name: 'Paint the walls' }]);
+      const tabs = [
+        { key: 'undated', title: 'Without a date' },
+        { key: 'dated', title: 'Dated' },
+        { key: 'all', title: 'All', isDisabled: true },
+      ];
+      const allFruits$ = ObservableValue(['Apple', 'Cherry', 'Plum'].map((name) => ({ name, isChosen: name === 'Cherry' })));
+      const query$ = ObservableValue('');
 
-    Object.assign($scope, {
-      title$: ObservableValue('Winter lectures: click to change'),
-      planned$,
-      done$,
-      dragConfiguration: {
-        name: 'gallery',
-        on: {
-          'drop-model'() {
-            for (const steps$ of [planned$, done$]) steps$.setValue([...steps$.getValue()]);
+      const planned$ = ObservableValue(['Unpack the crates', 'Hang the ship model', 'Set the lights'].map((name) => ({ name })));
+      const done$ = ObservableValue([{ name: 'Paint the walls' }]);
+
+      Object.assign($scope, {
+        title$: ObservableValue('Winter lectures: click to change'),
+        planned$,
+        done$,
+        dragConfiguration: {
+          name: 'gallery',
+          on: {
+            'drop-model'() {
+              for (const steps$ of [planned$, done$]) steps$.setValue([...steps$.getValue()]);
+            },
           },
         },
-      },
-      empty$: ObservableValue(''),
-      filled$: ObservableValue('Winter lectures'),
-      seats$: ObservableValue('0'),
-      required$: ObservableValue(''),
-      note$: ObservableValue('The model is 140 cm long\nand travels upright.'),
-      isValid$: ObservableValue(true),
-      showErrors$: ObservableValue(true),
-      off$: ObservableValue(false),
-      on$: ObservableValue(true),
-      tabs$: ObservableValue(tabs),
-      tab$: ObservableValue(tabs[1]),
-      share$: ObservableValue(0.4),
-      lower$: ObservableValue(20),
-      upper$: ObservableValue(65),
-      isOpen$: ObservableValue(true),
-      lines$: ObservableValue([...Array(12).keys()]),
-      query$,
-      fruits$: $scope.ComputedObservableValue([allFruits$, query$], (fruits, query) =>
-        fruits.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
-      ),
+        empty$: ObservableValue(''),
+        filled$: ObservableValue('Winter lectures'),
+        seats$: ObservableValue('0'),
+        required$: ObservableValue(''),
+        note$: ObservableValue('The model is 140 cm long\nand travels upright.'),
+        isValid$: ObservableValue(true),
+        showErrors$: ObservableValue(true),
+        off$: ObservableValue(false),
+        on$: ObservableValue(true),
+        tabs$: ObservableValue(tabs),
+        tab$: ObservableValue(tabs[1]),
+        share$: ObservableValue(0.4),
+        lower$: ObservableValue(20),
+        upper$: ObservableValue(65),
+        isOpen$: ObservableValue(true),
+        lines$: ObservableValue([...Array(12).keys()]),
+        query$,
+        fruits$: $scope.ComputedObservableValue([allFruits$, query$], (fruits, query) =>
+          fruits.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
+        ),
 
-      toggle(fruit: { name: string }) {
-        allFruits$.setValue(
-          allFruits$.getValue().map((other) => (other.name === fruit.name ? { ...other, isChosen: !other.isChosen } : other)),
-        );
-      },
-      showToasts() {
-        ToastService.create({ title: 'Uploading 3 files', message: 'harbour-model-1911.jpg', showSpinner: true });
-        ToastService.create({
-          type: ToastService.SUCCESS,
-          title: 'Moved to “Object loans”',
-          message: 'Confirm the loan of the harbour model',
-          showCustomButton: true,
-          customButtonText: 'Undo',
-          showOkayButton: true,
-        });
-        ToastService.create({
-          type: ToastService.WARNING,
-          title: 'You are offline',
-          message: 'Your changes stay on this computer until the connection is back.',
-          showDismissButton: true,
-        });
-        ToastService.create({ type: ToastService.ERROR, title: 'The file was not accepted', showOkayButton: true });
-      },
-    });
-  }),
+        toggle(fruit: { name: string }) {
+          allFruits$.setValue(
+            allFruits$.getValue().map((other) => (other.name === fruit.name ? { ...other, isChosen: !other.isChosen } : other)),
+          );
+        },
+        showToasts() {
+          ToastService.create({ title: 'Uploading 3 files', message: 'harbour-model-1911.jpg', showSpinner: true });
+          ToastService.create({
+            type: ToastService.SUCCESS,
+            title: 'Moved to “Object loans”',
+            message: 'Confirm the loan of the harbour model',
+            showCustomButton: true,
+            customButtonText: 'Undo',
+            showOkayButton: true,
+          });
+          ToastService.create({
+            type: ToastService.WARNING,
+            title: 'You are offline',
+            message: 'Your changes stay on this computer until the connection is back.',
+            showDismissButton: true,
+          });
+          ToastService.create({ type: ToastService.ERROR, title: 'The file was not accepted', showOkayButton: true });
+        },
+      });
+    },
+  ),
 });

@@ -1,0 +1,11 @@
+const menuWidth = 250;
+const gapToWindow = 15;
+const roomBelow = 150;
+
+/** At the caret: moved left when the window ends before the menu does, upwards when there is no room below. */
+export function placeMenu(caret: { left: number; top: number }, app: { width: number; height: number }) {
+  const left = caret.left - Math.max(caret.left + menuWidth + gapToWindow - app.width, 0);
+  return caret.top + roomBelow < app.height
+    ? { left, right: 'auto', top: caret.top + 20, bottom: 'auto' }
+    : { left, right: 'auto', top: 'auto', bottom: app.height - caret.top + 5 };
+}

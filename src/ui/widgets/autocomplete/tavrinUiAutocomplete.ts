@@ -1,0 +1,228 @@
+import { uniqueId } from 'lodash-es';
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { TavrinSharedUtils } from '../../../shared/utils';
+import type { AutocompleteState, AutocompleteSuggestion } from '../../contracts';
+import { placeMenu } from './placement';
+
+const identifier = 'tavrin-ui-autocomplete';
+
+const suggestionParameters = {
+  key: { type: ['string', 'number'] },
+  characterIndexForPositioning: { type: ['number', 'undefined'] },
+  onSelect: { type: 'function' },
+  title: { type: ['string', 'undefined'] },
+  titleHtml: { type: ['string', 'undefined'] },
+  subtitle: { type: ['string', 'undefined'] },
+  subtitleHtml: { type: ['string', 'undefined'] },
+  user: { type: ['object', 'undefined'] },
+  iconClassNames: { type: ['string', 'undefined'] },
+} as const;
+
+/** A menu of suggestions at the caret of an editable text. While it is open, all keys are for it or for the text. */
+module('tavrin.ui.autocomplete').factory(
+  'TavrinUiAutocomplete',
+  inject(
+    [
+      '$compile',
+      '$q',
+      '$rootScope',
+      '$sce',
+      '$templateCache',
+      'DimensionsService',
+      'EventKeyCodes',
+      'ObservableValue',
+      'TavrinGlobalEventService',
+      'tavrinIsOnMobilePhone',
+      'utils',
+    ],
+    (
+      $compile,
+      $q,
+      $rootScope,
+      $sce,
+      $templateCache,
+      DimensionsService,
+      EventKeyCodes,
+      ObservableValue,
+      TavrinGlobalEventService,
+      isOnPhone,
+      utils,
+    ) =>
+      ({ element, getSuggestions, limit = 10, getMobileOffsetBottomAnchor = () => null, onToggle, scrollTop$ = ObservableValue(0) }) => {
+        const names = utils.getNamespaceEventsFn(uniqueId(identifier));
+        const ownDocument = angular.element(document) as JQuery<any>;
+        const factoryScope = $rootScope.$new(true);
+        const render = $compile($templateCache.get<string>('/templates/tavrinUi/tavrin-ui-autocomplete')!);
+
+        const isOpen$ = ObservableValue(false);
+        const suggestions$ = ObservableValue<AutocompleteSuggestion[]>([]);
+        /** None on phones, where nobody walks through the rows with keys. */
+        const selectedIndex$ = ObservableValue(-1);
+        let state: AutocompleteState = { text: '', caretPosition: 0 };
+        let isMeasuring = false;
+        let menu: { element: JQLite; close: () => void } | undefined;
+        let style: Record<string, string | number> = {};
+        let frame = 0;
+
+        const readCaret = () => utils.getCaretPositionInContentEditableElement(element);
+        const read = (): AutocompleteState => ({
+          text: utils.getPlainTextValueOfContentEditableElement({ element }),
+          caretPosition: readCaret(),
+        });
+
+        function complete(suggestion: AutocompleteSuggestion) {
+          const { title, titleHtml, subtitle, ...rest } = TavrinSharedUtils.validateParameters(suggestion, suggestionParameters);
+          if (!title && !titleHtml) throw new Error('Either title or titleHtml have to be set');
+          // both may hold what other people have typed
+          const clean = (html: string) => $sce.trustAsHtml(utils.sanitizeHTML(html));
+          return {
+            ...rest,
+            titleHtml: clean(titleHtml ?? utils.escapeHtml(title)),
+            subtitle: subtitle && clean(subtitle),
+          } as AutocompleteSuggestion;
+        }
+
+        function draw(change: typeof style) {
+          style = { ...style, ...change };
+          cancelAnimationFrame(frame);
+          frame = requestAnimationFrame(() => menu?.element.css(style));
+        }
+
+        /** Where the caret would be in front of that character. */
+        function measure(index: number | undefined) {
+          const { caretPosition } = state;
+          if (index === undefined || !Number.isFinite(index) || index === caretPosition) return utils.getCaretPositionOnScreen();
+          isMeasuring = true;
+          utils.setCaretPositionInContentEditableElement(element, index);
+          const place = utils.getCaretPositionOnScreen();
+          utils.setCaretPositionInContentEditableElement(element, caretPosition);
+          setTimeout(() => {
+            isMeasuring = false;
+          });
+          return place;
+        }
+
+        function place() {
+          const app = DimensionsService.app$.getValue();
+          if (!isOnPhone) {
+            draw(placeMenu(measure(suggestions$.getValue()[0]?.characterIndexForPositioning), app));
+            return;
+          }
+          const anchor = getMobileOffsetBottomAnchor();
+          if (anchor?.[0]) draw({ bottom: app.height - anchor.offset()!.top });
+        }
+
+        function showSelected() {
+          requestAnimationFrame(() =>
+            menu?.element.find('.tavrin-ui-list__row').get(selectedIndex$.getValue())?.scrollIntoView({ block: 'nearest' }),
+          );
+        }
+
+        async function select({ onSelect }: AutocompleteSuggestion) {
+          close();
+          try {
+            await onSelect();
+          } catch {
+            // whoever offers the suggestion tells what went wrong
+          }
+          if (!(factoryScope as any).$$destroyed) follow(read());
+        }
+
+        function walk(event: JQuery.TriggeredEvent) {
+          const suggestions = suggestions$.getValue();
+          const index = selectedIndex$.getValue();
+          const steps = { [EventKeyCodes.UpArrow]: -1, [EventKeyCodes.DownArrow]: 1 };
+          const step = steps[event.keyCode!];
+          if (step) {
+            selectedIndex$.setValue((index + step + suggestions.length) % suggestions.length);
+            showSelected();
+          } else if (event.keyCode === EventKeyCodes.Enter || event.keyCode === EventKeyCodes.Tabulator) select(suggestions[index]);
+          else return;
+          event.preventDefault();
+          factoryScope.$applyAsync();
+        }
+
+        function open() {
+          const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier);
+          const scope = Object.assign(factoryScope.$new(), { suggestions$, selectedIndex$, select });
+          const rendered = render(scope, () => {}) as JQLite;
+          // the text keeps its caret
+          rendered.on('mousedown', (event) => event.preventDefault());
+          rendered.appendTo(document.body);
+
+          const begin = scrollTop$.getValue();
+          const endScrolling = isOnPhone
+            ? () => {}
+            : scrollTop$.stream((scrollTop) => draw({ transform: `translateY(${begin - scrollTop}px)` }));
+          if (!isOnPhone) ownDocument.on(names('keydown'), walk);
+
+          menu = {
+            element: rendered,
+            close() {
+              release();
+              endScrolling();
+              ownDocument.off(names('keydown'));
+              scope.$destroy();
+              rendered.remove();
+            },
+          };
+          isOpen$.setValue(true);
+          factoryScope.$applyAsync();
+        }
+
+        function close() {
+          if (!menu) return;
+          const { close: end } = menu;
+          menu = undefined;
+          style = {};
+          end();
+          selectedIndex$.setValue(-1);
+          isOpen$.setValue(false);
+        }
+
+        /** Asks for suggestions anew whenever the text or the caret has changed. */
+        function follow(next: AutocompleteState) {
+          if (next.text === state.text && next.caretPosition === state.caretPosition && isOpen$.getValue()) return;
+          state = next;
+          const suggestions = getSuggestions(state).slice(0, limit).map(complete);
+          const lastIndex = suggestions$.getValue()[0]?.characterIndexForPositioning;
+          suggestions$.setValue(suggestions);
+          if (suggestions.length === 0) {
+            close();
+            return;
+          }
+          selectedIndex$.setValue(isOnPhone ? -1 : 0);
+          const wasOpen = isOpen$.getValue();
+          if (!wasOpen) open();
+          if (!wasOpen || suggestions[0].characterIndexForPositioning !== lastIndex) place();
+          showSelected();
+          factoryScope.$applyAsync();
+        }
+
+        element.on(names('input'), () => follow(read()));
+        element.on(names('keydown'), (event) => {
+          if (event.keyCode === EventKeyCodes.ESC) close();
+        });
+        // without the text, nobody could give the keys back
+        element.on(names('focusout'), () => document.activeElement !== element[0] && close());
+        ownDocument.on(names('selectionchange'), () => {
+          const isHere = element[0].contains(document.getSelection()?.anchorNode ?? null);
+          if (isHere && !isMeasuring && readCaret() !== state.caretPosition) follow({ ...state, caretPosition: readCaret() });
+        });
+        const endToggling = isOpen$.onChange((isOpen, wasOpen) => onToggle?.(isOpen, wasOpen));
+
+        return {
+          isOpen$: isOpen$.readOnly(),
+          destroy() {
+            close();
+            endToggling();
+            element.off(names());
+            ownDocument.off(names());
+            factoryScope.$destroy();
+          },
+        };
+      },
+  ),
+);
