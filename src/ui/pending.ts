@@ -16,7 +16,6 @@ export default {
 
   ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 
-  TavrinUiAutocomplete: { meanwhile: 'Nothing is suggested.' },
   TavrinZoomLogic: { meanwhile: 'Nothing can be zoomed.' },
   TavrinBadgeUtils: { meanwhile: 'Cards have no size.' },
   TavrinBadgeEditShadowInterface: { meanwhile: 'Cards cannot be enlarged.' },
