@@ -2,8 +2,6 @@ import type { Pending } from '../framework/standIns';
 
 /** What the shell promises and does not do yet. Whoever builds it deletes the line. */
 export default {
-  RecaptchaService: { meanwhile: 'No captcha can be solved.' },
-
   screenToCome: {
     meanwhile: 'Addresses whose screens are not built show a page that says so.',
     make: () => `<div class="tavrin-empty-page"><div class="tavrin-ui-content-placeholder">
@@ -21,11 +19,4 @@ export default {
   GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
   UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },
-
-  mobileAppIsPaused$: { meanwhile: 'The phone app always counts as open.' },
-  TavrinShareService: { meanwhile: 'No link can be shared.' },
-  TavrinMobileRatingService: { meanwhile: 'The phone app cannot be rated.' },
-  TavrinMobileIntentService: { meanwhile: 'The phone app takes nothing from others.' },
-  TavrinExcelService: { meanwhile: 'Spreadsheets cannot be read.' },
-  TavrinWordService: { meanwhile: 'Documents cannot be read.' },
 } satisfies Pending;

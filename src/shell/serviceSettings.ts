@@ -21,6 +21,11 @@ export const serviceSettings = {
   /** Public list of what has changed from version to version. */
   changeLogUrl: (environment.VITE_CHANGE_LOG_URL as string | undefined) ?? 'https://www.tavrin.example/changes',
   contactEmail: (environment.VITE_CONTACT_EMAIL as string | undefined) ?? 'support@tavrin.example',
+  /** The outside service that tells people from programs. Whoever sets it also allows its address in the page's script policy. */
+  captcha: {
+    scriptUrl: (environment.VITE_CAPTCHA_SCRIPT as string | undefined) ?? '',
+    siteKey: (environment.VITE_CAPTCHA_SITE_KEY as string | undefined) ?? '',
+  },
   /** Translators see their texts on these hosts' pages; the tool is a script from outside, so no host has it by default. */
   inContextTranslation: {
     hosts: ((environment.VITE_TRANSLATION_HOSTS as string | undefined) ?? '').split(',').filter(Boolean),

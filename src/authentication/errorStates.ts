@@ -1,0 +1,32 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+
+/** Both come from the address bar: they are shown as text. */
+const describeError = ($scope: angular.IScope, { name, description }: Record<string, any>) =>
+  Object.assign($scope, { errorName: name, errorDescription: description });
+
+module('kelbro.authentication')
+  .controller(
+    'failStateController',
+    inject(['$scope', '$stateParams'], ($scope, $stateParams) => {
+      describeError($scope, $stateParams);
+    }),
+  )
+
+  .controller(
+    'AuthenticationControllerResendVerificationEmail',
+    inject(
+      ['$scope', '$state', '$stateParams', 'UserModelService', 'authenticatedUser'],
+      ($scope, $state, $stateParams, UserModelService, user) => {
+        describeError($scope, $stateParams);
+        if (!user) return;
+        Object.assign($scope, {
+          resendVerificationEmail() {
+            const email = user.emails.find(({ shortId }) => shortId === $stateParams.emailShortId);
+            if (!email) return undefined;
+            return UserModelService.resendVerificationEmail(email.id).then(() => $state.go('myProfileRedirect'));
+          },
+        });
+      },
+    ),
+  );

@@ -1,0 +1,39 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+
+module('kelbro.authentication')
+  /** A click anywhere in the surrounding element that the attribute names goes to the field. */
+  .directive(
+    'focusInputField',
+    inject([], () => ({
+      restrict: 'A',
+      link(scope: angular.IScope, element: JQLite, { focusInputField, elemToFocus }: angular.IAttributes) {
+        const area = element.closest(focusInputField);
+        const focus = () =>
+          setTimeout(() => {
+            const target = elemToFocus ? element.find(elemToFocus)[0] : element[0];
+            if (target !== document.activeElement) target?.focus();
+          });
+        area.on('click', focus);
+        scope.$on('$destroy', () => area.off('click', focus));
+      },
+    })),
+  )
+
+  /** What was wrong with the text before does not matter any more once it changes. */
+  .directive(
+    'hideErrorsOnInput',
+    inject([], () => ({
+      restrict: 'A',
+      require: 'ngModel',
+      link(scope: angular.IScope, element: JQLite, _attributes: angular.IAttributes, controller: unknown) {
+        const model = controller as angular.INgModelController;
+        element.on('keydown', ({ key }: JQuery.TriggeredEvent) => {
+          if (key === 'Tab' || !model.$invalid) return;
+          scope.$apply(() => {
+            for (const name of Object.keys(model.$error)) model.$setValidity(name, true);
+          });
+        });
+      },
+    })),
+  );

@@ -1,0 +1,23 @@
+const loads = new Map<string, Promise<void>>();
+
+/** A script of an outside service. It loads once for everybody; after a failure the next call tries again. */
+export function loadScript(address: string, patience = 30_000): Promise<void> {
+  const known = loads.get(address);
+  if (known) return known;
+
+  const script = Object.assign(document.createElement('script'), { src: address, async: true });
+  const load = new Promise<void>((resolve, reject) => {
+    const fail = () => reject(new Error(`${new URL(address, document.baseURI).host} did not answer.`));
+    const timer = setTimeout(fail, patience);
+    script.addEventListener('load', () => resolve());
+    script.addEventListener('error', fail);
+    for (const event of ['load', 'error']) script.addEventListener(event, () => clearTimeout(timer));
+  });
+  loads.set(address, load);
+  load.catch(() => {
+    loads.delete(address);
+    script.remove();
+  });
+  document.head.append(script);
+  return load;
+}

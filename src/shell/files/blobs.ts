@@ -1,0 +1,39 @@
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** A blob as the source of a picture, a sound or a film: its address lives as long as it is shown. */
+module('tavrin.files').directive(
+  'blobSrc',
+  inject(['ObservableValueFromTavgularExpression'], (ObservableValueFromTavgularExpression) => ({
+    restrict: 'A',
+    link(scope, element, attributes) {
+      const media = element[0] as HTMLImageElement | HTMLMediaElement;
+      media.crossOrigin = 'Anonymous';
+      let url: string | undefined;
+      const release = () => {
+        if (url) URL.revokeObjectURL(url);
+      };
+      const blob$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.blobSrc });
+      const unsubscribe = blob$.stream((blob: Blob | null | undefined) => {
+        release();
+        url = blob ? URL.createObjectURL(blob) : undefined;
+        if (url) media.src = url;
+        else media.removeAttribute('src');
+        if ('load' in media) media.load();
+      });
+      onScopeEnd(scope, () => {
+        unsubscribe();
+        release();
+      });
+    },
+  })),
+);
+
+const showsBlob = inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+  Object.assign($scope, tavgularComponentBindings($scope, $attrs, { blob$: '$' }));
+});
+
+module('tavrin.files')
+  .component('tavrinImageFile', { templateUrl: '/templates/shared/tavrin-image-file', controller: showsBlob })
+  .component('tavrinAudioFile', { templateUrl: '/templates/shared/tavrin-audio-file', controller: showsBlob });

@@ -1,0 +1,4 @@
+import converter from 'mammoth';
+import { declareLazyModule } from '../../../framework/modules';
+
+declareLazyModule('tavrin.documentConverter').constant('documentConverter', converter);

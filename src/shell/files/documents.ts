@@ -1,0 +1,32 @@
+import type Converter from 'mammoth';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { TavrinWordService } from '../contracts';
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    /** Of the lazy module "tavrin.documentConverter". */
+    documentConverter: typeof Converter;
+  }
+}
+
+module('tavrin.files').factory(
+  'TavrinWordService',
+  inject(['$q', 'tavrinLazyLoad', 'utils'], ($q, tavrinLazyLoad, utils): TavrinWordService => {
+    const loadConverter = () =>
+      tavrinLazyLoad.load('tavrin.documentConverter', ['documentConverter']).then(({ documentConverter }) => {
+        if (!documentConverter) throw new Error('The document converter failed to load.');
+        return documentConverter;
+      });
+    return {
+      convertToHtml: (input, options) =>
+        loadConverter()
+          .then((converter) => $q.when(converter.convertToHtml(input as any, options)))
+          // documents come from strangers
+          .then((result) => ({ ...result, value: utils.sanitizeHTML(result.value) })),
+      convertToMarkdown: (input, options) =>
+        loadConverter().then((converter) => $q.when((converter as any).convertToMarkdown(input, options))) as any,
+      preloadDependencies: () => loadConverter().then(() => {}),
+    };
+  }),
+);

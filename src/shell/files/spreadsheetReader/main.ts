@@ -1,0 +1,4 @@
+import * as reader from '@e965/xlsx';
+import { declareLazyModule } from '../../../framework/modules';
+
+declareLazyModule('tavrin.spreadsheetReader').constant('spreadsheetReader', reader);

@@ -1,0 +1,14 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+module('tavrin.mobile').factory(
+  'mobileAppIsPaused$',
+  inject(['ObservableValue', 'globals'], (ObservableValue, { isMobileApp }) => {
+    const isPaused$ = ObservableValue<boolean>(false);
+    if (isMobileApp) {
+      document.addEventListener('pause', () => isPaused$.setValue(true));
+      document.addEventListener('resume', () => isPaused$.setValue(false));
+    }
+    return isPaused$.readOnly();
+  }),
+);

@@ -1,0 +1,123 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
+import type { PhoneShell } from '../../binding/phoneShell';
+import { jQuery } from '../../framework/jquery';
+import { testInjector } from '../../framework/testing';
+import '../../binding/index';
+import '../shareService';
+import './index';
+import { keepCaretInView } from './runIosTextInputs';
+import { takeSharedContent } from './runSharedContent';
+
+const page = window as { tavrinPhone?: PhoneShell };
+afterEach(() => {
+  delete page.tavrinPhone;
+});
+
+const make = (provide: object) =>
+  testInjector({ modules: ['tavgular', 'tavrin.mobile', 'tavrin.share'], provide: { globals: { isMobileApp: true }, ...provide } });
+
+test('the app knows when it is in the background; a browser page never is', () => {
+  const states = [true, false].map((isMobileApp) => make({ globals: { isMobileApp } }).get('mobileAppIsPaused$'));
+  const read = (event: string) => {
+    document.dispatchEvent(new Event(event));
+    return states.map((state$) => state$.getValue());
+  };
+  expect([read('pause'), read('resume')]).toEqual([
+    [true, false],
+    [false, false],
+  ]);
+});
+
+test('every listener hears of what started the app and of what comes later, also when another one fails', async () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const onNewIntent = vi.fn();
+  page.tavrinPhone = { intents: { getIntent: async () => 'first', onNewIntent } };
+  const service = make({ TavrinMobileService: { isAndroid: () => true } }).get('TavrinMobileIntentService');
+  const heard: unknown[] = [];
+  service.registerListener(() => {
+    throw new Error('broken');
+  });
+  service.registerListener((intent) => heard.push(intent));
+  await vi.waitFor(() => expect(heard).toEqual(['first']));
+  expect(onNewIntent).toHaveBeenCalledOnce();
+  onNewIntent.mock.lastCall![0]('second');
+  expect(heard).toEqual(['first', 'second']);
+  error.mockRestore();
+});
+
+test.each([
+  [true, 'in the app'],
+  [false, 'in the store'],
+])('a rating, where the device can do it in the app (%s), happens %s', async (isInAppRatingSupported, where) => {
+  page.tavrinPhone = {
+    ratings: {
+      isInAppRatingSupported: () => isInAppRatingSupported,
+      rateInApp: async () => 'in the app',
+      openStorePage: async () => 'in the store',
+    },
+  };
+  const service = make({}).get('TavrinMobileRatingService');
+  expect(await service.openRatings()).toBe(where);
+  delete page.tavrinPhone;
+  expect(service.isSupported()).toBe(false);
+  await expect(service.openRatings()).rejects.toThrow('not installed');
+});
+
+test('content of other apps waits for the texts', async () => {
+  const handle = vi.fn();
+  const addHandler = vi.fn();
+  page.tavrinPhone = { sharedContent: { init() {}, addHandler } };
+  let finish = () => {};
+  const isReady = () => new Promise<void>((resolve) => (finish = resolve));
+  make({ TavrinLanguageService: { isReady }, appConfig: { getInContext: () => handle } }).invoke(takeSharedContent as any);
+  expect(addHandler).not.toHaveBeenCalled();
+  document.dispatchEvent(new Event('deviceready'));
+  addHandler.mock.lastCall![0]({ items: [] });
+  expect(handle).not.toHaveBeenCalled();
+  finish();
+  await vi.waitFor(() => expect(handle).toHaveBeenCalledExactlyOnceWith({ items: [] }));
+});
+
+test('a link goes to the share sheet of the phone, elsewhere to the clipboard, and the user hears of it', async () => {
+  const share = vi.fn(async () => 'shared');
+  const create = vi.fn();
+  let isRefused = false;
+  const provide = (isShareAvailable: boolean) => ({
+    $translate: { instant: (id: string) => id },
+    TavrinMobileService: { isShareAvailable: () => isShareAvailable, share },
+    ToastService: { SUCCESS: 'success', ERROR: 'error', create },
+    utils: { copyToClipboard: () => (isRefused ? Promise.reject(new Error('no')) : Promise.resolve()) },
+  });
+  await make(provide(true)).get('TavrinShareService').shareLink({ link: 'https://a.example', text: 'A' });
+  expect(share).toHaveBeenCalledExactlyOnceWith({ url: 'https://a.example', subject: 'A' });
+  expect(create).not.toHaveBeenCalled();
+
+  const { shareLink } = make(provide(false)).get('TavrinShareService');
+  await shareLink({ link: 'https://a.example' });
+  expect(create).toHaveBeenLastCalledWith({ type: 'success', message: 'COPY_LINK_TO_CLIPBOARD_SUCCESS', timeout: 2500 });
+  isRefused = true;
+  await shareLink({ link: 'https://a.example' });
+  expect(create).toHaveBeenLastCalledWith({ type: 'error', message: 'COPY_LINK_TO_CLIPBOARD_FAILED', showOkayButton: true });
+});
+
+test('the keyboard of an iPhone does not hide the line in which one types', async () => {
+  const pane = jQuery('<div tavrin-ui-scrollpane style="height: 100px; overflow: auto"><div style="height: 900px"><input></div></div>');
+  pane.appendTo(document.body);
+  const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_2 like Mac OS X) AppleWebKit/605.1.15 Version/17.2 Mobile/15E148 Safari/604.1';
+  const caret = { top: 300 };
+  const doubles = {
+    $window: { navigator: { userAgent }, visualViewport: { height: 400 } },
+    TavrinGlobalEventService: { focusedElement$: ObservableValue(pane.find('input')) },
+    TavrinMobileService: { isMobileApp: () => false },
+    tavrinIsOnMobilePhone: true,
+    utils: { getCaretPositionOnScreen: () => caret },
+  };
+  make({}).invoke(keepCaretInView as any, undefined, doubles);
+  const type = () => pane.find('input')[0]!.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  caret.top = 430;
+  type();
+  await vi.waitFor(() => expect(pane.scrollTop()).toBe(110));
+  jQuery(document.body as HTMLElement).off('input');
+  pane.remove();
+});

@@ -1,0 +1,57 @@
+import { getPhoneShell } from '../../binding/phoneShell';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { TavrinMobileIntentService, TavrinMobileRatingService } from '../contracts';
+
+module('tavrin.mobile')
+  .factory(
+    'TavrinMobileRatingService',
+    inject(
+      ['$q'],
+      ($q): TavrinMobileRatingService => ({
+        isSupported: () => Boolean(getPhoneShell().ratings),
+        openRatings() {
+          const { ratings } = getPhoneShell();
+          if (!ratings) return $q.reject(new Error('Review plugin is not installed.'));
+          return $q
+            .when(ratings.isInAppRatingSupported())
+            .then((isSupported) => (isSupported ? ratings.rateInApp() : ratings.openStorePage()));
+        },
+      }),
+    ),
+  )
+
+  .factory(
+    'TavrinMobileIntentService',
+    inject(['$q', 'TavrinMobileService'], ($q, TavrinMobileService): TavrinMobileIntentService => {
+      const listeners: ((intent: any) => unknown)[] = [];
+      const tell = (listener: (intent: any) => unknown, intent: unknown) => {
+        try {
+          listener(intent);
+        } catch (error) {
+          // the others must still hear of it
+          console.error(error);
+        }
+      };
+
+      const service: TavrinMobileIntentService = {
+        isSupported: () => TavrinMobileService.isAndroid() && Boolean(getPhoneShell().intents),
+        getIntent() {
+          const { intents } = getPhoneShell();
+          return intents ? $q.when(intents.getIntent()) : $q.reject(new Error("Intent plugin isn't installed."));
+        },
+        registerListener(listener) {
+          const { intents } = getPhoneShell();
+          if (typeof listener !== 'function') return console.error('Invalid argument, listener must be a function.');
+          if (!intents) return console.error("Intent plugin isn't installed.");
+          if (listeners.length === 0) intents.onNewIntent((intent) => listeners.forEach((known) => void tell(known, intent)));
+          service.getIntent().then(
+            (intent) => tell(listener, intent),
+            (error) => console.error(error),
+          );
+          listeners.push(listener);
+        },
+      };
+      return service;
+    }),
+  );

@@ -1,0 +1,28 @@
+import Bowser from 'bowser';
+import { debounce } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { runBlock } from '../../framework/runBlocks';
+
+/** Pixels from the top of the caret to the end of its line, and the room that is left below it. */
+const lineHeight = 20;
+const space = 60;
+
+/** Browsers on iOS let the keyboard cover the line in which one types. */
+export const keepCaretInView = inject(
+  ['$window', 'TavrinGlobalEventService', 'TavrinMobileService', 'tavrinIsOnMobilePhone', 'utils'],
+  ($window, TavrinGlobalEventService, TavrinMobileService, isOnPhone, utils) => {
+    const isOnIos = Bowser.getParser($window.navigator.userAgent).isOS('ios');
+    const { visualViewport } = $window;
+    if (!isOnPhone || !isOnIos || !visualViewport || TavrinMobileService.isMobileApp()) return;
+
+    const scroll = debounce(() => {
+      const hidden = utils.getCaretPositionOnScreen().top + lineHeight - visualViewport.height;
+      const pane = TavrinGlobalEventService.focusedElement$.getValue()?.closest('[tavrin-ui-scrollpane]');
+      if (hidden > 0 && pane?.length) pane.animate({ scrollTop: (pane.scrollTop() ?? 0) + hidden + space }, 100);
+    }, 50);
+    (jQuery(document.body) as JQuery).on('input', scroll);
+  },
+);
+
+runBlock('tavrin.mobile', 'iosTextInputs', keepCaretInView);

@@ -1,0 +1,24 @@
+import { getPhoneShell } from '../../binding/phoneShell';
+import { inject } from '../../framework/injectables';
+import { runBlock } from '../../framework/runBlocks';
+
+/** What other apps of the phone share goes to the edition, once it can speak the user's language. */
+export const takeSharedContent = inject(['$injector', 'appConfig', 'globals'], ($injector, appConfig, { isMobileApp }) => {
+  const handle = isMobileApp ? appConfig.getInContext('mobileShareHandler') : null;
+  if (typeof handle !== 'function') return;
+
+  document.addEventListener(
+    'deviceready',
+    () => {
+      const { sharedContent } = getPhoneShell();
+      sharedContent?.init();
+      sharedContent?.addHandler((content) => {
+        const pass = () => void handle(content);
+        $injector.get('TavrinLanguageService').isReady().then(pass, pass);
+      });
+    },
+    { once: true },
+  );
+});
+
+runBlock('tavrin.mobile', 'sharedContent', takeSharedContent);

@@ -1,0 +1,40 @@
+import { loadScript } from '../binding/loadScript';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { RecaptchaService } from './contracts';
+import { serviceSettings } from './serviceSettings';
+
+interface Library {
+  ready(callback: () => void): void;
+  execute(siteKey: string, options: { action: string }): PromiseLike<string>;
+}
+
+/** Asks an outside service whether a visitor is a person. */
+export const makeRecaptchaService = ({ $q, scriptUrl, siteKey }: { $q: angular.IQService; scriptUrl: string; siteKey: string }) => {
+  async function load(): Promise<Library> {
+    if (!scriptUrl || !siteKey) throw new Error('No captcha service is set up.');
+    const address = new URL(scriptUrl, document.baseURI);
+    address.searchParams.set('render', siteKey);
+    await loadScript(address.href);
+    const library = (window as { grecaptcha?: Library }).grecaptcha;
+    if (!library) throw new Error('recaptcha is not initialized');
+    return library;
+  }
+
+  const service: RecaptchaService = {
+    preloadDependencies: () => $q.when(load().then(() => {})),
+    getRecaptchaToken: () =>
+      $q.when(
+        load().then(async (library) => {
+          await new Promise<void>((resolve) => library.ready(resolve));
+          return library.execute(siteKey, { action: 'submit' });
+        }),
+      ),
+  };
+  return service;
+};
+
+module('kelbro.authentication').factory(
+  'RecaptchaService',
+  inject(['$q'], ($q) => makeRecaptchaService({ $q, ...serviceSettings.captcha })),
+);

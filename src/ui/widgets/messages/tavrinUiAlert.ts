@@ -1,0 +1,36 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+interface Options {
+  closable: boolean;
+  /** Milliseconds until the box goes by itself; 0: it stays. */
+  timeout: number;
+  onClose: (event?: Event) => unknown;
+}
+
+interface AlertScope extends angular.IScope {
+  message?: string | null;
+  options?: Partial<Options>;
+}
+
+/** A message inside a page. It is there as long as `message` is set. */
+module('tavrin.ui.alert').directive(
+  'tavrinUiAlert',
+  inject(['$timeout'], ($timeout) => ({
+    restrict: 'EA',
+    scope: { message: '=', options: '=?', type: '@' },
+    templateUrl: '/templates/tavrinUi/tavrinUiAlert',
+    link(scope: AlertScope) {
+      const { closable, timeout, onClose }: Options = { closable: true, timeout: 0, onClose: () => {}, ...scope.options };
+      const close = (event?: Event) => {
+        scope.message = undefined;
+        onClose(event);
+      };
+      Object.assign(scope, { closable, close });
+      if (timeout > 0) {
+        const timer = $timeout(() => close(), timeout);
+        scope.$on('$destroy', () => $timeout.cancel(timer));
+      }
+    },
+  })),
+);
