@@ -16,7 +16,8 @@ declare module '../framework/injectables' {
   interface Injectables {
     /** Those that the running edition offers. */
     TavrinListImporters: ListImporter[];
-    /** Of the lazy module "tavrin.dialogs". */
+    // of the lazy module "tavrin.dialogs"
+    ListImportDialog: (parameters?: { workspace?: Workspace | null }) => DialogHandle;
     CSVEntriesImportDialog: (parameters: { listId: number }) => DialogHandle;
   }
 }

@@ -9,8 +9,6 @@ export default {
       <p class="tavrin-ui-content-placeholder__text">This page will come. Everything else works as before.</p>
     </div></div>`,
   },
-  WorkspaceService: { meanwhile: 'No workspace can be created.' },
-  TavrinWorkspaceSettingsDialogService: { meanwhile: 'Workspaces have no settings.' },
 
   QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
   SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },

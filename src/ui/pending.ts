@@ -5,8 +5,6 @@ export default {
   ResourceIconSearchDialog: { meanwhile: 'No icon can be searched.' },
   TavrinUiEmojiService: { meanwhile: 'No text counts as an emoji.', make: () => ({ isEmoji: () => false }) },
 
-  TavrinUiSelectDialog: { meanwhile: 'Nothing can be chosen.' },
-  TavrinUiMultiSelectDialog: { meanwhile: 'Nothing can be chosen.' },
   TavrinUiEmojiDialog: { meanwhile: 'No emoji can be chosen.' },
   RichTextAddLinkDialog: { meanwhile: 'No link can be added.' },
   RichTextAddImageDialog: { meanwhile: 'No picture can be added.' },

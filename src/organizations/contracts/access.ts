@@ -10,6 +10,7 @@ import type {
   User,
   Workspace,
 } from '../../shared/records';
+import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle } from '../../ui/contracts';
 import type { Invite, ViewModel } from '../../workspaces/contracts';
 
@@ -66,6 +67,14 @@ declare module '../../framework/injectables' {
     ShareDialogService: ShareDialogService;
     TransferOwnershipService: TransferOwnershipService;
     ListAccessService: ListAccessService;
+    /** Gives access or sends an invitation, by the functions of the resource. */
+    createPreparedAccesses: (
+      users: readonly PreparedAccessUser[],
+      target: {
+        invite(invite: Invite): PromiseLike<unknown>;
+        createAccess(access: { uuid: string; userUUID: string }): ActionParams;
+      },
+    ) => angular.IPromise<any[]>;
     CreatePreparedAccessesForList: (parameters: { list: List; users: readonly PreparedAccessUser[] }) => angular.IPromise<any[]>;
     CreatePreparedAccessesForWorkspace: (parameters: {
       workspace: Workspace;

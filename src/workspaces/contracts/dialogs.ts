@@ -76,6 +76,7 @@ declare module '../../framework/injectables' {
     WorkspaceSettingsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
     WorkspaceSettingsListsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
     WorkspaceActivitiesDialog: (parameters: { workspace: Workspace }) => DialogHandle;
+    SelectWorkspaceDialog: (parameters?: { workspaces?: readonly Workspace[]; initialWorkspace?: Workspace }) => DialogHandle<Workspace>;
     ChooseHowToCreateListDialog: (parameters: { workspace: Workspace }) => DialogHandle;
     CreateListDialog: (parameters?: {
       workspace?: Workspace | null;

@@ -11,7 +11,7 @@ import type {
   Uuid,
   Workspace,
 } from '../../shared/records';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, Drake } from '../../ui/contracts';
 
 type ListOfWorkspace = Pick<List, 'id' | 'workspaceId'>;
 type GetOrCreateElement = (parameters: {
@@ -192,5 +192,7 @@ declare module '../../framework/injectables' {
     ListExportService: ListExportService;
     ElementsTextTemplates: ElementsTextTemplates;
     WorkspaceUsersDialogToggleLogic: WorkspaceUsersDialogToggleLogic;
+    /** Lists of the home screen can be dragged until the instance is destroyed. `onRevert` draws them where they were. */
+    makeListDragging: (parameters: { onRevert: () => void }) => Drake;
   }
 }

@@ -1,0 +1,37 @@
+import { sortBy } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import type { ListImporter } from './contracts';
+
+lazyModule('tavrin.dialogs').factory(
+  'ListImportDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinListImporters', 'TavrinUiDialogService'],
+    ($injector, $translate, TavrinListImporters, TavrinUiDialogService) =>
+      ({ workspace } = {}) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('CREATE_LIST_DIALOG.IMPORT'),
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-import-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            async function open(importer: ListImporter) {
+              const makeDialog = importer.getDialogFactory();
+              const target =
+                workspace || importer.skipWorkspaceSelection
+                  ? workspace
+                  : await $injector.get('SelectWorkspaceDialog')().open({ showHeader: true });
+              const dialog = await makeDialog({ workspace: target });
+              $dialog.submit();
+              dialog.open().catch(() => {});
+            }
+            Object.assign($scope, {
+              importers: sortBy(TavrinListImporters, 'sortOrder'),
+              select: (importer: ListImporter) =>
+                open(importer).catch((error) => {
+                  // a cancelled choice of the workspace is no mistake
+                  if (error instanceof Error) console.error(error);
+                }),
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,124 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Access, User } from '../../shared/records';
+import type { Invite } from '../../workspaces/contracts';
+import type { AddMemberResult } from '../contracts';
+
+const usersShownAtOnce = 25;
+const searchDelay = 500;
+const reasons = { member: 'submit-select-member', invite: 'submit-invite-member' };
+
+interface Disabled {
+  accesses: readonly Access[];
+  users: readonly User[];
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'AddMemberDialog',
+  inject(
+    ['$q', '$translate', 'SharedAppLogic', 'TavrinStore', 'TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],
+    ($q, $translate, SharedAppLogic, TavrinStore, TavrinUiDialogService, WorkspacesAndListsLiveCache) =>
+      ({ listId, workspaceId, initialSearch, disabledUsers, title, showInviteMember }) => {
+        if (!listId && !workspaceId) console.warn('Either a workspace or list id needs to be provided');
+        const search = (query: string): angular.IPromise<User[]> => TavrinStore.users().search({ query, includeSelf: true });
+
+        function getTitle() {
+          if (title) return title;
+          if (listId) return $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_LIST_TITLE');
+          const workspace = WorkspacesAndListsLiveCache.workspacesById$.getValue()[workspaceId!];
+          return $translate.instant(
+            'SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE',
+            SharedAppLogic.getWorkspaceInterpolateParams(workspace),
+          );
+        }
+
+        async function loadDisabled(): Promise<Disabled> {
+          if (Array.isArray(disabledUsers)) return { accesses: [], users: disabledUsers };
+          if (listId) return { accesses: await TavrinStore.listAccesses({ listId }).load(), users: [] };
+          if (workspaceId) return { accesses: await TavrinStore.workspaceAccesses({ workspaceId }).load(), users: [] };
+          return { accesses: [], users: [] };
+        }
+
+        const firstQuery = (initialSearch ?? '').trim();
+        return TavrinUiDialogService.createDialog<AddMemberResult>({
+          title: getTitle(),
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/add-member-dialog',
+          resolve: { initialUsers: search(firstQuery), disabled: $q.when(loadDisabled()) },
+          controller: inject(
+            [
+              '$dialog',
+              '$scope',
+              'appConfig',
+              'ObservableValue',
+              'tavrinLazyLoad',
+              'utils',
+              'initialUsers' as '$scope',
+              'disabled' as '$scope',
+            ],
+            ($dialog, $scope, appConfig, ObservableValue, tavrinLazyLoad, utils, initialUsers, disabled) => {
+              const { accesses, users: withheld } = disabled as unknown as Disabled;
+              const disabledIds = new Set([...accesses.map(({ userId }) => userId), ...withheld.map(({ id }) => id)]);
+              const search$ = ObservableValue<string>(firstQuery);
+              const users$ = ObservableValue<User[]>(initialUsers as unknown as User[]);
+              const shownCount$ = ObservableValue<number>(usersShownAtOnce);
+              const makeInviteDialog = tavrinLazyLoad.makeDialog<{ user: Partial<Invite> }, Invite>('tavrin.dialogs', 'InviteMemberDialog');
+              let chosen: AddMemberResult | undefined;
+
+              $scope.$on(
+                '$destroy',
+                ObservableValue.debounce(search$, searchDelay).onChange((query) => {
+                  search(query).then((users) => {
+                    // a slow answer must not replace that to a later question
+                    if (query === search$.getValue()) users$.setValue(users);
+                  }, console.error);
+                }),
+              );
+
+              const isAddress$ = $scope.ComputedObservableValue([search$], (text) => utils.isValidEmail(text.trim()));
+
+              Object.assign($scope, {
+                search$,
+                users$,
+                shownUsers$: $scope.ComputedObservableValue([users$, shownCount$], (users, count) => users.slice(0, count)),
+                hasMore$: $scope.ComputedObservableValue([users$, shownCount$], ({ length }, count) => length > count),
+                showMore: () => shownCount$.setValue(shownCount$.getValue() + usersShownAtOnce),
+                isDisabled: ({ id }: User) => disabledIds.has(id),
+                select(user: User) {
+                  if (disabledIds.has(user.id)) return;
+                  chosen = { user };
+                  $dialog.submit(reasons.member);
+                },
+
+                offersInvitation: appConfig.get('supportsInvitingNewUsers') !== false && showInviteMember !== false,
+                inviteText$: $scope.ComputedObservableValue([search$], (name) =>
+                  name
+                    ? $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name })
+                    : $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER'),
+                ),
+                // who has the address is a user already
+                isInvitationDisabled$: $scope.ComputedObservableValue(
+                  [isAddress$, users$],
+                  (isAddress, { length }) => isAddress && length > 0,
+                ),
+                getInviteDialog() {
+                  const text = search$.getValue().trim();
+                  return makeInviteDialog({ user: isAddress$.getValue() ? { email: text } : { name: text } });
+                },
+                invite(invite: Invite | null | undefined) {
+                  if (!invite) return;
+                  chosen = { invite };
+                  $dialog.submit(reasons.invite);
+                },
+              });
+
+              $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
+                if (!Object.values(reasons).includes(reasonToClose ?? '')) reject();
+                else if (chosen) resolve(chosen);
+              });
+            },
+          ),
+        });
+      },
+  ),
+);

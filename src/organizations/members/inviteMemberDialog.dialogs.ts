@@ -1,0 +1,46 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Invite } from '../../workspaces/contracts';
+
+const submitReason = 'submit-member-invite';
+
+lazyModule('tavrin.dialogs').factory(
+  'InviteMemberDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ user = {} } = {}) =>
+        TavrinUiDialogService.createDialog<Invite>({
+          title: $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER'),
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/invite-member-dialog',
+          controller: inject(['$dialog', '$scope', 'ObservableValue', 'utils'], ($dialog, $scope, ObservableValue, utils) => {
+            const { isValidEmail, guessFullnameFromEmail, validateFullname } = utils;
+            const email$ = ObservableValue<string>(user.email ?? '');
+            const name$ = ObservableValue<string>(user.name || (isValidEmail(user.email) ? guessFullnameFromEmail(user.email) : ''));
+            const wasTried$ = ObservableValue<boolean>(false);
+            const translate = (id: string | null) => (id ? $translate.instant(id) : null);
+
+            Object.assign($scope, {
+              email$,
+              name$,
+              wasTried$,
+              emailError$: $scope.ComputedObservableValue([email$], (email) =>
+                translate(isValidEmail(email) ? null : 'PASSWORD_RESET_INIT.FORM.VALID_EMAIL'),
+              ),
+              nameError$: $scope.ComputedObservableValue([name$], (name) => translate(validateFullname(name))),
+              send: () => $dialog.submit(submitReason),
+            });
+
+            $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
+              if (reasonToClose !== submitReason) return reject();
+              const email = email$.getValue();
+              if (!name$.getValue()) name$.setValue(guessFullnameFromEmail(email));
+              const name = name$.getValue();
+              if (isValidEmail(email) && !validateFullname(name)) return resolve({ name, email });
+              return wasTried$.setValue(true);
+            });
+          }),
+        }),
+  ),
+);

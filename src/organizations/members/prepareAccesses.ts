@@ -1,0 +1,55 @@
+import { uniqueId } from 'lodash-es';
+import type { ObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import { buildInitialsFromFullname } from '../../shared/utils/names';
+import type { AddMemberResult, PreparedAccessUser } from '../contracts';
+
+const { roles } = TavrinControlsShared;
+
+/** Who will have access to a list or workspace that is still being made. */
+module('kelbro.access.management').component('tavrinPrepareAccesses', {
+  templateUrl: '/templates/AccessManagement/tavrin-prepare-accesses',
+  controller: inject(
+    ['$attrs', '$scope', '$translate', 'AuthenticationService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $scope, $translate, AuthenticationService, tavgularComponentBindings, tavrinLazyLoad) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { users$: '=', resource: '@' });
+      const users$ = bindings.users$ as ObservableValue<PreparedAccessUser[]>;
+      const isForList = bindings.resource === 'LIST';
+      if (!Array.isArray(users$.getValue())) console.error('tavrinPrepareAccesses: Expected users$ to contain an array.');
+
+      const { currentUser$ } = AuthenticationService;
+      const ownerRole = isForList ? roles.listOwner : roles.workspaceOwner;
+      const adminRole = isForList ? roles.listAdmin : roles.workspaceAdmin;
+      const makeAddDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'AddMemberDialog');
+
+      function add({ user, invite }: AddMemberResult) {
+        users$.modify((users: PreparedAccessUser[]) => {
+          if (user) {
+            if (!users.some(({ id }) => id === user.id)) users.push(user);
+            return;
+          }
+          const fullname = invite!.name.trim();
+          const changes = { invite: invite!, fullname, initials: buildInitialsFromFullname(fullname) };
+          const invited = users.find((other) => other.invite?.email === invite!.email);
+          if (!invited) users.push({ id: uniqueId('invite_'), isImagePreferred: false, ...changes });
+          else if (invited.fullname !== fullname) Object.assign(invited, changes);
+        });
+      }
+
+      Object.assign($scope, {
+        users$,
+        currentUser$,
+        ownerTitle: $translate.instant(ownerRole.translateId),
+        getSubTitle: (user: PreparedAccessUser) =>
+          user.invite?.email ?? $translate.instant((user.id === currentUser$.getValue()?.id ? ownerRole : adminRole).translateId),
+        addText: isForList ? 'SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_LIST' : 'SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE',
+        remove: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
+        // there is no list yet that could say who is in it
+        getAddDialog: () => makeAddDialog({ listId: -1, disabledUsers: users$.getValue().filter(({ invite }) => !invite) }),
+        add,
+      });
+    },
+  ),
+});

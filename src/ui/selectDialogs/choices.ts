@@ -1,0 +1,123 @@
+import { isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue, Utils } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import type { Injector } from '../../framework/injectables';
+import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '../contracts';
+
+type Params = SelectDialogParams & MultiSelectDialogParams;
+
+/** So many options are seen at a glance. */
+const mostWithoutSearch = 7;
+
+const text = { type: ['string', 'undefined', 'null'] } as const;
+const flag = { type: ['boolean', 'undefined'] } as const;
+
+/** Reads what the caller has said about the options. Throws when they cannot be told apart or named. */
+export function readOptions(params: Params, utils: Pick<Utils, 'validateParameters'>, translate: (id: string) => string) {
+  const names = ['title', 'key', 'displayKey', 'nullOptionTitle', 'createButtonText', 'noOptionsMessage'] as const;
+  const flags = ['nullable', 'translateOptions', 'submitOnSelect', 'allowEmptySelection'] as const;
+  const checked = Object.fromEntries([...names, ...flags].map((name) => [name, params[name]]));
+  utils.validateParameters(checked, {
+    ...Object.fromEntries(names.map((name) => [name, text])),
+    ...Object.fromEntries(flags.map((name) => [name, flag])),
+  });
+  const { key, getKeyForOption, displayKey, getTitleForOption, translateOptions, groupBy, createOptionButtonTranslateId } = params;
+  if (!key && !getKeyForOption) throw new Error('Either key or getKeyForOption is required');
+  if (!displayKey && !getTitleForOption) throw new Error('Either displayKey or getTitleForOption is required');
+
+  const getTitle = (option: any): string => {
+    if (getTitleForOption) return getTitleForOption(option) ?? '';
+    const value = option[displayKey!];
+    return translateOptions && value ? translate(value) : (value ?? '');
+  };
+  return {
+    getKey: (option: any) => (getKeyForOption ? getKeyForOption(option) : option[key!]),
+    getTitle,
+    getGroup: (option: any) => String((typeof groupBy === 'function' ? groupBy(option) : groupBy ? option[groupBy] : null) ?? null),
+    createText: createOptionButtonTranslateId
+      ? translate(createOptionButtonTranslateId)
+      : params.createButtonText || translate('BUTTONS.CREATE'),
+  };
+}
+
+/** The options by group, of which those that are whole numbers come first. */
+export function groupOptions<Option>(options: readonly Option[], getGroup: (option: Option) => string) {
+  // an object orders its keys in just that way
+  const groups: Record<string, Option[]> = {};
+  for (const option of options) {
+    const group = getGroup(option);
+    groups[group] ??= [];
+    groups[group].push(option);
+  }
+  return Object.entries(groups).map(([key, members]) => ({ key, options: members }));
+}
+
+/** Options are given as a list, or as an observable of one. */
+export function readList(dialogName: string, options: unknown): ReadOnlyObservableValue<readonly any[]> {
+  if (ObservableValue.isObservable(options)) return options;
+  if (!Array.isArray(options)) console.error(`${dialogName}: Expected passed options to be an array. Got`, options);
+  return ObservableValue(Array.isArray(options) ? options : []);
+}
+
+/** What is selected at first does not follow the caller. */
+export function readOnce<Value>(value: Value, warning: string): Value {
+  if (!ObservableValue.isObservable(value)) return value;
+  console.warn(warning);
+  return value.getValue();
+}
+
+export const isSameOption = (option: unknown, other: unknown) => isEqual(option, other);
+
+/** What both dialogs show: a search field, the options in their groups, and a row that makes another one. */
+export function showOptions({
+  params,
+  options$,
+  scope,
+  dialog,
+  $injector,
+}: {
+  params: Params;
+  options$: ReadOnlyObservableValue<readonly any[]>;
+  scope: angular.IScope;
+  dialog: DialogPage;
+  $injector: Injector;
+}) {
+  const translate = (id: string) => $injector.get('$translate').instant(id);
+  const reader = readOptions(params, $injector.get('utils'), translate);
+  const query$ = ObservableValue<string>('');
+  scope.$on(
+    '$destroy',
+    ObservableValue.debounce(query$, 100).onChange(() => dialog.updateScrollbar()),
+  );
+
+  Object.assign(scope, {
+    query$,
+    hasOptions$: scope.ComputedObservableValue([options$], ({ length }) => length > 0),
+    hasSearch$: scope.ComputedObservableValue([options$], ({ length }) => length > mostWithoutSearch),
+    groups$: scope.ComputedObservableValue([options$, query$], (options, query) => {
+      const wanted = query.toLowerCase();
+      return groupOptions(
+        options.filter((option) => reader.getTitle(option).toLowerCase().includes(wanted)),
+        reader.getGroup,
+      ).map((group) => ({
+        key: group.key,
+        title: params.getTitleForGroup?.(group.key) ?? '',
+        rows: group.options.map((option) => ({
+          key: reader.getKey(option),
+          option,
+          title: reader.getTitle(option),
+          subTitle: params.getSubTitleForOption?.(option) ?? '',
+          icon: params.getIconClassNamesForOption?.(option) ?? '',
+          style: params.getStyleForOption?.(option) ?? {},
+          isDisabled: Boolean(params.isOptionDisabled?.(option)),
+        })),
+      }));
+    }),
+    hasGroupTitles: Boolean(params.getTitleForGroup),
+    hasIcons: Boolean(params.getIconClassNamesForOption),
+    offersCreation: Boolean(params.createOption),
+    createText: reader.createText,
+    noOptionsMessage: params.noOptionsMessage || translate('NO_OPTIONS_TO_SELECT'),
+  });
+  return reader;
+}

@@ -1,0 +1,19 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** The tile of a file that a text links to. */
+module('kelbro.list').component('tavrinFileBadge', {
+  templateUrl: '/templates/lists/tavrin-file-badge',
+  controller: inject(
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinFileService'],
+    ($attrs, $scope, tavgularComponentBindings, TavrinFileService) => {
+      const { file$ } = tavgularComponentBindings($scope, $attrs, { file$: '$' });
+      Object.assign($scope, {
+        file$,
+        icon$: $scope.ComputedObservableValue([file$], (file) => file && TavrinFileService.getIconForFile(file)),
+        info$: $scope.ComputedObservableValue([file$], (file) => (file ? TavrinFileService.getFileInfoString(file) : '')),
+        openPreview: () => TavrinFileService.openPreview({ file: file$.getValue() }),
+      });
+    },
+  ),
+});

@@ -1,0 +1,66 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List } from '../../shared/records';
+
+/** The tile of a list: on the home screen, and in texts that link to it. */
+module('kelbro.list').component('tavrinListBadge', {
+  templateUrl: '/templates/lists/tavrin-list-badge',
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      'globals',
+      'ListImportInProgressDialog',
+      'tavgularComponentBindings',
+      'TavrinGlobalEventService',
+      'tavrinLazyLoad',
+      'TavrinNewListsService',
+      'TavrinUrlService',
+    ],
+    (
+      $attrs,
+      $scope,
+      { isMobileApp },
+      ListImportInProgressDialog,
+      tavgularComponentBindings,
+      TavrinGlobalEventService,
+      tavrinLazyLoad,
+      TavrinNewListsService,
+      TavrinUrlService,
+    ) => {
+      const { list$, workspace$ } = tavgularComponentBindings($scope, $attrs, { list$: '$', workspace$: '$' });
+      if (!list$.getValue()) {
+        console.error('tavrinListBadge: list is required. Got', list$.getValue());
+        return;
+      }
+
+      const listIsNew$ = $scope.setupObservableValue<boolean>((isNew$) => {
+        const update = () => isNew$.setValue(TavrinNewListsService.isListNew(list$.getValue()));
+        return [list$.stream(update), TavrinNewListsService.onChange(update)];
+      });
+      const makeMenu = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListContextMenuDialog');
+
+      Object.assign($scope, {
+        list$,
+        listIsNew$,
+        href$: $scope.ComputedObservableValue([list$], (list: List | undefined) =>
+          !list || isMobileApp || list.isBuilding ? null : TavrinUrlService.getListHref({ listShortId: list.shortId, listName: list.name }),
+        ),
+        getMenu: () => makeMenu({ list: list$.getValue(), workspace: workspace$.getValue() }),
+
+        open(event: JQuery.TriggeredEvent) {
+          if (event.isDefaultPrevented()) return;
+          const list: List = list$.getValue();
+          // the browser opens the link itself
+          if (!list.isBuilding && TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
+          event.preventDefault();
+          if (list.isBuilding) {
+            ListImportInProgressDialog({ list })
+              .open()
+              .catch(() => {});
+          } else TavrinUrlService.goToListState({ listShortId: list.shortId });
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,114 @@
+import { unionBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { List, User } from '../../shared/records';
+
+const { listVisibilityTypes } = TavrinControlsShared;
+const ignore = () => {};
+
+/** How many people see a list; opens who they are. */
+module('kelbro').component('tavrinListUsersDialogToggle', {
+  template: `<button
+    type="button"
+    class="tavrin-ui-text-button"
+    translate-attr="::{ title: 'USER_DROPDOWN.TITLE' }"
+    tavrin-ui-dialog-toggle="getDialog()"
+    mode="dropdown"
+    dockable-as="listUsers"
+    preferred-dock-mode="innerLeft"
+  ><i tav-class="dropdownToggleIcon$"></i><span tav-bind="dropdownToggleText$"></span></button>`,
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      '$translate',
+      'ObservableValue',
+      'tavgularComponentBindings',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'utils',
+      'WorkspacesAndListsLiveCache',
+    ],
+    (
+      $attrs,
+      $scope,
+      $translate,
+      ObservableValue,
+      tavgularComponentBindings,
+      tavrinLazyLoad,
+      TavrinStore,
+      utils,
+      { allWorkspacesById$ },
+    ) => {
+      const bound = tavgularComponentBindings($scope, $attrs, { list$: '$' });
+      const list$ = ObservableValue<List | null>(null);
+      const listUsers$ = ObservableValue<User[]>([]);
+      const workspaceUsers$ = ObservableValue<User[]>([]);
+      const listIsVisibleInWorkspace$ = ObservableValue<boolean>(false);
+      const workspace$ = $scope.ComputedObservableValue(
+        [list$, allWorkspacesById$],
+        (list, workspacesById) => (list && workspacesById[list.workspaceId]) ?? null,
+      );
+      const allUsers$ = $scope.ComputedObservableValue([listUsers$, workspaceUsers$], (listUsers, workspaceUsers) =>
+        utils.sortUsersByRole(unionBy(listUsers, workspaceUsers, 'id')),
+      );
+
+      let endUsers = ignore;
+      function followUsers(list: List | null) {
+        endUsers();
+        endUsers = ignore;
+        const isVisibleInWorkspace = list?.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
+        listIsVisibleInWorkspace$.setValue(isVisibleInWorkspace);
+        listUsers$.setValue([]);
+        workspaceUsers$.setValue([]);
+        if (!list) return;
+
+        const ends: (() => void)[] = [];
+        let isCurrent = true;
+        endUsers = () => {
+          isCurrent = false;
+          for (const end of ends) end();
+        };
+        const listUsers = TavrinStore.listUsers({ listId: list.id });
+        ends.push(listUsers.subscribe((users) => listUsers$.setValue(users)));
+        const workspaceId = isVisibleInWorkspace ? workspace$.getValue()?.id : undefined;
+        let firstWorkspaceUsers: PromiseLike<User[]> | User[] = [];
+        if (workspaceId !== undefined) {
+          const workspaceUsers = TavrinStore.workspaceUsers({ workspaceId });
+          ends.push(workspaceUsers.subscribe((users) => workspaceUsers$.setValue(users)));
+          firstWorkspaceUsers = TavrinStore.currentUser()
+            .hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
+            .then((mayRead) => (mayRead ? workspaceUsers.load() : []));
+        }
+        Promise.all([listUsers.load(), firstWorkspaceUsers]).then(([users, others]) => {
+          if (!isCurrent) return;
+          listUsers$.setValue(users);
+          workspaceUsers$.setValue(others);
+          $scope.$applyAsync();
+        }, ignore);
+      }
+
+      $scope.$on(
+        '$destroy',
+        bound.list$.stream((list: List | null | undefined) => {
+          const previous = list$.getValue();
+          list$.setValue(list ?? null);
+          if (previous?.id !== list?.id || previous?.visibility !== list?.visibility) followUsers(list ?? null);
+        }),
+      );
+      $scope.$on('$destroy', () => endUsers());
+
+      const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListUsersDialog');
+      Object.assign($scope, {
+        dropdownToggleText$: $scope.ComputedObservableValue([allUsers$], ({ length }) =>
+          length > 1 ? $translate.instant('USER_COUNT', { users: length }) : $translate.instant('USER_DROPDOWN.SHARE'),
+        ),
+        dropdownToggleIcon$: $scope.ComputedObservableValue([list$], (list) =>
+          list?.visibility === listVisibilityTypes.LIST_MEMBERS ? 'tvi tvi-members-o' : 'tvi tvi-3members-o',
+        ),
+        getDialog: () => makeDialog({ list$, workspace$, users$: allUsers$, listIsVisibleInWorkspace$ }),
+      });
+    },
+  ),
+});

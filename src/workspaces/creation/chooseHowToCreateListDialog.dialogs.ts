@@ -1,0 +1,42 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List } from '../../shared/records';
+
+lazyModule('tavrin.dialogs').factory(
+  'ChooseHowToCreateListDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinUiDialogService', 'utils'],
+    ($injector, $translate, TavrinUiDialogService, utils) => (parameters) => {
+      const { workspace } = utils.validateParameters(parameters, { workspace: { type: 'object' } }) as typeof parameters;
+      return TavrinUiDialogService.createDialog({
+        title: $translate.instant('CREATE_LIST_DIALOG.HEADING'),
+        isForm: true,
+        templateUrl: '/lazy-modules/tavrin.dialogs/choose-how-to-create-list-dialog',
+        controller: inject(['$dialog', '$scope', '$state', 'TavrinUrlService'], ($dialog, $scope, $state, TavrinUrlService) => {
+          const { containerKey } = $dialog;
+          Object.assign($scope, {
+            hasTemplates: Boolean($state.get('templates')),
+            openTemplates: () => $state.go('templates', { currentWorkspace: workspace }),
+            createList: () =>
+              $injector
+                .get('CreateListDialog')({ workspace })
+                .open({ containerKey, isWizard: true })
+                .then(
+                  // a list that is still being filled has nothing to show
+                  (list: List) => (list.isBuilding === true ? null : TavrinUrlService.goToListState({ listShortId: list.shortId })),
+                  () => {},
+                ),
+            importList: () =>
+              $injector
+                .get('ListImportDialog')({ workspace })
+                .open({ containerKey })
+                .then(
+                  () => $dialog.submit(),
+                  () => {},
+                ),
+          });
+        }),
+      });
+    },
+  ),
+);

@@ -1,0 +1,99 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { PreparedAccessUser } from '../../organizations/contracts';
+import type { List, Workspace } from '../../shared/records';
+
+lazyModule('tavrin.dialogs').factory(
+  'CreateListDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinUiDialogService'],
+    ($injector, $translate, TavrinUiDialogService) =>
+      ({ workspace, initialListName = '', showWorkspaces = false } = {}) => {
+        if (!showWorkspaces && !workspace) console.warn('Workspace selection is hidden without passing a workspace');
+
+        return TavrinUiDialogService.createDialog<List>({
+          title: $translate.instant('CREATE_LIST_DIALOG.HEADING'),
+          templateUrl: '/lazy-modules/tavrin.dialogs/create-list-dialog',
+          controller: inject(
+            [
+              '$dialog',
+              '$scope',
+              'appConfig',
+              'CreatePreparedAccessesForList',
+              'ObservableValue',
+              'SelectedOrganizationService',
+              'SubscriptionService',
+              'tavrinIsOnMobile',
+              'TavrinStore',
+            ],
+            (
+              $dialog,
+              $scope,
+              appConfig,
+              CreatePreparedAccessesForList,
+              ObservableValue,
+              SelectedOrganizationService,
+              SubscriptionService,
+              tavrinIsOnMobile,
+              TavrinStore,
+            ) => {
+              const getWorkspaces = SelectedOrganizationService.getWorkspacesInWhichWeCanCreateLists;
+              const permitted = getWorkspaces();
+              const supportsSubscriptions = appConfig.get('supportsListSubscriptions') !== false;
+              const listName$ = ObservableValue<string>(initialListName);
+              const workspace$ = ObservableValue<Workspace | null>(
+                permitted.find(({ id }) => id === workspace?.id) ?? permitted[0] ?? null,
+              );
+              const subscribe$ = ObservableValue<boolean>(supportsSubscriptions);
+              const users$ = ObservableValue<PreparedAccessUser[]>([]);
+
+              Object.assign($scope, {
+                listName$,
+                placeholder: tavrinIsOnMobile ? 'NAME' : 'CREATE_LIST_DIALOG.LIST_NAME_EXPLANATION',
+                workspace$,
+                // a list must not go elsewhere than the user thinks
+                showWorkspaces$: $scope.ComputedObservableValue(
+                  [workspace$],
+                  (selected) => showWorkspaces || selected?.id !== workspace?.id,
+                ),
+                isDisabled$: $scope.ComputedObservableValue([listName$, workspace$], (name, selected) => !name || !selected),
+                users$,
+                supportsSubscriptions,
+                subscribe$,
+                toggleSubscribe: () => subscribe$.setValue(!subscribe$.getValue()),
+                getWorkspaceDialog: () =>
+                  $injector.get('SelectWorkspaceDialog')({
+                    initialWorkspace: workspace$.getValue() ?? undefined,
+                    workspaces: getWorkspaces(),
+                  }),
+                selectWorkspace: (selected: Workspace) => workspace$.setValue(selected),
+              });
+
+              $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+                if (isCancel) return reject();
+                const name = listName$.getValue();
+                const target = workspace$.getValue();
+                if (!name || !target) return undefined;
+                const list = await TavrinStore.dispatch<List>(TavrinStore.workspace({ id: target.id }).createList({ name }));
+                // the list is there: what fails from here on is told by whoever does it
+                if (supportsSubscriptions && subscribe$.getValue())
+                  await ignoreFailure(() => SubscriptionService.subscribeMeToList(list.id));
+                const users = users$.getValue();
+                if (users.length > 0) await ignoreFailure(() => CreatePreparedAccessesForList({ list, users }));
+                SelectedOrganizationService.setSelectedOrganizationIdIfNeeded(target.organizationId);
+                return resolve(list);
+              });
+            },
+          ),
+        });
+      },
+  ),
+);
+
+async function ignoreFailure(run: () => PromiseLike<unknown>) {
+  try {
+    await run();
+  } catch (error) {
+    console.warn(error);
+  }
+}

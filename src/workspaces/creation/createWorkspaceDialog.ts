@@ -1,0 +1,122 @@
+import { keyBy, sortBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { PreparedAccessUser } from '../../organizations/contracts';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { Access, Organization, Workspace } from '../../shared/records';
+
+const { accessTypes, roles } = TavrinControlsShared;
+
+type AccessMap = Readonly<Record<number, Access>>;
+
+const mayCreateIn = (accesses: AccessMap, organization: Organization | null | undefined) => {
+  const roleId = organization && accesses[organization.id]?.roleId;
+  return Boolean(roleId && roles[roleId]?.permissions.includes('createWorkspaceInOrganization'));
+};
+
+module('tavrin.workspaces').factory(
+  'CreateWorkspaceDialog',
+  inject(
+    ['$q', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinUiDialogService'],
+    ($q, $translate, SelectedOrganizationService, TavrinOrganizationService, TavrinUiDialogService) =>
+      ({ initialWorkspaceName = '' } = {}) =>
+        TavrinUiDialogService.createDialog<Workspace>({
+          title: $translate.instant('CREATE_WORKSPACE_DIALOG.HEADING'),
+          templateUrl: '/templates/workspaces/create-workspace-dialog',
+          resolve: {
+            initialOrganization: $q.when(
+              SelectedOrganizationService.selectedOrganization$.getValue() ?? TavrinOrganizationService.getOrganizationOfCurrentUser(),
+            ),
+          },
+          controller: inject(
+            [
+              '$dialog',
+              '$scope',
+              'appConfig',
+              'CreatePreparedAccessesForWorkspace',
+              'ObservableValue',
+              'tavrinLazyLoad',
+              'TavrinStore',
+              'initialOrganization' as '$scope',
+            ],
+            (
+              $dialog,
+              $scope,
+              appConfig,
+              CreatePreparedAccessesForWorkspace,
+              ObservableValue,
+              tavrinLazyLoad,
+              TavrinStore,
+              initialOrganization,
+            ) => {
+              const { organizationsById$ } = TavrinOrganizationService;
+              const workspaceName$ = ObservableValue<string>(initialWorkspaceName);
+              const selectedOrganization$ = ObservableValue<Organization | null>((initialOrganization as unknown as Organization) ?? null);
+              const users$ = ObservableValue<PreparedAccessUser[]>([]);
+              const accesses$ = ObservableValue<AccessMap>({});
+
+              const loadAccesses = () =>
+                TavrinStore.accesses()
+                  .load()
+                  .then((accesses) => {
+                    const ofOrganizations = accesses.filter(({ resourceType }) => resourceType === accessTypes.ORGANIZATION);
+                    accesses$.setValue(keyBy(ofOrganizations, 'resourceId'));
+                    return accesses$.getValue();
+                  });
+              loadAccesses().catch(console.error);
+              $scope.$on(
+                '$destroy',
+                TavrinStore.accesses().subscribe(() => loadAccesses().catch(console.error)),
+              );
+
+              const isPermitted$ = $scope.ComputedObservableValue([accesses$, selectedOrganization$], mayCreateIn);
+              const isDisabled$ = $scope.ComputedObservableValue(
+                [workspaceName$, isPermitted$],
+                (name, isPermitted) => !name || !isPermitted,
+              );
+              const makeSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
+
+              Object.assign($scope, {
+                workspaceName$,
+                workspaceIcon: appConfig.get('CreateWorkspaceDialog.workspaceIconClassNames') || 'tvi tvi-folder-closed',
+                selectedOrganization$,
+                users$,
+                hasCreateWorkspacePermissionsInSelectedOrganization$: isPermitted$,
+                createWorkspaceDisabled$: isDisabled$,
+                showOrganizationSelection$: $scope.ComputedObservableValue(
+                  [organizationsById$, isPermitted$],
+                  (organizations, isPermitted) => Object.keys(organizations).length > 1 || !isPermitted,
+                ),
+
+                async getOrganizationDialog() {
+                  const accesses = await loadAccesses();
+                  return makeSelectDialog({
+                    key: 'id',
+                    displayKey: 'name',
+                    title: $translate.instant('ORGANIZATIONS.ORGANIZATIONS'),
+                    initialOption: selectedOrganization$.getValue(),
+                    options: sortBy(Object.values(organizationsById$.getValue()), [({ name }) => name.toLowerCase(), 'id']),
+                    isOptionDisabled: (organization: Organization) => !mayCreateIn(accesses, organization),
+                  });
+                },
+                selectOrganization: (organization: Organization) => selectedOrganization$.setValue(organization),
+              });
+
+              $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+                if (isCancel) return reject();
+                if (isDisabled$.getValue()) return undefined;
+                const { id: organizationId } = selectedOrganization$.getValue()!;
+                const workspace = await TavrinStore.dispatch<Workspace>(
+                  TavrinStore.workspaces().create({ name: workspaceName$.getValue(), organizationId }),
+                );
+                const users = users$.getValue();
+                // the workspace is there, whoever could not be added
+                if (users.length > 0) await CreatePreparedAccessesForWorkspace({ workspace, users }).catch(() => {});
+                SelectedOrganizationService.setSelectedOrganizationIdIfNeeded(workspace.organizationId);
+                return resolve(workspace);
+              });
+            },
+          ),
+        }),
+  ),
+);

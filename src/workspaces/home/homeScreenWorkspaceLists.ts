@@ -1,0 +1,35 @@
+import { uniqueId } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import type { WorkspaceOrSharedLists } from '../contracts';
+
+/** Stands behind the lists of a workspace and makes another one. */
+interface CreateListItem {
+  id: string;
+  isCreateListButton: true;
+}
+
+module('tavrin.workspaces').component('tavrinHomeScreenWorkspaceLists', {
+  templateUrl: '/templates/workspaces/tavrin-home-screen-workspace-lists',
+  controller: inject(
+    ['$attrs', '$scope', 'appConfig', 'tavgularComponentBindings'],
+    ($attrs, $scope, appConfig, tavgularComponentBindings) => {
+      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const createListItem: CreateListItem = { id: uniqueId('new-list-button-'), isCreateListButton: true };
+
+      Object.assign($scope, {
+        workspace$,
+        workspaceId: workspace$.getValue()?.id,
+        lists$: $scope.ComputedObservableValue([workspace$], (workspace: WorkspaceOrSharedLists | undefined): (List | CreateListItem)[] => {
+          if (!workspace) return [];
+          const offersCreation =
+            !workspace.isSharedListsWorkspace && appConfig.get('tavrinHomeScreenWorkspaceLists.showCreateListButton') !== false;
+          return [...(workspace.lists ?? []), ...(offersCreation ? [createListItem] : [])];
+        }),
+        ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
+        permissionClassMap: { reorderListsInWorkspace: 'tavrin-workspaces__dropzone--dragable' },
+      });
+    },
+  ),
+});
