@@ -1,10 +1,11 @@
 import type { FileRecord } from '../src/shared/records';
 import { caller } from './caller';
 import { contents, table } from './database';
+import { isFileShown } from './entryFiles';
 import { failure } from './errors';
 import { readImageSize } from './imageSize';
 import { Reply } from './replies';
-import { may } from './rights';
+import { grantOf, may } from './rights';
 import type { Upload } from './route';
 import { users } from './tables';
 
@@ -75,7 +76,10 @@ export function toFileRecord({ contentId: _, audience: __, link, userId, ...file
 export function mayReadFile(file: StoredFile) {
   const { holder, user } = caller();
   if (file.audience === 'everybody' || (file.userId && file.userId === user?.id)) return true;
-  if (file.listId) return may(holder, 'getListFiles', 'list', file.listId);
+  if (file.listId) {
+    const grant = grantOf(holder, 'list', file.listId);
+    return Boolean(grant?.permissions.includes('getListFiles')) && isFileShown(file, grant!);
+  }
   if (file.workspaceId) return may(holder, 'getWorkspace', 'workspace', file.workspaceId);
   return file.audience === 'users' && user !== null;
 }

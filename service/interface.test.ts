@@ -10,6 +10,7 @@ const whole = [
   'backgrounds',
   'elements',
   'entries',
+  'files',
   'filters',
   'groups',
   'lists',

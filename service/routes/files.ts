@@ -1,18 +1,218 @@
-import { found } from '../errors';
-import { files, sendFile } from '../files';
-import { boolean, optional } from '../parameters';
-import { route } from '../route';
+import { orderBy } from 'lodash-es';
+import { isSafeLink } from '../../src/shared/addresses';
+import { CODES, type FileRecord, type List } from '../../src/shared/records';
+import { caller } from '../caller';
+import { contents } from '../database';
+import { findReachable, toEntry } from '../entries/answers';
+import { changeEntry } from '../entries/changes';
+import { getEntry, type StoredEntry } from '../entries/store';
+import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../entryFiles';
+import { failure, found } from '../errors';
+import { copyFile, files, mayReadFile, type StoredFile, sendFile, storeFile, toFileRecord } from '../files';
+import { limitTries } from '../limits';
+import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../parameters';
+import { syncEntries } from '../pushes';
+import { Reply } from '../replies';
+import { demand, type Grant, grantOf } from '../rights';
+import { route, type Upload } from '../route';
+import { lists } from '../tables';
+
+function findFile(allId: string): StoredFile {
+  const file = found(files.find(allId));
+  if (!mayReadFile(file)) throw failure('NOT_FOUND');
+  return file;
+}
+
+function findFileOf(list: List, allId: string): StoredFile {
+  const file = findFile(allId);
+  if (file.listId !== list.id) throw failure('NOT_FOUND');
+  return file;
+}
+
+const MAXIMAL_SIZE_OF_VISITORS = 25 * 1024 * 1024;
+const MAXIMAL_FILES_OF_VISITORS = 100;
+
+/** Whoever fills a form sends files without an account: few and small ones. */
+function admitted(upload: Upload): Upload {
+  if (caller().user) return upload;
+  limitTries(`files from ${caller().ip}`, MAXIMAL_FILES_OF_VISITORS, 60);
+  if (upload.bytes.length > MAXIMAL_SIZE_OF_VISITORS) throw failure('BAD_REQUEST', 'The file is too big.');
+  return upload;
+}
+
+const link = fields({
+  fileUrl: filledText,
+  fileName: text,
+  size: optional(orNull(number)),
+  mimetype: optional(orNull(text)),
+  provider: oneOf(...Object.values(CODES.fileProviders)),
+});
+
+function storeLink(list: List, elementId: number, { fileUrl, size = null, mimetype, ...given }: ReturnType<typeof link>): StoredFile {
+  if (!isSafeLink(fileUrl)) throw failure('API_VALIDATION_FAILED', '"fileUrl" must be a web address.');
+  return files.insert({
+    ...given,
+    size,
+    listId: list.id,
+    workspaceId: null,
+    elementId,
+    userId: caller().user?.id ?? null,
+    audience: 'owner',
+    mimetype: mimetype ?? 'application/octet-stream',
+    isImage: mimetype?.startsWith('image/') ?? false,
+    link: fileUrl,
+    metadata: {},
+    contentId: null,
+  });
+}
+
+function setFiles(list: List, grant: Grant, entry: StoredEntry, uuid: string, change: (ids: readonly number[]) => number[]) {
+  const key = `${uuid}_files`;
+  return toEntry(found(getEntry(changeEntry(list, grant, entry, { [key]: change(entry[key] ?? []) }).id)));
+}
+
+const fileOrder = oneOf('created_at', 'fileName', 'size', 'type', 'userDisplayName');
+const order = listOf(fields({ column: fileOrder, direction: optional(oneOf('asc', 'desc', 'ASC', 'DESC')) }));
+const columns: Record<ReturnType<typeof fileOrder>, (file: FileRecord) => unknown> = {
+  created_at: (file) => file.created_at,
+  fileName: (file) => file.fileName.toLowerCase(),
+  size: (file) => file.size ?? 0,
+  type: (file) => file.mimetype,
+  userDisplayName: (file) => file.userDisplayName.toLowerCase(),
+};
+
+/** What stands for a video: this service takes no pictures out of films. */
+const film = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 24 24"><path fill="#8a8f98" d="M0 0h24v24H0z"/><path fill="#fff" d="m9.5 7.5 7 4.5-7 4.5z"/></svg>`;
+
+const size: Check<number> = number;
+const scaled = { w: optional(size), h: optional(size), format: optional(text) };
 
 export default [
   route('GET /api/v1/files/:fileAllId', 'public', {
     cookie: true,
     query: { dl: optional(boolean) },
-    handle: ({ params, query }) => sendFile(found(files.find(params.fileAllId)), { asDownload: query.dl }),
+    handle: ({ params, query }) => sendFile(findFile(params.fileAllId), { asDownload: query.dl }),
   }),
-
   // the original will do: the client scales what it shows
   route('GET /api/v1/files/:fileAllId/convert', 'public', {
     cookie: true,
-    handle: ({ params }) => sendFile(found(files.find(params.fileAllId))),
+    query: scaled,
+    handle: ({ params }) => sendFile(findFile(params.fileAllId)),
+  }),
+  route('GET /api/v1/files/:fileAllId/thumbnail', 'public', {
+    cookie: true,
+    handle({ params }) {
+      const file = findFile(params.fileAllId);
+      return file.mimetype.startsWith('video/') ? new Reply(film, { 'content-type': 'image/svg+xml' }) : sendFile(file);
+    },
+  }),
+  route('GET /api/v1/files/:fileAllId/model', 'public', { handle: ({ params }) => toFileRecord(findFile(params.fileAllId)) }),
+  route('POST /api/v1/files', 'user', {
+    // what operators bring is for texts and pictures that everybody sees
+    handle: ({ user, file }) => [toFileRecord(storeFile(file, { audience: user.isSuperAdmin ? 'everybody' : 'owner' }))],
+  }),
+  route('DELETE /api/v1/files/:fileAllId', 'user', {
+    handle({ user, params }) {
+      const file = findFile(params.fileAllId);
+      if (file.userId !== user.id) {
+        if (!file.listId) throw failure('FORBIDDEN');
+        demand('deprecateListFiles', 'list', file.listId);
+      }
+      forgetFile(file);
+      files.remove(file.id);
+      if (file.contentId) contents.remove(file.contentId);
+    },
+  }),
+
+  route('GET /api/v1/lists/:listAllId/files/:fileAllId', 'list: getListFiles', {
+    cookie: true,
+    query: { dl: optional(boolean) },
+    handle: ({ list, params, query }) => sendFile(findFileOf(list, params.fileAllId), { asDownload: query.dl }),
+  }),
+  route('GET /api/v1/lists/:listAllId/files/:fileAllId/convert', 'list: getListFiles', {
+    cookie: true,
+    query: scaled,
+    handle: ({ list, params }) => sendFile(findFileOf(list, params.fileAllId)),
+  }),
+  route('GET /api/v1/lists/:listAllId/files/:fileAllId/model', 'list: getListFiles', {
+    handle: ({ list, params }) => toFileRecord(findFileOf(list, params.fileAllId)),
+  }),
+  route('POST /api/v1/lists/:listAllId/files', 'list: createListFiles', {
+    handle: ({ list, file }) => toFileRecord(storeFile(admitted(file), { listId: list.id })),
+  }),
+  route('POST /api/v1/workspaces/:workspaceAllId/files', 'workspace: createWorkspaceActivities', {
+    handle: ({ workspace, file }) => toFileRecord(storeFile(file, { workspaceId: workspace.id })),
+  }),
+
+  route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files', 'list: createListFiles', {
+    handle: ({ list, params, file }) => [
+      toFileRecord(storeFile(admitted(file), { listId: list.id, elementId: findFilesField(list, params.elementAllId).id })),
+    ],
+  }),
+  route('POST /api/v1/lists/:listAllId/elements/:elementAllId/fileLinks', 'list: createListFiles', {
+    body: { files: listOf(link) },
+    handle({ list, params, body }) {
+      const { id } = findFilesField(list, params.elementAllId);
+      return body.files.map((given) => toFileRecord(storeLink(list, id, given)));
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListFiles', {
+    body: { updateParams: fields({ fileName: filledText }) },
+    handle({ list, params, body }) {
+      const file = findFileOf(list, params.fileAllId);
+      refreshHolders(files.update(file.id, body.updateParams));
+      syncEntries(list.id);
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', 'list: updateListEntries', {
+    handle({ list, grant, params, file }) {
+      const [{ id, uuid }, entry] = [findFilesField(list, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const stored = storeFile(admitted(file), { listId: list.id, elementId: id });
+      return setFiles(list, grant, entry, uuid, (ids) => [...ids, stored.id]);
+    },
+  }),
+  route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files/copy', 'list: updateListEntries', {
+    body: { fileIds: listOf(integer) },
+    handle({ list, grant, params, body }) {
+      const [{ id, uuid }, entry] = [findFilesField(list, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const copies = body.fileIds.map((fileId) => {
+        const file = files.get(fileId);
+        if (!file || !mayReadFile(file)) throw failure('MISSING_PERMISSIONS', 'A file cannot be read.');
+        return copyFile(file, { listId: list.id, elementId: id, userId: caller().user?.id ?? null }).id;
+      });
+      return setFiles(list, grant, entry, uuid, (ids) => [...ids, ...copies]);
+    },
+  }),
+  route('DELETE /api/v1/lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListEntries', {
+    handle({ list, grant, params }) {
+      const [{ uuid }, entry] = [findFilesField(list, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      // an entry may name a file that is gone
+      const id = files.find(params.fileAllId)?.id ?? Number(params.fileAllId);
+      setFiles(list, grant, entry, uuid, (ids) => ids.filter((other) => other !== id));
+    },
+  }),
+
+  route('POST /api/v1/users/me/files', 'user', {
+    body: {
+      listIds: listOf(integer),
+      limit: optional(integer),
+      skip: optional(integer),
+      orderBy: optional(orNull(order)),
+      searchQuery: optional(orNull(text)),
+    },
+    handle({ body: { listIds, limit = 1000, skip = 0, orderBy: wanted, searchQuery } }) {
+      const readable = lists
+        .where({ id: listIds, deprecated_at: null })
+        .filter(({ id }) => grantOf(caller().holder, 'list', id)?.permissions.includes('getListFiles'));
+      const query = searchQuery?.trim().toLowerCase() ?? '';
+      const matching = readable.flatMap(filesOfList).filter(({ fileName }) => fileName.toLowerCase().includes(query));
+      const terms = [...(wanted?.length ? wanted : [{ column: 'created_at', direction: 'desc' } as const])];
+      const sorted = orderBy(
+        matching,
+        [...terms.map(({ column }) => columns[column]), 'id'],
+        [...terms.map(({ direction = 'asc' }) => direction.toLowerCase() as 'asc'), 'asc'],
+      );
+      return { files: sorted.slice(skip, skip + limit), total: sorted.length };
+    },
   }),
 ];

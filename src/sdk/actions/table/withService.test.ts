@@ -297,6 +297,31 @@ it('shows people, their rights, what they say and what comes again as the servic
   const { id } = await change('CREATE_RECURRENCE_RULE', ofList, { elementId: day.id, entryId: entry.id, rule });
   await change('DEPRECATE_RECURRENCE_RULE', { ...ofList, id }, { deprecateEntries: false });
 
+  // files
+  const field = { ...ofList, uuid: createUuid() };
+  await dispatch('CREATE_LIST_ELEMENT', field, { name: 'Files', elementcategory: 15 });
+  const inEntry = { ...ofList, uuid: entry.uuid };
+  /** Files lose their names on the way to the SDK here, which they do not in a browser. */
+  const changeFiles = async (action: ActionName, payload: object, count: number): Promise<any[]> => {
+    await dispatch(action, inEntry, payload);
+    const shown = (held: any) => held[`${field.uuid}_filesData`].map(({ id, fileName }: any) => [id, fileName]);
+    const present = shown(optimisticState.getData().entriesPerList[listId][entry.uuid]);
+    expect([action, present, present.length]).toEqual([action, shown(await ask(`lists/${listId}/entries/${entry.uuid}`)), count]);
+    return present;
+  };
+  const file = () => new File([picture], 'plan.png', { type: 'image/png' });
+  const [[fileId]] = await changeFiles('UPLOAD_FILE_FOR_LIST_ENTRY', { uuid: createUuid(), file: file(), elementUUID: field.uuid }, 1);
+  const updateParams = { fileName: 'map.png' };
+  expect(await changeFiles('UPDATE_LIST_ENTRY_FILE', { elementUuid: field.uuid, fileId, updateParams }, 1)).toEqual([[fileId, 'map.png']]);
+  const second = await dispatch('UPLOAD_FILE_FOR_ELEMENT', ofList, { file: file(), elementUUID: field.uuid, uuid: createUuid() });
+  await changeFiles('ADD_FILES_TO_LIST_ENTRY', { elementUuid: field.uuid, files: [second] }, 2);
+  await changeFiles('DEPRECATE_LIST_ENTRY_FILE', { elementUuid: field.uuid, fileId }, 1);
+  const attached = { uuid: createUuid(), type: 'File', created_at, fileBlob: file(), fileUUID: createUuid() };
+  const said = { ...ofList, uuid: createUuid() };
+  expect((await change('CREATE_LIST_COMMENT', said, { message: '', created_at, enrichments: [attached] })).enrichments).toMatchObject([
+    { type: 'File', file: { mimetype: 'image/png' } },
+  ]);
+
   // tags
   const tag = await change('CREATE_USER_TAG', {}, { name: 'Soon', colorHex: '#123456' });
   await change('ASSIGN_USER_TAG', {}, { listId, listEntryId: entry.id, tagId: tag.id });
