@@ -1,0 +1,34 @@
+import { groupBy } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { Activity } from '../shared/records';
+
+type Comment = Partial<Pick<Activity, 'id' | 'receivers'>>;
+
+/** How far an own message has come. Who has several devices has read it when he saw it on one. */
+export function getMessageState({ id, receivers = [] }: Comment): 'waiting' | 'created' | 'delivered' | 'read' {
+  if (!id) return 'waiting';
+  if (receivers.length === 0) return 'created';
+  const isRead = Object.values(groupBy(receivers, 'userId')).every((devices) => devices.some(({ read_at }) => read_at));
+  return isRead ? 'read' : 'delivered';
+}
+
+const icons = {
+  waiting: 'tvi tvi-time tavrin-color-muted',
+  created: 'tvi tvi-check_murmo tavrin-color-muted',
+  delivered: 'tvi tvi-doublecheck_murmo tavrin-color-muted',
+  read: 'tvi tvi-doublecheck_murmo tavrin-color-primary',
+};
+
+module('tavrin.apps').component('tavrinChatMessageState', {
+  template: '<i tav-class="classNames$"></i>',
+  controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+    const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '$' } as const);
+    Object.assign($scope, {
+      classNames$: $scope.ComputedObservableValue([activity$], (comment: Comment | undefined) => {
+        const state = getMessageState(comment ?? {});
+        return `${icons[state]} tavrin-chat-message-state--${state}`;
+      }),
+    });
+  }),
+});

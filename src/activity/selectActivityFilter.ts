@@ -1,0 +1,44 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { CODES } from '../shared/records';
+
+const { NONE, COMMENTS, SYSTEM_MESSAGES } = CODES.activityFilters;
+const titles: Record<number, string> = {
+  [NONE]: 'ACTIVITIES.ACTIVITIES',
+  [COMMENTS]: 'ACTIVITIES.COMMENTS',
+  [SYSTEM_MESSAGES]: 'ACTIVITIES.CHANGES',
+};
+
+interface Tab {
+  filter: number;
+  translateId: string;
+}
+const tabOf = (filter: number): Tab => ({ filter, translateId: titles[filter]! });
+
+/** Everything, comments or changes: as far as there is a choice. */
+module('kelbro.activity').component('tavrinSelectActivityFilter', {
+  template: `<tavrin-ui-tabs tav-if="tabs$.length > 1" tabs="tabs$" selected-tab="selectedTab$" on-tab-selected="onTabSelected(tab)"
+    get-key-for-tab="tab.filter" get-title-for-tab="tab.translateId | translate"></tavrin-ui-tabs>`,
+  controller: inject(
+    ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings'],
+    ($attrs, $scope, ObservableValue, tavgularComponentBindings) => {
+      const { filters$, filter$, onFilterSelected } = tavgularComponentBindings($scope, $attrs, {
+        filters$: '$',
+        filter$: '$',
+        onFilterSelected: '&',
+      } as const);
+      const selectedTab$ = ObservableValue<Tab>(tabOf(filter$.getValue()));
+      $scope.$on(
+        '$destroy',
+        filter$.onChange((filter: number) => {
+          if (filter !== selectedTab$.getValue().filter) selectedTab$.setValue(tabOf(filter));
+        }),
+      );
+      Object.assign($scope, {
+        tabs$: $scope.ComputedObservableValue([filters$], (filters: readonly number[] | undefined) => (filters ?? []).map(tabOf)),
+        selectedTab$,
+        onTabSelected: ({ filter }: Tab) => onFilterSelected({ filter }),
+      });
+    },
+  ),
+});
