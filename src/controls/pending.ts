@@ -5,7 +5,6 @@ export default {
   TavrinTableEditorService: { meanwhile: 'Tables are edited as text.' },
   ControlServiceArrowNavigation: { meanwhile: 'The table has no selected cell.' },
   enterControlEditMode: { meanwhile: 'Values are not edited in place.' },
-  DateEditDialog: { meanwhile: 'Dates are not edited.' },
   RichTextEditorDialog: { meanwhile: 'Texts are not edited in a window of their own.' },
   SelectReferenceDialog: { meanwhile: 'No entry can be chosen.' },
   CreateListElementDialog: { meanwhile: 'No field is created.' },

@@ -1,0 +1,157 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cacheTemplates } from '../../framework/templates';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { dateFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
+import { moment } from '../../shared/dateTime';
+import '../../ui/dialogs';
+import '../../ui/lazyDialogs/declaration';
+import '../../ui/shortcuts';
+import { dialogKit } from '../../ui/testing/dialogs';
+import '../../ui/widgets';
+import type { DateEditParameters, DateEditResult } from '../contracts';
+import '../dateControlService';
+import './dateEditDialog.dialogs';
+
+const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/date-edit*.html', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+const userSettings = { dateFormat: dateFormats.DMY_DOT, timeFormat: timeFormats.CLOCK_24, startOfTheWeek: startOfTheWeekValues.MONDAY.id };
+let kit: ReturnType<typeof dialogKit>;
+
+beforeEach(() => {
+  kit = dialogKit({
+    AuthenticationService: { getUserSettings: () => userSettings, isRegistered: () => true },
+    TavrinLanguageService: { getSelectedLanguage: () => ({ momentKey: 'en' }) },
+    tavrinLazyLoad: {
+      async load(name: string) {
+        await import('../dateTimePicker/main');
+        (kit.injector as any).loadNewModules([name]);
+      },
+    },
+  });
+  (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
+  cacheTemplates(kit.injector.get('$templateCache'), templates);
+});
+
+const { clickOutside } = reasonsToCloseDialog;
+const day = moment('2024-05-10T10:00');
+
+/** Opens the dialog and does what users do. */
+async function open(parameters: Partial<DateEditParameters> = {}) {
+  const dialog = kit.injector.get('DateEditDialog')({ title: 'Date', date: day, ...parameters });
+  const outcome: { result?: DateEditResult; reason?: unknown } = {};
+  dialog.open().then(
+    (result) => Object.assign(outcome, { result }),
+    (reason) => Object.assign(outcome, { reason }),
+  );
+  await vi.waitFor(() => {
+    kit.digest();
+    expect(kit.boxes().find('.tavrin-date-time-picker button').length).toBeGreaterThan(0);
+  });
+  const box = kit.boxes().last();
+  const field = (name: string) => box.find(`[data-field=${name}]`)[0] as HTMLInputElement;
+  return {
+    field,
+    click(row: string) {
+      box.find(`.tavrin-ui-list__row:contains("${row}")`)[0].click();
+      kit.digest();
+    },
+    type(name: string, text: string) {
+      field(name).focus();
+      field(name).value = text;
+      field(name).dispatchEvent(new Event('input', { bubbles: true }));
+      kit.digest();
+    },
+    pick(label: string) {
+      box.find(`.tavrin-date-time-picker button:contains("${label}"), .tavrin-date-time-picker [aria-label="${label}"]`)[0].click();
+      kit.digest();
+    },
+    /** What became of it; nothing when it stays open. */
+    async close(reason?: string) {
+      if (reason) dialog.cancel(reason);
+      else dialog.submit();
+      await kit.settle();
+      const closed = { ...outcome };
+      if (!closed.result && !closed.reason) dialog.cancel('end of the test');
+      await kit.closed();
+      return closed;
+    },
+  };
+}
+
+const [withTime, end, duration] = ['DATE_EDIT_DIALOG.WITH_TIME', 'DATE_EDIT_DIALOG.END', 'DATE_EDIT_DIALOG.DURATION'];
+const cleared = { date: null, hasTime: null, endDate: null, duration: null, reminder: null };
+
+test('an end and a duration shut each other out', async () => {
+  const dialog = await open({ hasTime: false });
+  dialog.click(end);
+  expect(dialog.field('endDate').value).toBe('11.05.2024');
+  dialog.click(duration);
+  expect(dialog.field('duration')).toBeUndefined();
+
+  dialog.click(end);
+  dialog.click(duration);
+  dialog.click(end);
+  expect([dialog.field('endDate'), dialog.field('duration').value]).toEqual([undefined, '1']);
+  dialog.type('duration', '3');
+  const { result } = await dialog.close();
+  expect([result?.date.format(), result?.hasTime, result?.endDate, result?.duration]).toEqual([
+    moment('2024-05-10').format(),
+    false,
+    null,
+    '3 day',
+  ]);
+});
+
+test('a date is typed or picked, and an end before it moves or keeps the dialog open', async () => {
+  const dialog = await open({ hasTime: null, endDate: moment('2024-05-12T09:30') });
+  dialog.type('startDate', '1.6.2024');
+  expect(dialog.field('endDate').value).toBe('01.06.2024');
+  dialog.type('startTime', '9');
+  dialog.type('endTime', '08:00');
+  expect([dialog.field('startTime').value, dialog.field('endTime').getAttribute('aria-invalid')]).toEqual(['09:00', 'true']);
+  dialog.pick('11');
+  const { result } = await dialog.close();
+  expect([result?.date.format('LLL'), result?.endDate.format('LLL')]).toEqual(['June 1, 2024 9:00 AM', 'June 1, 2024 11:00 AM']);
+
+  const other = await open({ hasTime: true });
+  other.pick('May 20, 2024');
+  expect(other.field('startDate').value).toBe('20.05.2024');
+  other.click(withTime);
+  expect((await other.close()).result?.date.format()).toBe(moment('2024-05-20').format());
+});
+
+test.each<[string, Partial<DateEditParameters>, [field: string, text: string] | null, string | undefined, object]>([
+  ['a click outside without a change cancels', {}, null, clickOutside, { reason: clickOutside }],
+  ['an empty date clears', {}, ['startDate', ''], undefined, { result: cleared }],
+  ['a click outside after emptying it clears too', {}, ['startDate', ''], clickOutside, { result: cleared }],
+  ['a click outside with something unreadable does nothing', {}, ['startDate', '5.'], clickOutside, {}],
+  ['a duration of nothing is none', { duration: '2 weeks' }, ['duration', '0'], undefined, {}],
+  ['cancelling keeps nothing', {}, ['startDate', '01.01.2024'], 'x', { reason: 'x' }],
+])('%s', async (_, parameters, typed, reason, outcome) => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const dialog = await open(parameters);
+  if (typed) dialog.type(...typed);
+  expect(await dialog.close(reason)).toEqual(outcome);
+});
+
+test('"today" is for the side that was touched last', async () => {
+  const dialog = await open({
+    date: moment().subtract(3, 'days').hour(10).minute(0),
+    endDate: moment().add(3, 'days').hour(12).minute(15),
+  });
+  dialog.field('endTime').focus();
+  kit.digest();
+  dialog.click('DATE_FILTER_OPERATORS.TODAY');
+  const { result } = await dialog.close();
+  expect(result?.date.isSame(moment().subtract(3, 'days'), 'day')).toBe(true);
+  expect(result?.endDate.format()).toBe(moment().startOf('day').hour(12).minute(15).format());
+});
+
+test('it does not open without a title', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(() => kit.injector.get('DateEditDialog')({ title: '' })).toThrow('title');
+});

@@ -1,0 +1,3 @@
+import { declareLazyModule } from '../../framework/modules';
+
+declareLazyModule('tavrin.controls.dateTimePicker');

@@ -1,0 +1,93 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { startOfTheWeekValues } from '../../shared/constants/formats';
+import { type Moment, moment } from '../../shared/dateTime';
+import { makePickerWidget, type PickerFormat, type PickerOptions } from './pickerWidget';
+
+/** Three numbers: typed far enough to be a date. */
+const wholeDate = /\d{1,2}[./]\d{1,2}[./]\d{2,4}/;
+const isDate = (value: unknown): value is Moment => moment.isMoment(value) && value.isValid();
+
+/** Binds a text field, or a picker inside an element, to a date: `<div kelbro-ui-date-time-picker datetimepicker-format="date" ng-model="…">`. */
+lazyModule('tavrin.controls.dateTimePicker').directive(
+  'kelbroUiDateTimePicker',
+  inject(
+    ['$timeout', '$translate', 'AuthenticationService', 'DateControlService', 'TavrinLanguageService'],
+    ($timeout, $translate, AuthenticationService, DateControlService, TavrinLanguageService) => ({
+      restrict: 'A',
+      require: '?ngModel',
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, model?: angular.INgModelController) {
+        if (!model) {
+          console.error('kelbroUiDateTimePicker needs a model controller on its element.');
+          return;
+        }
+        const { datetimepickerFormat, minDate, startHidden } = attributes;
+        const parts: PickerFormat = datetimepickerFormat === 'date' || datetimepickerFormat === 'time' ? datetimepickerFormat : 'full';
+        const getFormat = () => DateControlService.getFormat(parts);
+        const input = element.is('input') ? (element[0] as HTMLInputElement) : null;
+
+        const given = scope.$eval(attributes.kelbroUiDateTimePicker);
+        const { startOfTheWeek } = AuthenticationService.getUserSettings();
+        const options: PickerOptions = {
+          parts,
+          format: getFormat(),
+          icons: { previous: 'tvi tvi-scroll-left', next: 'tvi tvi-scroll-right' },
+          locale: TavrinLanguageService.getSelectedLanguage()?.momentKey ?? 'en',
+          firstWeekday: Object.values(startOfTheWeekValues).find(({ id }) => id === startOfTheWeek)?.isoWeekday ?? 1,
+          texts: {
+            previousMonth: $translate.instant('DATE_AND_TIME.PREVIOUS_MONTH'),
+            nextMonth: $translate.instant('DATE_AND_TIME.NEXT_MONTH'),
+            hour: $translate.instant('DATE_AND_TIME.HOUR'),
+            minute: $translate.instant('DATE_AND_TIME.MINUTE'),
+          },
+          ...(typeof given === 'function' ? given() : given),
+        };
+
+        const widget = makePickerWidget(element[0], options, (date) => {
+          scope.$evalAsync(() => {
+            model.$setViewValue(isDate(date) ? date : '', 'change');
+            if (input) input.value = isDate(date) ? date.format(getFormat()) : '';
+          });
+        });
+        if (startHidden !== undefined && startHidden !== 'false') widget.hide();
+
+        let pendingUpdate: angular.IPromise<void> | undefined;
+        input?.addEventListener('keydown', () => $timeout.cancel(pendingUpdate));
+
+        model.$parsers.push((value: unknown) => {
+          $timeout.cancel(pendingUpdate);
+          if (!value) {
+            widget.setDate(null);
+            return null;
+          }
+          const parsed = moment(value as string, getFormat());
+          const date = parts === 'full' ? parsed : DateControlService.formatDate(parsed, parts);
+          if (typeof value === 'string' && wholeDate.test(value) && parsed.isValid()) {
+            // not while somebody is still typing
+            pendingUpdate = $timeout(() => widget.setDate(date), 750);
+          }
+          return date;
+        });
+        model.$formatters.push((value: unknown) => {
+          if (value === null || value === undefined) widget.setDate(null);
+          if (!isDate(value)) return '';
+          widget.setDate(value);
+          return value.format(getFormat());
+        });
+
+        if (minDate) {
+          scope.$watch(minDate, (value: unknown) => {
+            const earliest = isDate(value) ? value : null;
+            widget.setMinDate(earliest);
+            const date = widget.getDate();
+            if (earliest && date?.isBefore(earliest)) widget.setDate(earliest);
+          });
+        }
+        scope.$on('$destroy', () => {
+          $timeout.cancel(pendingUpdate);
+          widget.destroy();
+        });
+      },
+    }),
+  ),
+);
