@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  TavrinUiColorSelectDialog: { meanwhile: 'No colour can be chosen.' },
   ResourceIconSearchDialog: { meanwhile: 'No icon can be searched.' },
   TavrinUiEmojiService: { meanwhile: 'No text counts as an emoji.', make: () => ({ isEmoji: () => false }) },
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './index';
 
@@ -126,4 +127,26 @@ test('an old picture that comes late does not replace the new one', async () => 
   await answer('broken', false);
   await vi.waitFor(() => expect(scope.failed).toHaveBeenCalledTimes(1));
   expect([shown(), takeAsked()]).toEqual(['none', ['new', 'broken', 'broken']]);
+});
+
+test('the drawing of an empty screen follows the background', () => {
+  const activeBackground$ = ObservableValue<any>({ isDark: true });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { element, digest, ...page } = draw(
+    kitInjector({
+      $http: {},
+      globals: { isMobileApp: false },
+      BackgroundsService: { activeBackground$, isDarkBackground: ({ isDark }: any) => isDark },
+      TavrinUrlService: { getStaticPath: (path: string) => `/static${path}` },
+    }),
+    `<div><tavrin-ui-placeholder-image resource="workspaces"></tavrin-ui-placeholder-image>
+      <tavrin-ui-placeholder-image resource="unicorns"></tavrin-ui-placeholder-image></div>`,
+  );
+  release = page.release;
+  expect(element.find('img').attr('src')).toBe('/static/images/dark/workspaces-placeholder.png');
+  activeBackground$.setValue({ isDark: false });
+  digest();
+  expect(element.find('img').attr('src')).toBe('/static/images/light/workspaces-placeholder.png');
+  expect(warn).toHaveBeenCalledWith('tavrinUiPlaceholderImage: No placeholder image found for resource.', 'unicorns');
+  warn.mockRestore();
 });

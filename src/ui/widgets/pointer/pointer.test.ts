@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import './index';
 
@@ -81,4 +82,23 @@ test('children stick to their edge, and a section takes its header along', async
   expect(error).toHaveBeenCalledWith('invalid styles for selector: i', 'top');
   release();
   expect(document.adoptedStyleSheets).toHaveLength(0);
+});
+
+test('a cursor of its own follows the pointer while that is over the element', async () => {
+  const [clientX$, clientY$] = [ObservableValue(30), ObservableValue(20)];
+  const injector = kitInjector({ TavrinGlobalEventService: { clientX$, clientY$ } });
+  const { element, release } = draw(
+    injector,
+    '<div style="position: fixed; top: 400px; width: 50px; height: 50px"><tavrin-ui-custom-cursor><b>o</b></tavrin-ui-custom-cursor></div>',
+  );
+  const cursor = () => document.querySelector<HTMLElement>('body > tavrin-ui-custom-cursor');
+  expect(document.querySelector('tavrin-ui-custom-cursor')).toBeNull();
+  element.trigger('mouseenter');
+  clientX$.setValue(31);
+  expect([cursor()!.style.left, cursor()!.style.top, cursor()!.textContent]).toEqual(['31px', '20px', 'o']);
+  element.trigger('mouseleave');
+  expect(cursor()).toBeNull();
+  element.trigger('mouseenter');
+  release();
+  expect(cursor()).toBeNull();
 });

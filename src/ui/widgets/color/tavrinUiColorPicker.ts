@@ -1,0 +1,27 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** Shows a colour; a click on it chooses another. */
+module('tavrin.ui').component('tavrinUiColorPicker', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-color-picker',
+  controller: inject(
+    ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiColorSelectDialog', 'tavgularComponentBindings'],
+    ($attrs, $scope, ObservableValue, { categoryColors }, TavrinUiColorSelectDialog, tavgularComponentBindings) => {
+      const { onChange, initialColor, extendedPicker } = tavgularComponentBindings($scope, $attrs, {
+        onChange: '&',
+        initialColor: '*',
+        extendedPicker: '!',
+      });
+      const color$ = ObservableValue<string>(initialColor || categoryColors[0].colorHex);
+
+      Object.assign($scope, {
+        color$,
+        getDialog: () => TavrinUiColorSelectDialog({ extendedPicker }),
+        select(colorHex: string) {
+          color$.setValue(colorHex);
+          onChange({ args: { colorHex } });
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,43 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** The one place where a colour is chosen. */
+module('tavrin.ui').factory(
+  'TavrinUiColorSelectDialog',
+  inject(
+    ['$translate', 'TavrinControlsShared', 'TavrinUiDialogService'],
+    ($translate, { categoryColors }, TavrinUiDialogService) =>
+      ({ title, colors, extendedPicker = false, nullable = false } = {}) =>
+        TavrinUiDialogService.createDialog<string | null>({
+          mode: 'dropdown',
+          showHeader: true,
+          title: title ?? $translate.instant('COLOR_PICKER_HEADER'),
+          dialogClassNames: ['tavrin-ui-color-select'],
+          templateUrl: '/templates/tavrinUi/tavrin-ui-color-select-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const { toggleButtonClicked, backButtonClicked } = $dialog.reasonsToClose;
+            let choice: string | null | undefined;
+
+            $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+              // a second click on the toggle, or going back, only puts the dialog away: the colour stays
+              const isPutAway = choice === undefined && [toggleButtonClicked, backButtonClicked].includes(reasonToClose ?? '');
+              if (isSubmit && !isPutAway && (choice || nullable)) resolve(choice ?? null);
+              else reject(reasonToClose);
+            });
+
+            Object.assign($scope, {
+              nullable,
+              colors:
+                colors ??
+                categoryColors
+                  .filter(({ showOnlyInExtendedPicker }) => extendedPicker || !showOnlyInExtendedPicker)
+                  .map(({ colorHex }) => colorHex),
+              selectColor(color: string | null) {
+                choice = color;
+                $dialog.submit();
+              },
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,44 @@
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** Draws its content at the pointer while that is over the element around it. */
+module('tavrin.ui').component('tavrinUiCustomCursor', {
+  transclude: true,
+  template: '<ng-transclude></ng-transclude>',
+  controller: inject(
+    ['$element', '$scope', 'ObservableValue', 'TavrinGlobalEventService', 'tavrinIsOnMobile', 'utils'],
+    function (this: any, $element, $scope, ObservableValue, { clientX$, clientY$ }, tavrinIsOnMobile, utils) {
+      this.$postLink = () => {
+        const parent = $element.parent();
+        if (tavrinIsOnMobile) {
+          $element.remove();
+          return;
+        }
+        $element.addClass('tavrin-ui-custom-cursor');
+        const names = utils.getNamespaceEventsFn(`tavrinUiCustomCursor${$scope.$id}`);
+        let endFollowing = () => {};
+
+        function follow(isOver: boolean) {
+          endFollowing();
+          endFollowing = () => {};
+          if (!isOver) {
+            // it keeps its content
+            $element.detach();
+            return;
+          }
+          angular.element(document.body).append($element);
+          endFollowing = ObservableValue.stream([clientX$, clientY$], (left = 0, top = 0) => void $element.css({ left, top }));
+        }
+
+        parent.on(names('mouseenter'), () => follow(true)).on(names('mouseleave'), () => follow(false));
+        follow(parent.is(':hover'));
+        $scope.$on('$destroy', () => {
+          endFollowing();
+          $element.remove();
+          parent.off(names());
+        });
+      };
+    },
+  ),
+});

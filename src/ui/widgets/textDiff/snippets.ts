@@ -1,0 +1,32 @@
+export interface Snippet {
+  text: string;
+  added: boolean;
+  removed: boolean;
+}
+
+/** A piece of two compared texts: 0 stands in both, 1 only in the new one, -1 only in the old one. */
+export type DiffPiece = readonly [kind: number, text: string];
+
+const marker = '[...]';
+const mostShown = 1000;
+
+function shortenPiece(text: string, limit: number) {
+  if (text.length <= limit + 3) return text;
+  return `${text.slice(0, limit / 2)} ${marker} ${text.slice(-limit / 2)}`;
+}
+
+/** Shortened, unchanged pieces lose more of their middle than changed ones. */
+export function makeSnippets(pieces: readonly DiffPiece[], shorten: boolean): Snippet[] {
+  const snippets: Snippet[] = [];
+  let shown = 0;
+  for (const [kind, text] of pieces) {
+    if (shorten && shown > mostShown) {
+      snippets.push({ text: ` ${marker}`, added: false, removed: false });
+      break;
+    }
+    const shownText = shorten ? shortenPiece(text, kind === 0 ? 50 : 100) : text;
+    snippets.push({ text: shownText, added: kind === 1, removed: kind === -1 });
+    shown += shownText.length;
+  }
+  return snippets;
+}

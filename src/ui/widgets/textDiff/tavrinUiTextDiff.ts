@@ -1,0 +1,38 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { makeSnippets } from './snippets';
+
+/** What has been added to a text and what has been taken out of it. */
+module('tavrin.ui').component('tavrinUiTextDiff', {
+  template: `<span
+    tav-repeat="snippet$ in snippets$"
+    tav-bind="snippet$.text"
+    tav-class="{
+      'tavrin-ui-text-diff__snippet--added': snippet$.added,
+      'tavrin-ui-text-diff__snippet--removed': snippet$.removed
+    }"
+  ></span>`,
+  controller: inject(['$attrs', '$q', '$scope', 'tavgularComponentBindings'], ($attrs, $q, $scope, tavgularComponentBindings) => {
+    const { textBefore$, textAfter$, shorten$ } = tavgularComponentBindings($scope, $attrs, {
+      textBefore$: '$',
+      textAfter$: '$',
+      shorten$: '!$',
+    });
+    // most screens compare nothing
+    const comparing = $q.when(import('diff-match-patch'));
+
+    Object.assign($scope, {
+      snippets$: $scope.AsyncComputedObservableValue(
+        [textBefore$, textAfter$, shorten$],
+        (before, after, shorten) =>
+          comparing.then(({ diff_match_patch: Comparison }) => {
+            const comparison = new Comparison();
+            const pieces = comparison.diff_main(before ?? '', after ?? '');
+            comparison.diff_cleanupSemantic(pieces);
+            return makeSnippets(pieces, shorten);
+          }),
+        [],
+      ),
+    });
+  }),
+});
