@@ -168,6 +168,19 @@ describe('notifications', () => {
     expect((await notificationsOf(eve)).filter(({ listId }: any) => listId === list.id)).toEqual([]);
   });
 
+  it('of a chat come for everybody in it, and its author sees who has read', async () => {
+    const headers = { 'tavrin-app-type': 'murmo' };
+    const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Crew' }, headers);
+    await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID: uuids.get(eve), roleId: 'workspaceUser' });
+    const said = await comment(ada, `workspaces/${id}`, 'Ahoy');
+    const receivers = async () => (await ask(ada, 'GET', `workspaces/${id}/activities/${said.uuid}`)).receivers;
+    expect(await receivers()).toEqual([{ userId: eve.id, read_at: null }]);
+    const { notifications } = await ask(eve, 'GET', 'users/me/notifications', undefined, headers);
+    expect(notifications[0]).toMatchObject({ notificationType: 4, appType: 'murmo', activityMessage: 'Ahoy', workspaceName: 'Crew' });
+    await ask(eve, 'PUT', 'users/me/notifications', { update: { isNew: false, isRead: true }, where: { workspaceId: id } });
+    expect(await receivers()).toEqual([{ userId: eve.id, read_at: expect.any(String) }]);
+  });
+
   it('of a saved filter come for the entries that match', async () => {
     const list = await makeList(ada);
     await share(list, carl);

@@ -127,6 +127,21 @@ it('lets its workspaces and lists be reached from its own addresses alone', asyn
   expect((await ask(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [] })).settings.ipAddressRestrictions).toEqual([]);
 });
 
+it('keeps strangers out of its lists when it wants to', async () => {
+  const guest = await signUp(service, 'Gus');
+  const [list, userUUID] = [await makeList(ada), await meet(ada, guest)];
+  const roleId = 'listUser';
+  await ask(ada, 'PUT', `${home}/settings`, { preventExternalUserAccesses: true });
+  const codes = [
+    await codeOf(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId }),
+    await codeOf(ada, 'POST', `${list.path}/invites`, { email: 'nobody@example.com', name: 'Nobody' }),
+    await codeOf(ada, 'PUT', `${list.path}/owner/${guest.id}`),
+    await codeOf(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId }),
+  ];
+  expect(codes).toEqual([...Array(3).fill('FORBIDDEN_BY_ORGANIZATION'), undefined]);
+  await ask(ada, 'PUT', `${home}/settings`, { preventExternalUserAccesses: false });
+});
+
 it('refuses what members and strangers may not do, and changes nothing', async () => {
   const dan = await signUp(service, 'Dan');
   const foreign = `organizations/${await organizationOf(dan)}`;

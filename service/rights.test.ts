@@ -46,6 +46,18 @@ it.each<[string, RoleId | null, () => Prepared]>([
     },
   ],
   [
+    'groups that hold each other in a circle give their rights once',
+    'listUser',
+    () => {
+      const id = list(workspace());
+      const inner = group([USER]);
+      const outer = group([], [inner]);
+      groups.update(inner, { subgroupIds: [outer] });
+      give('listUser', { listId: id, groupId: outer });
+      return { id };
+    },
+  ],
+  [
     'members of the workspace see a list that is visible to them',
     'workspaceUser',
     () => {
