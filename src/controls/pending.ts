@@ -15,5 +15,4 @@ export default {
   DependencySettingsDialog: { meanwhile: 'Dependencies keep their settings.' },
   AddFilterTermDialog: { meanwhile: 'Filters get no terms.' },
   SelectFilterModusDialog: { meanwhile: 'Filter terms keep their way of comparing.' },
-  dateEditParameters: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;

@@ -1,7 +1,6 @@
 import type { MarkdownIt } from 'markdown-it';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DateFilterModus, Duration, FileRecord, List, ListElement, ListEntry, Reminder, TextType, Uuid } from '../../shared/records';
-import type { DateEditParameters } from './dialogs';
 
 /** What a value control needs to know of a field's keys in an entry. */
 export interface ControlService {
@@ -172,9 +171,6 @@ declare module '../../framework/injectables' {
     TavrinMarkdownHighlight: MarkdownPlugin;
     TavrinMarkdownTable: MarkdownPlugin;
     makeMarkdownRenderer: () => { render: (markdown: string) => string };
-
-    /** Of the dialog `DateEditDialog`, for its controller. */
-    dateEditParameters: Required<DateEditParameters>;
 
     ControlService: ControlService;
     DateControlService: DateControlService;

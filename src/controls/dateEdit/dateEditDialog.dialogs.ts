@@ -31,277 +31,272 @@ const cleared: DateEditResult = { date: null, hasTime: null, endDate: null, dura
 
 const isSameResult = (one: DateEditResult, other: DateEditResult) => JSON.stringify(one) === JSON.stringify(other);
 
-lazyModule('tavrin.dialogs')
-  .factory(
-    'DateEditDialog',
-    inject(['TavrinUiDialogService'], (TavrinUiDialogService) => (parameters: DateEditParameters) => {
-      const dateEditParameters = validateParameters(parameters, descriptions);
-      return TavrinUiDialogService.createDialog<DateEditResult>({
-        title: dateEditParameters.title,
+type Parameters = ReturnType<typeof validateParameters<typeof descriptions>>;
+
+const makeController = (parameters: Parameters) =>
+  inject(
+    [
+      '$dialog',
+      '$element',
+      '$injector',
+      '$scope',
+      '$timeout',
+      'AuthenticationService',
+      'DateControlService',
+      'ObservableValue',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      '$translate',
+    ],
+    (
+      $dialog,
+      $element,
+      $injector,
+      $scope,
+      $timeout,
+      AuthenticationService,
+      DateControlService,
+      ObservableValue,
+      isOnMobile,
+      tavrinLazyLoad,
+      $translate,
+    ) => {
+      const { DURATION_UNITS, buildDurationString, getFormat, getPattern } = DateControlService;
+      const units = Object.values(DURATION_UNITS);
+
+      /* ------------------------------------------------------------ state */
+
+      const hasTime$ = ObservableValue<boolean>(parameters.hasTime ?? true);
+      const start = makeDateTimeControl(parameters.date?.isValid() ? parameters.date : moment());
+      start.date.min = parameters.minDate;
+
+      const hasEnd = Boolean(parameters.endDate?.isValid());
+      const end = makeDateTimeControl(hasEnd ? parameters.endDate : start.date.value.clone().add(1, hasTime$.getValue() ? 'hour' : 'day'));
+      const hasEnd$ = ObservableValue<boolean>(parameters.showEndDate && hasEnd);
+
+      const [number, unitName] = splitDurationString(parameters.duration) ?? [];
+      const hasDuration$ = ObservableValue<boolean>(parameters.showDuration && Boolean(parameters.duration));
+      const durationNumber$ = ObservableValue<string>(String(number || 1));
+      const durationUnit$ = ObservableValue<DurationUnitRecord | undefined>(
+        parameters.duration ? units.find(({ value }) => value === unitName) : DURATION_UNITS.DAY,
+      );
+
+      // nobody could set its offset as long as there are no reminders
+      const canRemind = parameters.showReminder && AuthenticationService.isRegistered() && $injector.has('reminderOffsetControlDirective');
+      const hasReminder$ = ObservableValue<boolean>(parameters.showReminder && Boolean(parameters.reminder));
+      const reminder: { offset: string | null } = { offset: parameters.reminder?.offset ?? '1 day' };
+
+      /** Focused last: its picker is open, and "today" is for its side. */
+      const activeField$ = ObservableValue<DateField>(start.date);
+      const invalidFields$ = ObservableValue<readonly DateField[]>([]);
+      const setInvalid = (fields: readonly DateField[], isInvalid: boolean) =>
+        invalidFields$.setValue([...invalidFields$.getValue().filter((field) => !fields.includes(field)), ...(isInvalid ? fields : [])]);
+
+      /* -------------------------------------------------- texts and dates */
+
+      const writeText = (field: DateField) => {
+        field.text = field.value.format(getFormat(field.type));
+      };
+      for (const field of [start.date, start.time, end.date, end.time]) writeText(field);
+
+      const hasTime = () => hasTime$.getValue();
+      const readStart = () => readDateTime(start, hasTime());
+      const readEnd = () => readDateTime(end, hasTime());
+
+      function checkEnd() {
+        setInvalid([end.date, end.time], hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime()));
+      }
+
+      /** An end before the new start moves behind it, as far as its day goes. */
+      function limitEndByStart() {
+        if (!hasEnd$.getValue() || !readStart().isValid()) return;
+        limitEnd(end, readStart(), hasTime());
+        writeText(end.date);
+      }
+
+      function onChanged(field: DateField) {
+        setInvalid([field], !field.value?.isValid());
+        if (field === start.date || field === start.time) limitEndByStart();
+        checkEnd();
+      }
+
+      /** A day may be typed without its zeros. */
+      function parse({ type, text }: DateField) {
+        const strict = moment(text, getFormat(type), true);
+        return strict.isValid() || type === 'time' || !getPattern().test(text) ? strict : moment(text, getFormat(type));
+      }
+
+      function onPicked(field: DateField) {
+        onChanged(field);
+        if (field.value?.isValid()) writeText(field);
+      }
+
+      /* ------------------------------------------------------------- result */
+
+      const isDurationNumberValid$ = $scope.ComputedObservableValue([durationNumber$], (text) => /^\s*0*[1-9]\d*\s*$/.test(text));
+
+      const buildResult = (): DateEditResult => ({
+        date: readStart(),
+        hasTime: hasTime(),
+        endDate: hasEnd$.getValue() ? readEnd() : null,
+        duration: hasDuration$.getValue()
+          ? buildDurationString(Number(durationNumber$.getValue()), durationUnit$.getValue()?.value ?? '')
+          : null,
+        reminder: hasReminder$.getValue() ? { offset: reminder.offset as string } : null,
+      });
+
+      function isValid(): boolean {
+        if (!readStart().isValid()) return false;
+        if (hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime())) return false;
+        if (hasDuration$.getValue() && !(isDurationNumberValid$.getValue() && durationUnit$.getValue())) return false;
+        return !hasReminder$.getValue() || Boolean(reminder.offset);
+      }
+
+      const initialResult = buildResult();
+      let isClearRequested = false;
+
+      $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
+        const isClickOutside = reasonToClose === $dialog.reasonsToClose.clickOutside;
+        if (isCancel && !isClickOutside) return reject(reasonToClose);
+
+        const isCleared = isClearRequested || !start.date.text;
+        isClearRequested = false;
+        if (isCleared) return resolve(cleared);
+
+        const result = buildResult();
+        if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
+        if (isValid()) return resolve(result);
+        console.log('The date is invalid: ', readStart());
+      });
+
+      /* ------------------------------------------------------------- screen */
+
+      const focus = (name: string) => $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus'), 0, false);
+
+      const dateTimePickerModuleIsLoading$ = ObservableValue<boolean>(true);
+      tavrinLazyLoad
+        .load('tavrin.controls.dateTimePicker')
+        .catch(() => {})
+        // first the dialog moves to its place
+        .then(() => $timeout($dialog.mode === 'modal' && $dialog.containerKey ? 250 : 100))
+        .then(() => dateTimePickerModuleIsLoading$.setValue(false));
+      if (!isOnMobile) focus('startDate');
+
+      const getUnitName = (unit: DurationUnitRecord | undefined, amount: string) =>
+        unit ? $translate.instant(Number(amount) > 1 ? unit.translateIds.plural : unit.translateIds.singular) : '';
+
+      Object.assign($scope, {
+        start,
+        end,
+        reminder,
+        showHasTime: parameters.showHasTime,
+        showEndDate: parameters.showEndDate,
+        showDuration: parameters.showDuration,
+        showReminder: canRemind,
+        showClearDate: parameters.showClearDate,
+        hasTime$,
+        hasEnd$,
+        hasDuration$,
+        hasReminder$,
+        activeField$,
+        invalidFields$,
+        durationNumber$,
+        durationUnit$,
+        isDurationNumberValid$,
+        dateTimePickerModuleIsLoading$,
+        getUnitName,
+
+        toggleHasTime() {
+          hasTime$.setValue(!hasTime());
+          start.time.value = moment();
+          onPicked(start.time);
+          focus(hasTime() ? 'startTime' : 'startDate');
+        },
+
+        onFocus: (field: DateField) => activeField$.setValue(field),
+        onTyped(field: DateField) {
+          field.value = parse(field);
+          onChanged(field);
+        },
+        /** "9" becomes "09:00". */
+        normalizeTime(field: DateField) {
+          const value = moment(field.text, getFormat('time'));
+          if (!value.isValid()) return;
+          field.value = value;
+          onPicked(field);
+        },
+        onPicked,
+
+        toggleEnd() {
+          if (hasDuration$.getValue()) return;
+          hasEnd$.setValue(!hasEnd$.getValue());
+          if (hasEnd$.getValue()) {
+            const first = readStart().isValid() ? readStart() : moment();
+            end.date.value = first.add(1, hasTime() ? 'hour' : 'day');
+            end.time.value = end.date.value.clone();
+            limitEndByStart();
+            writeText(end.date);
+            writeText(end.time);
+          }
+          checkEnd();
+          focus(hasEnd$.getValue() ? 'endDate' : 'startDate');
+        },
+
+        toggleDuration() {
+          if (hasEnd$.getValue()) return;
+          hasDuration$.setValue(!hasDuration$.getValue());
+          if (hasDuration$.getValue()) durationNumber$.setValue('1');
+          focus(hasDuration$.getValue() ? 'duration' : 'startDate');
+        },
+        getUnitDialog: () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'TavrinUiSelectDialog',
+          )({
+            titleTranslateId: 'REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER',
+            options: units,
+            key: 'value',
+            getTitleForOption: (unit: DurationUnitRecord) => getUnitName(unit, durationNumber$.getValue()),
+            initialOption: durationUnit$.getValue(),
+            nullable: false,
+          }),
+        selectUnit(unit: DurationUnitRecord | null) {
+          const known = units.find(({ value }) => value === unit?.value);
+          if (known) durationUnit$.setValue(known);
+        },
+
+        toggleReminder: () => hasReminder$.setValue(!hasReminder$.getValue()),
+
+        goToToday() {
+          const isEndActive = activeField$.getValue() === end.date || activeField$.getValue() === end.time;
+          const side = isEndActive && hasEnd$.getValue() ? end : start;
+          const today = moment().startOf('day');
+          if (hasTime() && side.time.value?.isValid()) {
+            side.time.value = today.clone().set({ hour: side.time.value.hour(), minute: side.time.value.minute() });
+          }
+          side.date.value = today;
+          onPicked(side.date);
+        },
+        clear() {
+          isClearRequested = true;
+          $dialog.submit();
+        },
+      });
+    },
+  );
+
+lazyModule('tavrin.dialogs').factory(
+  'DateEditDialog',
+  inject(
+    ['TavrinUiDialogService'],
+    (TavrinUiDialogService) => (parameters: DateEditParameters) =>
+      TavrinUiDialogService.createDialog<DateEditResult>({
+        title: parameters?.title,
         dialogClassNames: ['tavrin-ui-dialog--small'],
         templateUrl: '/lazy-modules/tavrin.dialogs/date-edit-dialog',
-        controller: 'dateEditController',
-        resolve: { dateEditParameters },
+        controller: makeController(validateParameters(parameters, descriptions)),
         submitOnEnter: true,
         maxHeightInDropdownMode: null,
-      });
-    }),
-  )
-  .controller(
-    'dateEditController',
-    inject(
-      [
-        '$dialog',
-        '$element',
-        '$injector',
-        '$scope',
-        '$timeout',
-        'AuthenticationService',
-        'DateControlService',
-        'ObservableValue',
-        'dateEditParameters',
-        'tavrinIsOnMobile',
-        'tavrinLazyLoad',
-        '$translate',
-      ],
-      (
-        $dialog,
-        $element,
-        $injector,
-        $scope,
-        $timeout,
-        AuthenticationService,
-        DateControlService,
-        ObservableValue,
-        parameters,
-        isOnMobile,
-        tavrinLazyLoad,
-        $translate,
-      ) => {
-        const { DURATION_UNITS, buildDurationString, getFormat, getPattern } = DateControlService;
-        const units = Object.values(DURATION_UNITS);
-
-        /* ------------------------------------------------------------ state */
-
-        const hasTime$ = ObservableValue<boolean>(parameters.hasTime ?? true);
-        const start = makeDateTimeControl(parameters.date?.isValid() ? parameters.date : moment());
-        start.date.min = parameters.minDate;
-
-        const hasEnd = Boolean(parameters.endDate?.isValid());
-        const end = makeDateTimeControl(
-          hasEnd ? parameters.endDate : start.date.value.clone().add(1, hasTime$.getValue() ? 'hour' : 'day'),
-        );
-        const hasEnd$ = ObservableValue<boolean>(parameters.showEndDate && hasEnd);
-
-        const [number, unitName] = splitDurationString(parameters.duration) ?? [];
-        const hasDuration$ = ObservableValue<boolean>(parameters.showDuration && Boolean(parameters.duration));
-        const durationNumber$ = ObservableValue<string>(String(number || 1));
-        const durationUnit$ = ObservableValue<DurationUnitRecord | undefined>(
-          parameters.duration ? units.find(({ value }) => value === unitName) : DURATION_UNITS.DAY,
-        );
-
-        // nobody could set its offset as long as there are no reminders
-        const canRemind =
-          parameters.showReminder && AuthenticationService.isRegistered() && $injector.has('reminderOffsetControlDirective');
-        const hasReminder$ = ObservableValue<boolean>(parameters.showReminder && Boolean(parameters.reminder));
-        const reminder: { offset: string | null } = { offset: parameters.reminder?.offset ?? '1 day' };
-
-        /** Focused last: its picker is open, and "today" is for its side. */
-        const activeField$ = ObservableValue<DateField>(start.date);
-        const invalidFields$ = ObservableValue<readonly DateField[]>([]);
-        const setInvalid = (fields: readonly DateField[], isInvalid: boolean) =>
-          invalidFields$.setValue([...invalidFields$.getValue().filter((field) => !fields.includes(field)), ...(isInvalid ? fields : [])]);
-
-        /* -------------------------------------------------- texts and dates */
-
-        const writeText = (field: DateField) => {
-          field.text = field.value.format(getFormat(field.type));
-        };
-        for (const field of [start.date, start.time, end.date, end.time]) writeText(field);
-
-        const hasTime = () => hasTime$.getValue();
-        const readStart = () => readDateTime(start, hasTime());
-        const readEnd = () => readDateTime(end, hasTime());
-
-        function checkEnd() {
-          setInvalid([end.date, end.time], hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime()));
-        }
-
-        /** An end before the new start moves behind it, as far as its day goes. */
-        function limitEndByStart() {
-          if (!hasEnd$.getValue() || !readStart().isValid()) return;
-          limitEnd(end, readStart(), hasTime());
-          writeText(end.date);
-        }
-
-        function onChanged(field: DateField) {
-          setInvalid([field], !field.value?.isValid());
-          if (field === start.date || field === start.time) limitEndByStart();
-          checkEnd();
-        }
-
-        /** A day may be typed without its zeros. */
-        function parse({ type, text }: DateField) {
-          const strict = moment(text, getFormat(type), true);
-          return strict.isValid() || type === 'time' || !getPattern().test(text) ? strict : moment(text, getFormat(type));
-        }
-
-        function onPicked(field: DateField) {
-          onChanged(field);
-          if (field.value?.isValid()) writeText(field);
-        }
-
-        /* ------------------------------------------------------------- result */
-
-        const isDurationNumberValid$ = $scope.ComputedObservableValue([durationNumber$], (text) => /^\s*0*[1-9]\d*\s*$/.test(text));
-
-        const buildResult = (): DateEditResult => ({
-          date: readStart(),
-          hasTime: hasTime(),
-          endDate: hasEnd$.getValue() ? readEnd() : null,
-          duration: hasDuration$.getValue()
-            ? buildDurationString(Number(durationNumber$.getValue()), durationUnit$.getValue()?.value ?? '')
-            : null,
-          reminder: hasReminder$.getValue() ? { offset: reminder.offset as string } : null,
-        });
-
-        function isValid(): boolean {
-          if (!readStart().isValid()) return false;
-          if (hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime())) return false;
-          if (hasDuration$.getValue() && !(isDurationNumberValid$.getValue() && durationUnit$.getValue())) return false;
-          return !hasReminder$.getValue() || Boolean(reminder.offset);
-        }
-
-        const initialResult = buildResult();
-        let isClearRequested = false;
-
-        $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
-          const isClickOutside = reasonToClose === $dialog.reasonsToClose.clickOutside;
-          if (isCancel && !isClickOutside) return reject(reasonToClose);
-
-          const isCleared = isClearRequested || !start.date.text;
-          isClearRequested = false;
-          if (isCleared) return resolve(cleared);
-
-          const result = buildResult();
-          if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
-          if (isValid()) return resolve(result);
-          console.log('The date is invalid: ', readStart());
-        });
-
-        /* ------------------------------------------------------------- screen */
-
-        const focus = (name: string) => $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus'), 0, false);
-
-        const dateTimePickerModuleIsLoading$ = ObservableValue<boolean>(true);
-        tavrinLazyLoad
-          .load('tavrin.controls.dateTimePicker')
-          .catch(() => {})
-          // first the dialog moves to its place
-          .then(() => $timeout($dialog.mode === 'modal' && $dialog.containerKey ? 250 : 100))
-          .then(() => dateTimePickerModuleIsLoading$.setValue(false));
-        if (!isOnMobile) focus('startDate');
-
-        const getUnitName = (unit: DurationUnitRecord | undefined, amount: string) =>
-          unit ? $translate.instant(Number(amount) > 1 ? unit.translateIds.plural : unit.translateIds.singular) : '';
-
-        Object.assign($scope, {
-          start,
-          end,
-          reminder,
-          showHasTime: parameters.showHasTime,
-          showEndDate: parameters.showEndDate,
-          showDuration: parameters.showDuration,
-          showReminder: canRemind,
-          showClearDate: parameters.showClearDate,
-          hasTime$,
-          hasEnd$,
-          hasDuration$,
-          hasReminder$,
-          activeField$,
-          invalidFields$,
-          durationNumber$,
-          durationUnit$,
-          isDurationNumberValid$,
-          dateTimePickerModuleIsLoading$,
-          getUnitName,
-
-          toggleHasTime() {
-            hasTime$.setValue(!hasTime());
-            start.time.value = moment();
-            onPicked(start.time);
-            focus(hasTime() ? 'startTime' : 'startDate');
-          },
-
-          onFocus: (field: DateField) => activeField$.setValue(field),
-          onTyped(field: DateField) {
-            field.value = parse(field);
-            onChanged(field);
-          },
-          /** "9" becomes "09:00". */
-          normalizeTime(field: DateField) {
-            const value = moment(field.text, getFormat('time'));
-            if (!value.isValid()) return;
-            field.value = value;
-            onPicked(field);
-          },
-          onPicked,
-
-          toggleEnd() {
-            if (hasDuration$.getValue()) return;
-            hasEnd$.setValue(!hasEnd$.getValue());
-            if (hasEnd$.getValue()) {
-              const first = readStart().isValid() ? readStart() : moment();
-              end.date.value = first.add(1, hasTime() ? 'hour' : 'day');
-              end.time.value = end.date.value.clone();
-              limitEndByStart();
-              writeText(end.date);
-              writeText(end.time);
-            }
-            checkEnd();
-            focus(hasEnd$.getValue() ? 'endDate' : 'startDate');
-          },
-
-          toggleDuration() {
-            if (hasEnd$.getValue()) return;
-            hasDuration$.setValue(!hasDuration$.getValue());
-            if (hasDuration$.getValue()) durationNumber$.setValue('1');
-            focus(hasDuration$.getValue() ? 'duration' : 'startDate');
-          },
-          getUnitDialog: () =>
-            tavrinLazyLoad.makeDialog(
-              'tavrin.dialogs',
-              'TavrinUiSelectDialog',
-            )({
-              titleTranslateId: 'REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER',
-              options: units,
-              key: 'value',
-              getTitleForOption: (unit: DurationUnitRecord) => getUnitName(unit, durationNumber$.getValue()),
-              initialOption: durationUnit$.getValue(),
-              nullable: false,
-            }),
-          selectUnit(unit: DurationUnitRecord | null) {
-            const known = units.find(({ value }) => value === unit?.value);
-            if (known) durationUnit$.setValue(known);
-          },
-
-          toggleReminder: () => hasReminder$.setValue(!hasReminder$.getValue()),
-
-          goToToday() {
-            const isEndActive = activeField$.getValue() === end.date || activeField$.getValue() === end.time;
-            const side = isEndActive && hasEnd$.getValue() ? end : start;
-            const today = moment().startOf('day');
-            if (hasTime() && side.time.value?.isValid()) {
-              side.time.value = today.clone().set({ hour: side.time.value.hour(), minute: side.time.value.minute() });
-            }
-            side.date.value = today;
-            onPicked(side.date);
-          },
-          clear() {
-            isClearRequested = true;
-            $dialog.submit();
-          },
-        });
-      },
-    ),
-  );
+      }),
+  ),
+);
