@@ -13,7 +13,6 @@ export default {
 
   ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 
-  TavrinZoomLogic: { meanwhile: 'Nothing can be zoomed.' },
   TavrinBadgeUtils: { meanwhile: 'Cards have no size.' },
   TavrinBadgeEditShadowInterface: { meanwhile: 'Cards cannot be enlarged.' },
 

@@ -1,0 +1,41 @@
+import type { ObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+const namespace = 'tavrinUiPinchToZoom';
+const wheelStep = 0.025;
+
+/** Changes the zoom factor of a view by pinching, or with Ctrl and the wheel. */
+module('tavrin.ui').directive(
+  'tavrinUiPinchToZoom',
+  inject(['tavrinIsOnMobile'], (tavrinIsOnMobile) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+      const factor$: ObservableValue<number> = scope.$eval(attributes.tavrinUiPinchToZoom);
+      const name = (event: string) => `${event}.${namespace}`;
+
+      if (!tavrinIsOnMobile) {
+        element.on(name('wheel'), (event) => {
+          const { ctrlKey, deltaY } = event.originalEvent as WheelEvent;
+          if (!ctrlKey) return;
+          event.preventDefault();
+          factor$.setValue(factor$.getValue() + (deltaY > 0 ? -wheelStep : wheelStep));
+        });
+        return;
+      }
+
+      element.on(name('touchstart'), (event) => {
+        // the browser would zoom the page
+        if ((event.originalEvent as TouchEvent).touches?.length > 1) event.preventDefault();
+      });
+      element.on(name('gesturestart'), () => {
+        const begin = factor$.getValue();
+        const follow = ({ originalEvent }: any) => {
+          if (Number.isFinite(originalEvent.scale)) factor$.setValue(begin * originalEvent.scale);
+        };
+        element.on(name('gesturechange'), follow);
+        element.one(name('gestureend'), () => element.off(name('gesturechange'), follow));
+      });
+    },
+  })),
+);
