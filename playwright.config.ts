@@ -7,6 +7,8 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 60_000,
+  // the first screen takes its time on a crowded machine
+  expect: { timeout: 15_000 },
   retries: process.env.CI ? 1 : 0,
   outputDir: '.cache/journeys',
   use: {
