@@ -94,6 +94,11 @@ describe('a shared list', () => {
     const visit = (path: string) => request(service.url, 'GET', `/api/v1/${path}`, undefined, { authorization: `Bearer ${token}` });
     expect((await visit(`users/me/accesses/${access.id}`)).body.id).toBe(access.id);
     expect((await visit(`${list.path}/entries/search?query=`)).body[0].displayString).toBe('Behind a door');
+    // what people without an account do is told under the name of the access
+    await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'listUser' });
+    const headers = { authorization: `Bearer ${token}` };
+    const said = await request(service.url, 'POST', `/api/v1/users/me/${list.path}/activities`, { message: 'Hello' }, headers);
+    expect(said.body).toMatchObject({ userId: null, originData: { accessName: 'Guests' } });
     await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
     expect((await visit(list.path)).status).toBeGreaterThanOrEqual(400);
   });

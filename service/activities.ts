@@ -1,3 +1,4 @@
+import { originProviders } from '../src/shared/constants/activities';
 import {
   type Activity,
   type ActivityCreatedIn,
@@ -25,7 +26,7 @@ import { notifyOf, readReceipts } from './notifications';
 import { toUser } from './people';
 import { syncListActivities, syncWorkspaceActivities } from './pushes';
 import { type Grant, grantOf } from './rights';
-import { lists, users, workspaces } from './tables';
+import { accesses, lists, users, workspaces } from './tables';
 
 /** What is known of a change at the moment it is made. */
 export interface Change {
@@ -73,6 +74,8 @@ export interface StoredActivity {
   /** The entry's uuid and, once it is gone for good, its title. */
   entry: { uuid: string; title: string } | null;
   userId: number | null;
+  /** The access by password through which somebody without an account came. */
+  accessName?: string;
 }
 
 export const activities = table<StoredActivity>('activities', {
@@ -144,7 +147,9 @@ export const tellOfActivity = ({ listId, workspaceId }: StoredActivity): void =>
 
 /** Stores it, tells those who look at the place, and notifies whoever follows it. */
 export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
-  const activity = activities.insert({ ...empty, userId: caller().user?.id ?? null, ...values });
+  const { user, holder } = caller();
+  const accessName = user ? undefined : accesses.get(holder.accessId)?.providerData?.name;
+  const activity = activities.insert({ ...empty, userId: user?.id ?? null, ...(accessName ? { accessName } : {}), ...values });
   tellOfActivity(activity);
   notifyOf(activity);
   return activity;
@@ -259,7 +264,7 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
     return { references: { ...change.references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
   };
 
-  return held.map(({ entry: kept, elementId, ...activity }) => {
+  return held.map(({ entry: kept, elementId, accessName, ...activity }) => {
     const list = listOf(activity.listId);
     const workspace = workspaceOf(activity.workspaceId ?? list?.workspaceId ?? null);
     const entry = entryOf(activity.listEntryId);
@@ -294,8 +299,8 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
       userInitials: author?.initials,
       userImagelink: author?.imageLink,
       userIsImagePreferred: author?.isImagePreferred,
-      originProvider: null,
-      originData: null,
+      originProvider: activity.userId ? null : originProviders.tavrin.id,
+      originData: accessName ? { accessName } : null,
     };
   });
 }

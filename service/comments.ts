@@ -69,7 +69,8 @@ export function toAttachment(value: unknown, name: string): Enrichment {
 type Given = Partial<NewComment> & Pick<NewComment, 'message'>;
 
 export function makeComment(place: Place, { message, enrichments = [], parentUUID = null, ...given }: Given): StoredActivity {
-  if (!caller().user) throw failure('UNAUTHENTICATED');
+  // a password opens a list to people without an account, who may speak there
+  if (!caller().user && !caller().session) throw failure('UNAUTHENTICATED');
   const parent = parentUUID ? activities.first({ uuid: parentUUID }) : undefined;
   if (parentUUID && !(parent && isHere(parent, place))) throw failure('NOT_FOUND', 'The answered comment is not there.');
   const { uuid, created_at } = given;

@@ -1,5 +1,5 @@
 import { pick } from 'lodash-es';
-import { minimalNewNotificationColumns } from '../src/shared/constants/activities';
+import { minimalNewNotificationColumns, originProviders } from '../src/shared/constants/activities';
 import {
   type AppType,
   CODES,
@@ -75,7 +75,7 @@ export function toNotification(stored: StoredNotification): Notification | null 
   const isReaction = stored.notificationType === notificationTypes.REACTION;
   return {
     ...notification,
-    provider: null,
+    provider: stored.senderId ? null : originProviders.tavrin.id,
     senderDisplayname: person?.displayname,
     senderFullname: person?.fullname,
     senderUsername: person?.username,

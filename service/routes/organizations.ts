@@ -32,7 +32,7 @@ import { syncMe, syncOrganization } from '../pushes';
 import { route } from '../route';
 import { isSigned, makeToken, seal, sign } from '../secrets';
 import { transferTo } from '../sharing';
-import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../tables';
+import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../tables';
 
 const appType = oneOf(...(Object.keys(apps) as AppType[]));
 const isMe = (user: StoredUser, { userId }: Record<string, string>) => users.find(userId)?.id === user.id;
@@ -240,10 +240,11 @@ export default [
       const owner = found(accesses.where({ organizationId: organization.id }).find(({ roleId }) => roleId === 'organizationOwner'));
       if (owner.userId === user.id) throw failure('NOT_ELIGIBLE', 'The owner stays.');
       const heir = found(users.get(owner.userId));
-      // what the others work with stays
-      for (const access of accesses.where({ userId: user.id })) {
-        if (access.roleId === 'listOwner') transferTo({ listId: access.listId! }, heir);
-        if (access.roleId === 'workspaceOwner') transferTo({ workspaceId: access.workspaceId! }, heir);
+      // what belongs to the organization stays with it
+      const isOurs = (workspaceId?: number | null) => workspaces.get(workspaceId)?.organizationId === organization.id;
+      for (const { roleId, listId, workspaceId } of accesses.where({ userId: user.id })) {
+        if (roleId === 'listOwner' && isOurs(lists.get(listId)?.workspaceId)) transferTo({ listId: listId! }, heir);
+        if (roleId === 'workspaceOwner' && isOurs(workspaceId)) transferTo({ workspaceId: workspaceId! }, heir);
       }
       deleteUser(user);
       recordActivity({
