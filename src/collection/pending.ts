@@ -3,8 +3,6 @@ import type { Pending } from '../framework/standIns';
 export default {
   listUserConfigFilter: { meanwhile: 'Views show no fields.' },
   listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },
-  SwitchViewDialog: { meanwhile: 'Views are switched with the tabs.' },
-  CreateListViewDialog: { meanwhile: 'No view is created.' },
   ViewSettingsDialog: { meanwhile: 'Views keep their settings.' },
   SelectOrCreateElementDialog: { meanwhile: 'Views keep their fields.' },
   SelectedFilterDialog: { meanwhile: 'Lists are not filtered.' },

@@ -46,16 +46,14 @@ export function followEntryState(page: ListPage, view: ViewModel) {
       });
       if (!dialog || isLate()) return;
       currentDialog = dialog;
-      const closed = dialog.open({
+      await dialog.open({
         dockableAs: 'entryDetails',
         preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
         onClosingAnimationComplete(reason) {
+          if (currentDialog === dialog) currentDialog = null;
           // closed by the user: the address has to follow
           if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange && !page.hasEnded()) TavrinUrlService.goToViewState({});
         },
-      });
-      await closed.finally(() => {
-        if (currentDialog === dialog) currentDialog = null;
       });
     };
     closeDialog();

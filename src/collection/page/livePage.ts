@@ -8,15 +8,27 @@ import { adjustment } from './setUp';
 const isListState = (state?: { name?: string }) => state?.name === 'list' || state?.name === 'list.entry';
 
 /** Another view in the address brings another page. */
-export function reloadOnViewChange({ $injector, onEnd }: ListPage) {
+export function reloadOnViewChange({ $injector, hasEnded, onEnd }: ListPage) {
   const $state = $injector.get('$state');
-  const stop = $injector.get('$transitions').onStart({ from: isListState, to: isListState }, (transition: Transition) => {
-    const [from, to] = [transition.params('from'), transition.params('to')];
-    if (from.listShortId !== to.listShortId || from.v === to.v || transition.options().custom === adjustment) return;
-    stop();
-    transition.promise.then(() => $state.reload('list')).catch(() => {});
-  }) as () => void;
-  onEnd(stop);
+  const { globals } = $injector.get('$uiRouter');
+  let isWaiting = false;
+
+  /** What the user has asked for since goes first: it may lead elsewhere, or to yet another view. */
+  async function reload() {
+    if (isWaiting) return;
+    isWaiting = true;
+    while (globals.transition) await globals.transition.promise.catch(() => {});
+    isWaiting = false;
+    if (!hasEnded()) $state.reload('list');
+  }
+
+  onEnd(
+    $injector.get('$transitions').onSuccess({ from: isListState, to: isListState }, (transition: Transition) => {
+      const [from, to] = [transition.params('from'), transition.params('to')];
+      if (from.listShortId !== to.listShortId || from.v === to.v || transition.options().custom === adjustment) return;
+      reload();
+    }) as () => void,
+  );
 }
 
 /** When the view that is shown has been deleted, another one takes its place. */

@@ -1,0 +1,304 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cacheTemplates } from '../../framework/templates';
+import { ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from '../../shared/records';
+import { makeElement, makeEntry } from '../../shared/testing/listFixture';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { ada, openAddress } from '../../shell/router/testing/openAddress';
+import { findViewComponent } from './viewComponents';
+
+const templates = import.meta.glob(['/templates/collections/*.html', '/templates/viewModi/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+const title = makeElement('Textfield');
+const entry = makeEntry(9, { shortId: 'ent', displayString: 'Buy milk!' });
+const makeView = (shortId: string, type: number, settings = {}) =>
+  ({ id: shortId.length, uuid: `uuid-${shortId}`, shortId, type, name: shortId, listId: 1, isPublic: true, settings }) as unknown as View;
+const containing = (text: string) => ({ AND: { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text }] } });
+
+let release = () => {};
+afterEach(() => release());
+beforeEach(() => localStorage.clear());
+
+interface Options {
+  views?: View[];
+  elements?: ListElement[];
+  isOffline?: boolean;
+  isAvailableOffline?: boolean;
+}
+
+/** The list page as the router shows it, over a store with one list. */
+async function openPage(
+  address: string,
+  { views = [makeView('one', 5), makeView('two', 0)], elements = [title], ...options }: Options = {},
+) {
+  const viewChanges = ChangeCallbackMixin<View[]>();
+  const entryChanges = ChangeCallbackMixin<any>();
+  const reloads = ChangeCallbackMixin<any>();
+  const loaded: (string | undefined)[] = [];
+  const details: { listEntry: ListEntry; close(reason: string): void; closedBecause: string[] }[] = [];
+  const toasts: any[] = [];
+  const never = () => () => {};
+  const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));
+
+  const makeDetails = ({ listEntry }: any) => {
+    let close = (_reason: string) => {};
+    const dialog = { listEntry, closedBecause: [] as string[], close: (reason: string) => close(reason) };
+    details.push(dialog);
+    return {
+      open: ({ onClosingAnimationComplete }: any) =>
+        new Promise((_, reject) => {
+          close = (reason) => {
+            dialog.closedBecause.push(reason);
+            reject(reason);
+            onClosingAnimationComplete(reason);
+          };
+        }),
+      cancel: dialog.close,
+    };
+  };
+
+  const page = await openAddress('/', {
+    user: ada,
+    provide: {
+      TavrinStore: {
+        isOnline: () => !options.isOffline,
+        isListAvailableOffline: async () => options.isAvailableOffline ?? true,
+        triggerListSynchronization: vi.fn(async () => {}),
+        elementcategories: () => ({ load: async () => ELEMENT_CATEGORIES }),
+        getEcMap: () => ecMap,
+        currentUser: () => ({ hasPermissionsStream: () => ({ subscribe: never }) }),
+        elements: () => ({ load: async () => elements, subscribe: never }),
+        entries: () => ({
+          loadEntryUsingAllId: async ({ listEntryAllId }: any) => (listEntryAllId === 'ent' ? entry : Promise.reject('none')),
+          count: async () => ({ total: 1, filteredTotal: 1 }),
+          subscribe: entryChanges.onChange,
+          onReloadNeeded: reloads.onChange,
+          applyFilterSync: ({ listEntries }: any) => listEntries.filter(({ matches }: any) => matches),
+        }),
+        listFilters: () => ({ load: async () => [] }),
+        listView: () => ({ subscribe: never }),
+        listViews: () => ({
+          load: async () => views,
+          async loadPreferred({ similarViewAllId }: any) {
+            loaded.push(similarViewAllId);
+            return views.find(({ shortId, uuid }) => similarViewAllId === shortId || similarViewAllId === uuid) ?? views[0];
+          },
+          stream(callback: (current: View[]) => void) {
+            callback(views);
+            return viewChanges.onChange(callback);
+          },
+        }),
+      },
+      ToastService: {
+        create(toast: any) {
+          toasts.push(toast);
+          return { dismiss: vi.fn() };
+        },
+      },
+      WorkspacesAndListsLiveCache: (() => {
+        const list = { id: 1, shortId: 'abc', name: 'Winter lectures', workspaceId: 2, resourceTags: [{ appType: 'fendra' }] };
+        const workspace = { id: 2, shortId: 'wsp', name: 'School', lists: [list] };
+        const value = (content: unknown) => ({ getValue: () => content, onChange: never, stream: never });
+        return {
+          getList: async () => list,
+          getWorkspace: async () => workspace,
+          getWorkspacesWithLists: async () => [workspace],
+          onChange: never,
+          allWorkspaces$: value([workspace]),
+          allListsById$: value({ 1: list }),
+        };
+      })(),
+      tavrinLazyLoad: {
+        load: async () => ({}),
+        makeDialog: (_module: string, name: string) => async (parameters: any) =>
+          name === 'EntryDetailsDialog' ? makeDetails(parameters) : { open: () => new Promise(() => {}), cancel() {} },
+      },
+      ViewModel: class {
+        constructor(record: object) {
+          Object.assign(this, record, { getSettings: () => (record as View).settings, onChange: never });
+        }
+      },
+      tavrinIsInsideAnIframe: false,
+      // nothing is drawn in the page's place
+      tavrinListViewDirective: [],
+      tavrinTableViewDirective: [],
+    },
+  });
+  const element = page.injector.get('$compile')('<div><ui-view></ui-view></div>')(page.injector.get('$rootScope').$new());
+  element.appendTo(document.body);
+  release = () => element.remove();
+  const settle = async () => {
+    for (let turn = 0; turn < 4; turn++) await page.rest();
+  };
+  cacheTemplates(page.injector.get('$templateCache'), templates);
+  page.injector.get('$location').url(address);
+  await settle();
+  return Object.assign(page, {
+    settle,
+    details,
+    toasts,
+    reloads,
+    entryChanges,
+    /** With which view each page that was shown began. */
+    loaded,
+    drawn: () =>
+      element
+        .find('tavrin-list-view, tavrin-table-view, tavrin-view-required-elements')
+        .toArray()
+        .map(({ localName }) => localName),
+    go: async (params: object, name = '.') => {
+      await Promise.resolve(page.injector.get('$state').go(name, params)).catch(() => {});
+      await settle();
+    },
+    async remove(shortId: string) {
+      views.splice(
+        views.findIndex((view) => view.shortId === shortId),
+        1,
+      );
+      viewChanges.triggerChange([...views]);
+      await settle();
+    },
+  });
+}
+
+test('the address names list and view; another view brings one other page', async () => {
+  const page = await openPage('/c/abc/');
+  expect([page.getAddress(), page.drawn(), page.loaded]).toEqual(['/c/abc/winter-lectures?v=one', ['tavrin-list-view'], [undefined]]);
+  expect(page.injector.get('CollectionService').getView()?.name).toBe('one');
+
+  await page.go({ v: 'two' });
+  expect([page.getAddress(), page.drawn(), page.loaded]).toEqual([
+    '/c/abc/winter-lectures?v=two',
+    ['tavrin-table-view'],
+    [undefined, 'two'],
+  ]);
+  await page.go({ v: 'uuid-one' });
+  expect([page.getAddress(), page.loaded.length]).toEqual(['/c/abc/winter-lectures?v=one', 3]);
+});
+
+test('a page that is left while it loads leaves nothing behind, and the last view asked for is shown', async () => {
+  const page = await openPage('/c/abc/', { views: [makeView('one', 5), makeView('three', 5), makeView('two', 0)] });
+  const $state = page.injector.get('$state');
+  for (const v of ['three', 'two']) $state.go('.', { v });
+  await page.settle();
+  expect([page.params.v, page.drawn()]).toEqual(['two', ['tavrin-table-view']]);
+
+  $state.go('.', { v: 'one' });
+  $state.go('index');
+  await page.settle();
+  const { getList, getView, getFilter } = page.injector.get('CollectionService');
+  expect([page.state, page.drawn(), getList(), getView(), getFilter()]).toEqual(['index', [], null, null, null]);
+});
+
+test('a deleted view is replaced by one of its kind, else by the first; an open entry stays open', async () => {
+  const page = await openPage('/i/abc/ent/?v=two', { views: [makeView('one', 5), makeView('two', 0), makeView('like two', 0)] });
+  expect(page.details.map(({ listEntry }) => listEntry)).toEqual([entry]);
+  await page.remove('two');
+  expect([page.state, page.params.v, page.params.entryAllId]).toEqual(['list.entry', 'like two', 'ent']);
+  await page.remove('like two');
+  expect([page.params.v, page.drawn(), page.loaded]).toEqual(['one', ['tavrin-list-view'], ['two', 'like two', 'one']]);
+  expect(page.details.map(({ closedBecause }) => closedBecause)).toEqual([['list.entry:onExit'], ['list.entry:onExit'], []]);
+});
+
+test('the details of an entry and the address follow each other, and nothing closes twice', async () => {
+  const page = await openPage('/c/abc/');
+  const selection = () => page.injector.get('CollectionServiceSelectedEntries').getSelectedListEntryUuids({ listId: 1 });
+  const openEntry = async (entryAllId: string) => {
+    page.injector.get('TavrinUrlService').goToEntryState({ entryAllId });
+    await page.settle();
+  };
+
+  await openEntry('ent');
+  expect([page.getAddress(), page.details.length, selection()]).toEqual(['/i/abc/ent/buy-milk?v=one', 1, [entry.uuid]]);
+
+  // closed by the user: the address follows
+  page.details[0].close('escape');
+  await page.settle();
+  expect([page.state, page.details[0].closedBecause, selection()]).toEqual(['list', ['escape'], []]);
+
+  // left by the address: the dialog follows
+  await openEntry('ent');
+  await page.go({ v: 'one' }, 'list');
+  expect([page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
+
+  await openEntry('unknown');
+  expect([page.details.length, selection(), page.loaded.length]).toEqual([2, [], 1]);
+});
+
+test('the filter of a view stays with it; that of the user goes with him', async () => {
+  const page = await openPage('/c/abc/', { views: [makeView('one', 5, { filter: containing('a') }), makeView('two', 0)] });
+  const { getFilter } = page.injector.get('CollectionService');
+  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
+  await page.go({ v: 'two' });
+  expect(getFilter()?.getTotal()).toBe(0);
+
+  const [term] = getFilter()!.findTerms();
+  Object.assign(term, { text: 'b', active: true });
+  getFilter()!.filterCriteriaChanged();
+  await page.go({ v: 'one' });
+  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
+  const [{ title: text, onCustomButtonClicked }] = page.toasts;
+  expect(text).toBe('Filter switched on');
+  onCustomButtonClicked();
+  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
+  await page.go({ v: 'two' });
+  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
+});
+
+test('entries that come and go count once', async () => {
+  const page = await openPage('/c/abc/');
+  const { countEntries, countFilteredEntries } = page.injector.get('CollectionService');
+  const counts = (changes: object) => {
+    page.entryChanges.triggerChange(changes);
+    return [countEntries(), countFilteredEntries()];
+  };
+  const [hidden, shown] = [makeEntry(1), makeEntry(2, { matches: true })];
+  expect(counts({ added: [hidden, shown] })).toEqual([2, 1]);
+  expect(counts({ added: [shown], changed: [hidden] })).toEqual([2, 1]);
+  expect(counts({ removed: [shown] })).toEqual([1, 0]);
+  expect(counts({ removed: [shown] })).toEqual([1, 0]);
+  expect(counts({ added: [shown] })).toEqual([2, 1]);
+});
+
+test('after large changes the page loads again: at once for whoever made them, else when he likes', async () => {
+  const cases = [
+    { isAvailableOffline: true, user: ada, toasts: ['Getting the changed entries…'], pages: 2 },
+    { isAvailableOffline: true, user: { id: 8, fullname: 'Eve' }, toasts: ['Eve has changed many entries of this list.'], pages: 1 },
+    { isAvailableOffline: false, user: ada, toasts: [], pages: 2 },
+    { isAvailableOffline: false, user: undefined, toasts: ['Many entries of this list have changed.'], pages: 1 },
+  ];
+  for (const { isAvailableOffline, user, toasts, pages } of cases) {
+    const page = await openPage('/c/abc/', { isAvailableOffline });
+    page.reloads.triggerChange(user);
+    await page.settle();
+    expect([page.toasts.map(({ message }) => message), page.loaded.length]).toEqual([toasts, pages]);
+    expect(page.injector.get('TavrinStore').triggerListSynchronization).toHaveBeenCalledTimes(isAvailableOffline ? 1 : 0);
+    for (const { onReloadButtonClicked } of page.toasts) onReloadButtonClicked?.();
+    await page.settle();
+    expect(page.loaded).toHaveLength(2);
+    release();
+  }
+});
+
+test('what draws a view, and the fields without which it has nothing to draw', () => {
+  const people = makeElement('Persons');
+  const secondText = makeElement('Textfield', { id: 99, isPrimary: false });
+  const draws = (viewType: number, ...more: ListElement[]) => {
+    const found = findViewComponent({
+      viewType: viewType as any,
+      listElements: [title, ...more],
+      elementcategories: ELEMENT_CATEGORIES,
+      appType: 'fendra',
+    });
+    return found.missingElementcategories.map(({ name }) => name).join() || found.component;
+  };
+  expect(draws(3)).toBe('Categories');
+  expect(draws(3, people)).toBe('tavrin-kanban-view');
+  expect([draws(13), draws(13, secondText)]).toEqual(['Textfield', 'tavrin-wiki-view']);
+  expect(draws(12, makeElement('Date'))).toBe('Subentries,Dependencies');
+  expect(draws(18, makeElement('Subentries'))).toBe('tavrin-outline-view-not-supported');
+  expect(draws(4)).toBe('tavrin-list-view');
+});

@@ -1,0 +1,40 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { View } from '../../shared/records';
+
+module('tavrin.viewModi').factory(
+  'CreateListViewDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ list }) =>
+        TavrinUiDialogService.createDialog<View>({
+          title: $translate.instant('CHOOSE_VIEW_DROPDOWN.VIEW_OPTIONS.NEW_VIEW'),
+          templateUrl: '/templates/viewModi/tavrin-create-list-view-dialog',
+          isForm: true,
+          dialogClassNames: ['tavrin-ui-dialog--large'],
+          controller: inject(
+            ['$dialog', '$scope', 'ObservableValue', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes', 'utils'],
+            ($dialog, $scope, ObservableValue, TavrinStore, TavrinUrlService, getTranslatedListViewModes, utils) => {
+              const options = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
+              const selectedOption$ = ObservableValue(options[0]);
+              Object.assign($scope, { options, selectedOption$ });
+
+              $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
+                if (!isSubmit) {
+                  reject();
+                  return;
+                }
+                const { type, defaultName: name } = selectedOption$.getValue();
+                const model = TavrinStore.listView({ listId: list.id, uuid: utils.createUUID() });
+                // refused: the dialog stays open
+                const view = await TavrinStore.dispatch<View>(model.create({ type, name }));
+                if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId: view.shortId });
+                else TavrinUrlService.goToEntryState({ viewShortId: view.shortId });
+                resolve(view);
+              });
+            },
+          ),
+        }),
+  ),
+);

@@ -1,0 +1,107 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { listViewModi } from '../../shared/constants/views';
+import type { View } from '../../shared/records';
+import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+
+/** The settings of a view open as the next page of the list of views. */
+const containerKey = 'tavrin-view-settings-dialog';
+
+module('tavrin.viewModi').factory(
+  'SwitchViewDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ list$, views$: givenViews$, defaultBeforeAnchorUuid$ }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('CHOOSE_VIEW_DROPDOWN.VIEWS'),
+          templateUrl: '/templates/viewModi/tavrin-switch-view-dialog',
+          containerKey,
+          controller: inject(
+            [
+              '$scope',
+              'AuthenticationService',
+              'CollectionService',
+              'CreateListViewDialog',
+              'TavrinStore',
+              'TavrinUrlService',
+              'ViewModel',
+              'ViewSettingsDialog',
+              'getTranslatedListViewModes',
+            ],
+            (
+              $scope,
+              AuthenticationService,
+              CollectionService,
+              CreateListViewDialog,
+              TavrinStore,
+              TavrinUrlService,
+              ViewModelOfRecord,
+              ViewSettingsDialog,
+              getTranslatedListViewModes,
+            ) => {
+              const list = list$.getValue();
+              const model = TavrinStore.listViews({ listId: list.id });
+
+              const selectedView$ = $scope.setupObservableValue<ViewModel | null>((observable) => {
+                observable.setValue(CollectionService.getView());
+                return CollectionService.onSelectedViewChanged(() => observable.setValue(CollectionService.getView()));
+              });
+              const views$ = $scope.setupObservableValue<ViewModel[]>((observable) => {
+                const show = (views: readonly View[]) => observable.setValue(views.map((view) => new ViewModelOfRecord(view)));
+                show([]);
+                return givenViews$ ? givenViews$.stream(show) : model.stream(show);
+              });
+              const privateViews$ = $scope.ComputedObservableValue([views$], (views) => views.filter(({ isPublic }) => !isPublic));
+              const publicViews$ = $scope.ComputedObservableValue([views$], (views) => views.filter(({ isPublic }) => isPublic));
+
+              const createOptions = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
+
+              Object.assign($scope, {
+                list,
+                // both sections are containers of one group
+                dialogScope: $scope,
+                selectedView$,
+                sections$: $scope.ComputedObservableValue([privateViews$, publicViews$], (privateViews, publicViews) => {
+                  const hasBoth = privateViews.length > 0 && publicViews.length > 0;
+                  return [
+                    { id: 'private', views: privateViews, translateId: hasBoth ? 'PRIVATE_VIEWS' : null },
+                    { id: 'public', views: publicViews, translateId: hasBoth ? 'PUBLIC_VIEWS' : null },
+                  ].filter(({ views }) => views.length > 0);
+                }),
+                showCreateViewButton: !givenViews$ && Boolean(AuthenticationService.currentUser$.getValue()),
+                /** Kinds of views that the list does not have. */
+                viewSuggestions$: $scope.ComputedObservableValue([views$], (views) =>
+                  Object.values(listViewModi)
+                    .filter((type) => !views.some((view) => view.type === type))
+                    .flatMap((type) => createOptions.find((option) => option.type === type)?.defaultName ?? [])
+                    .join(', '),
+                ),
+                dragging: {
+                  name: 'tavrin-list-views-dnd',
+                  options: { mirrorContainer: document.body, accepts: (_item, target, source) => target === source },
+                  on: {
+                    'drop-model': (_event, _item, _target, _source, { target, targetIndex }: ModelDrop<View>) => {
+                      const beforeAnchorUuid = target[targetIndex - 1]?.uuid ?? defaultBeforeAnchorUuid$?.getValue() ?? null;
+                      // a failure is told by whoever sends the changes
+                      TavrinStore.dispatch(model.reorder({ toSortUuid: target[targetIndex].uuid, beforeAnchorUuid })).catch(() => {});
+                    },
+                  },
+                } satisfies DragAndDropConfiguration,
+
+                switchToView({ uuid, shortId: viewShortId, ...view }: ViewModel) {
+                  const selected = selectedView$.getValue();
+                  if (!selected || (view as { isDisabled?: boolean }).isDisabled || selected.uuid === uuid) return;
+                  if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId });
+                  else TavrinUrlService.goToEntryState({ viewShortId });
+                },
+                getViewSettingsDialog: () =>
+                  ViewSettingsDialog({ view: selectedView$.getValue() as ViewModel, list: CollectionService.getList() }),
+                getCreateListViewDialog: () => CreateListViewDialog({ list }),
+              });
+            },
+          ),
+        }),
+  ),
+);

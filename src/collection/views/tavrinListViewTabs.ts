@@ -1,0 +1,193 @@
+import { last, sortBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List, View } from '../../shared/records';
+import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+
+const MAX_WIDTH_OF_TAB = 200;
+
+/** Estimated from the name: measuring would mean to draw every tab first. In pixels. */
+const estimateWidth = ({ name }: Pick<View, 'name'>) => Math.min(MAX_WIDTH_OF_TAB, 38 + 8 * name.length);
+
+/** How many of the first views have room beside what is there already. */
+export function countFittingTabs(views: readonly Pick<View, 'name'>[], availableWidth: number, takenWidth: number): number {
+  let total = takenWidth;
+  const overflow = views.findIndex((view) => {
+    total += estimateWidth(view);
+    return total >= availableWidth;
+  });
+  return overflow === -1 ? views.length : overflow;
+}
+
+/** The views of a list side by side: own ones, then those for all, then what has no room. */
+module('tavrin.viewModi').component('tavrinListViewTabs', {
+  templateUrl: '/templates/viewModi/tavrin-list-view-tabs',
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      'CollectionService',
+      'CreateListViewDialog',
+      'ObservableValue',
+      'SwitchViewDialog',
+      'TavrinGlobalEventService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'ViewSettingsDialog',
+      'tavgularComponentBindings',
+      'utils',
+    ],
+    (
+      $attrs,
+      $scope,
+      CollectionService,
+      CreateListViewDialog,
+      ObservableValue,
+      SwitchViewDialog,
+      TavrinGlobalEventService,
+      TavrinStore,
+      TavrinUrlService,
+      ViewSettingsDialog,
+      tavgularComponentBindings,
+      utils,
+    ) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
+      const list$: ReadOnlyObservableValue<List> = bindings.list$;
+      const selectedView$: ReadOnlyObservableValue<ViewModel | null> = bindings.selectedView$;
+
+      const listId$ = $scope.ComputedObservableValue([list$], (list) => list?.id);
+      const views$ = $scope.setupObservableValue<View[]>((observable) => {
+        let stopStream = () => {};
+        const stop = listId$.stream((listId) => {
+          stopStream();
+          observable.setValue([]);
+          if (!Number.isFinite(listId)) return;
+          stopStream = TavrinStore.listViews({ listId }).stream((views) =>
+            observable.setValue(sortBy(views, ({ isPublic }) => isPublic, 'sortOrder', 'name')),
+          );
+        });
+        return [stop, () => stopStream()];
+      });
+
+      const availableWidth$ = ObservableValue<number>(0);
+      const addViewButtonWidth$ = ObservableValue<number>(0);
+      const viewSelectionButtonWidth$ = ObservableValue<number>(0);
+      const limit$ = $scope.ComputedObservableValue(
+        [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
+        (views, availableWidth, addViewButtonWidth, viewSelectionButtonWidth) =>
+          countFittingTabs(views, availableWidth, addViewButtonWidth + viewSelectionButtonWidth),
+      );
+      const visibleViews$ = $scope.ComputedObservableValue([views$, limit$], (views, limit) => views.slice(0, limit));
+      const invisibleViews$ = $scope.ComputedObservableValue([views$, limit$], (views, limit) => views.slice(limit));
+      const visiblePrivateViews$ = $scope.ComputedObservableValue([visibleViews$], (views) => views.filter(({ isPublic }) => !isPublic));
+      const visiblePublicViews$ = $scope.ComputedObservableValue([visibleViews$], (views) => views.filter(({ isPublic }) => isPublic));
+
+      // the marker moves at once; the page follows
+      const optimisticSelectedView$ = ObservableValue<View | ViewModel | null>(null);
+      $scope.$on(
+        '$destroy',
+        selectedView$.stream((view) => {
+          if (view) optimisticSelectedView$.setValue(view);
+        }),
+      );
+
+      const isEntryOpen = () => TavrinUrlService.state$.getValue().name === TavrinUrlService.getEntryStateName();
+
+      function switchToView({ uuid, shortId: viewShortId }: View) {
+        if (uuid === selectedView$.getValue()?.uuid) return;
+        optimisticSelectedView$.setValue(views$.getValue().find((view) => view.uuid === uuid) ?? null);
+        if (isEntryOpen()) TavrinUrlService.goToEntryState({ viewShortId });
+        else TavrinUrlService.goToViewState({ viewShortId });
+      }
+
+      function openInNewTab(event: JQuery.TriggeredEvent, { shortId: viewShortId }: View) {
+        if (!TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return false;
+        event.preventDefault();
+        TavrinUrlService.openInNewTab(
+          isEntryOpen() ? TavrinUrlService.getEntryHref({ viewShortId }) : TavrinUrlService.getViewHref({ viewShortId }),
+        );
+        return true;
+      }
+
+      const dragging = (group: 'private' | 'public'): DragAndDropConfiguration => ({
+        name: `tavrin-list-${group}-view-tabs-dnd`,
+        options: { axis: 'x', direction: 'horizontal', animationDuration: 200, mirrorContainer: document.body },
+        inProgressClass: 'tavrin-list-view-tabs-dnd-in-progress',
+        on: {
+          'drop-model': (_event, _item, _target, _source, { target, targetIndex }: ModelDrop<View>) => {
+            const { listId, uuid: toSortUuid } = target[targetIndex];
+            const beforeAnchorUuid = target[targetIndex - 1]?.uuid ?? null;
+            // a failure is told by whoever sends the changes; the stream brings the order that holds
+            TavrinStore.dispatch(TavrinStore.listViews({ listId: listId as number }).reorder({ toSortUuid, beforeAnchorUuid })).catch(
+              () => {},
+            );
+          },
+        },
+      });
+
+      Object.assign($scope, {
+        list$,
+        views$,
+        availableWidth$,
+        addViewButtonWidth$,
+        viewSelectionButtonWidth$,
+        limit$,
+        visibleViews$,
+        invisibleViews$,
+        visiblePrivateViews$,
+        visiblePublicViews$,
+        optimisticSelectedView$,
+        maxWidthPerTab: `${MAX_WIDTH_OF_TAB}px`,
+        privateDragging: dragging('private'),
+        publicDragging: dragging('public'),
+        getIconClassNamesForViewType: utils.getIconClassNamesForViewType,
+        isViewIncluded: (view: View | null, views: readonly View[]) => views.some(({ uuid }) => uuid === view?.uuid),
+        switchToView,
+        openInNewTab,
+
+        onViewClicked(event: JQuery.TriggeredEvent, view: View) {
+          if (openInNewTab(event, view)) return;
+          const activeView = CollectionService.getView();
+          if (view.id !== selectedView$.getValue()?.id || view.id !== activeView?.id) {
+            switchToView(view);
+            return;
+          }
+          ViewSettingsDialog({ view: activeView, list: list$.getValue() })
+            .open({ mode: 'dropdown', toggleElement: event.currentTarget })
+            // closing them is no failure
+            .catch(() => {});
+        },
+
+        getSwitchViewDialog: () =>
+          SwitchViewDialog({
+            list$,
+            views$: invisibleViews$,
+            // right after the last tab that has room
+            defaultBeforeAnchorUuid$: $scope.ComputedObservableValue(
+              [visiblePublicViews$, visiblePrivateViews$],
+              (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
+            ),
+          }),
+        getCreateListViewDialog: () => CreateListViewDialog({ list: list$.getValue() }),
+      });
+    },
+  ),
+});
+
+/** The view that is shown, by name, where there is no room for tabs. */
+module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
+  template: `<button type="button" class="tavrin-ui-text-button tavrin-list-view-selection-toggle" translate-attr="::{ title: 'CHOOSE_VIEW_DROPDOWN.VIEWS' }"
+      data-onboarding-anchor-id="tavrin-navigation-bar:list-views" tavrin-ui-dialog-toggle="SwitchViewDialog({ list$: list$ })" mode="dropdown"
+      preferred-dropdown-position-x="left" dockable-as="listViews" preferred-dock-mode="innerRight">
+      <i tav-class="selectedView$.iconClassNames"></i><span class="tavrin-one-line-ellipsis" tav-bind="selectedView$.name"></span>
+      <i class="tvi tvi-arrow-open"></i>
+    </button>`,
+  controller: inject(
+    ['$attrs', '$scope', 'SwitchViewDialog', 'tavgularComponentBindings'],
+    ($attrs, $scope, SwitchViewDialog, tavgularComponentBindings) => {
+      Object.assign($scope, tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const), { SwitchViewDialog });
+    },
+  ),
+});

@@ -1,0 +1,117 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import type { View } from '../../shared/records';
+import '../../ui/widgets';
+import { countFittingTabs } from './tavrinListViewTabs';
+
+const templates = import.meta.glob('/templates/viewModi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
+  string,
+  string
+>;
+
+/** What the test does not mean does nothing. */
+const silent: object = Object.fromEntries(
+  ['tavrinRequiredPermissions', 'tavrinUiDialogToggle', 'tavrinUiDragAndDrop', 'tavrinObserveSize', 'translateAttr'].map((name) => [
+    `${name}Directive`,
+    [],
+  ]),
+);
+
+test('as many tabs as fit, by the length of their names', () => {
+  const views = [20, 21, 40].map((length) => ({ name: 'x'.repeat(length) }));
+  const cases: [available: number, taken: number, fitting: number][] = [
+    [0, 0, 0],
+    [198, 0, 0],
+    [199, 0, 1],
+    [398, 0, 1],
+    [399, 0, 2],
+    [399, 1, 1],
+    [599, 0, 3],
+  ];
+  for (const [available, taken, fitting] of cases) expect(countFittingTabs(views, available, taken)).toBe(fitting);
+});
+
+test('own views stand first; a click switches, opens a new tab, or the settings of the view that is shown', async () => {
+  const makeView = (id: number, name: string, isPublic: boolean, sortOrder: number) =>
+    ({ id, uuid: `u${id}`, shortId: `s${id}`, listId: 1, type: 5, name, isPublic, sortOrder }) as View;
+  const [all, own, board] = [makeView(1, 'All', true, 1), makeView(2, 'Own', false, 2), makeView(3, 'Board', true, 0)];
+  const selectedView$ = ObservableValue<any>(all);
+  const state$ = ObservableValue({ name: 'list', params: {} });
+  const calls: unknown[][] = [];
+  const call =
+    (name: string) =>
+    (...values: unknown[]) => {
+      calls.push([name, ...values]);
+      return name;
+    };
+  let isNewTab = false;
+  const settings = vi.fn(async () => null);
+
+  const injector = testInjector({
+    modules: ['tavrin.viewModi', 'tavgular', 'tavrin.ui'],
+    provide: {
+      CollectionService: { getView: () => selectedView$.getValue() },
+      CreateListViewDialog: {},
+      SwitchViewDialog: {},
+      TavrinGlobalEventService: { didUserIntentToOpenContentInANewTab: () => isNewTab },
+      TavrinStore: {
+        listViews: () => ({
+          stream(callback: (views: View[]) => void) {
+            callback([board, all, own]);
+            return () => {};
+          },
+        }),
+      },
+      TavrinUrlService: {
+        state$,
+        getEntryStateName: () => 'list.entry',
+        goToViewState: call('view'),
+        goToEntryState: call('entry'),
+        getViewHref: () => '/href',
+        openInNewTab: call('tab'),
+      },
+      ViewSettingsDialog: () => ({ open: settings }),
+      utils: { getIconClassNamesForViewType: () => 'icon' },
+      ...silent,
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  const { element, digest, release } = draw(
+    injector,
+    '<tavrin-list-view-tabs list="list$" selected-view="selectedView$"></tavrin-list-view-tabs>',
+    { list$: ObservableValue({ id: 1 }), selectedView$ },
+  );
+  const scope = element.isolateScope() as any;
+  scope.availableWidth$.setValue(1000);
+  digest();
+  const tab = (name: string) => element.find(`.tavrin-ui-tab:contains("${name}")`)[0];
+  const names = () =>
+    element
+      .find('[tavrin-ui-tab="view$.uuid"] span')
+      .toArray()
+      .map(({ textContent }) => textContent);
+  expect(names()).toEqual(['Own', 'Board', 'All']);
+
+  tab('Board').click();
+  expect([calls, scope.optimisticSelectedView$.getValue()]).toEqual([[['view', { viewShortId: 's3' }]], board]);
+  selectedView$.setValue(board);
+  state$.setValue({ name: 'list.entry', params: {} });
+  tab('Own').click();
+  expect(calls.pop()).toEqual(['entry', { viewShortId: 's2' }]);
+  tab('Board').click();
+  expect([calls.length, settings.mock.calls.length]).toEqual([1, 1]);
+
+  state$.setValue({ name: 'list', params: {} });
+  isNewTab = true;
+  tab('All').click();
+  expect(calls.pop()).toEqual(['tab', '/href']);
+
+  scope.availableWidth$.setValue(100);
+  digest();
+  expect(names()).toEqual(['Own']);
+  expect(scope.invisibleViews$.getValue()).toEqual([board, all]);
+  release();
+});
