@@ -16,6 +16,7 @@ export default {
         areRecentListsVisibleInNavigationBarListsMenu: () =>
           $injector.get('globals').appType !== 'fendra' || Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.navigationBarListsMenu),
         getEnabledSynchronizationAddonForList: () => null,
+        areRecentListsVisibleOnHomeScreen: () => Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.homeScreen),
         openSettingsForUserAddon: () => $injector.get('TavrinUserAddonsDialog')().open(),
       } as Partial<TavrinAddonService> as TavrinAddonService;
     },
