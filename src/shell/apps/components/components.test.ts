@@ -47,3 +47,45 @@ test('what is shown opens in another edition by its own address', () => {
   expect(page.element.find('.tavrin-ui-list__row')).toHaveLength(0);
   page.release();
 });
+
+test('an edition is removed only after what belongs to the user has gone to others', async () => {
+  const steps: string[] = [];
+  let transfer: Promise<unknown> = Promise.reject(new Error('closed'));
+  const dialog = (name: string, result: () => Promise<unknown>) => async () => ({
+    open() {
+      steps.push(name);
+      return result();
+    },
+  });
+  const currentUser$ = ObservableValue({ appInstances: [{}] });
+  const provide = {
+    AuthenticationService: { currentUser$ },
+    SharedAppLogic: { getCurrentAppName: () => 'Tavrin Pemmo' },
+    TavrinDesktopService: { isDesktopApp: () => false },
+    TavrinMobileService: { hasAppVersion: () => true, getAppVersion: () => '4.5.6' },
+    TavrinUrlService: {
+      marketingPageIds: { privacyPolicy: 'privacy' },
+      getAbsoluteMarketingPath: (id: string) => `https://a.example/${id}`,
+    },
+    appConfig: { getInContext: () => dialog('transfer', () => transfer) },
+    globals: { version: '1.2.3' },
+    tavrinLazyLoad: { makeDialog: (_module: string, name: string) => dialog(name, async () => null) },
+  };
+  const injector = kitInjector(provide, ['tavrin.apps']);
+  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
+  const page = draw(injector, '<tavrin-ui-list><tavrin-general-app-setting-section></tavrin-general-app-setting-section></tavrin-ui-list>');
+  const rows = () => page.element.find('.tavrin-ui-list__row');
+  expect(page.element.text()).toContain('1.2.3');
+  expect(page.element.text()).toContain('4.5.6');
+  expect(rows().filter('a').first().attr('href')).toBe('https://a.example/privacy');
+  expect(rows()).toHaveLength(4);
+
+  currentUser$.setValue({ appInstances: [{}, {}] });
+  page.digest();
+  rows().last().trigger('click');
+  await vi.waitFor(() => expect(steps).toEqual(['transfer']));
+  transfer = Promise.resolve();
+  rows().last().trigger('click');
+  await vi.waitFor(() => expect(steps).toEqual(['transfer', 'transfer', 'UninstallAppDialog']));
+  page.release();
+});

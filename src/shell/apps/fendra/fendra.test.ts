@@ -3,9 +3,12 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { cacheTemplates } from '../../../framework/templates';
 import { draw, testInjector } from '../../../framework/testing';
 import { CODES } from '../../../shared/records';
+import { kitInjector } from '../../../ui/testing/kit';
 import { makeDefaultFlags } from '../flags';
 import { configureFendra, installFendra } from './configuration';
 import '../../../binding/index';
+import '../../../ui/dialogs/dialogToggle';
+import '../../../ui/widgets/index';
 import './index';
 
 const templates = import.meta.glob('/templates/apps/fendra/**/*.html', { eager: true, query: '?raw', import: 'default' });
@@ -74,6 +77,7 @@ function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
         updateDockSettings,
       },
       tavrinIsInsideAnIframe: false,
+      tavrinIsOnMobile: false,
       tavrinLazyLoad: { makeDialog: () => () => {} },
     },
   });
@@ -122,4 +126,35 @@ test('a click on the empty part hides the open navigation for good, and shows th
   expect(isNavigationDialogVisible$.getValue()).toBe(true);
   expect(updateDockSettings).toHaveBeenCalledOnce();
   release();
+});
+
+test('each row of the settings opens its page; help is there on phones', () => {
+  const opened: string[] = [];
+  const dialog = (name: string) => () => {
+    opened.push(name);
+    return new Promise(() => {});
+  };
+  const drawSettings = (isOnPhone: boolean) => {
+    const provide = {
+      SharedAppLogic: { getAppShortName: () => 'Fendra', getAppIconClassNames: () => '' },
+      TavrinProfileTabs: { appSettings: { id: 'app-settings' } },
+      TavrinUiDialogService: {
+        modes: {},
+        dockSettings$: ObservableValue({}),
+        isThereEnoughSpaceForMasterAndDetails: () => true,
+      },
+      appConfig: { getInContext: dialog },
+      mobileAppIsPaused$: ObservableValue(false),
+      tavrinIsOnMobilePhone: isOnPhone,
+      tavrinLazyLoad: { makeDialog: (_module: string, name: string) => dialog(name) },
+    };
+    const injector = kitInjector(provide, ['tavrin.apps']);
+    cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
+    const tab = `initial-tab-id="'app-settings'" dialog-container-key="'key'"`;
+    return draw(injector, `<tavrin-ui-list><tavrin-fendra-app-settings ${tab}></tavrin-fendra-app-settings></tavrin-ui-list>`);
+  };
+  const pages = [drawSettings(false), drawSettings(true)];
+  expect(pages.map(({ element }) => element.find('.tavrin-ui-list__row').length)).toEqual([6, 7]);
+  expect(opened).toEqual(['FendraGeneralAppSettingsDialog', 'FendraGeneralAppSettingsDialog']);
+  for (const page of pages) page.release();
 });
