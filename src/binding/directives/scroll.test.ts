@@ -71,17 +71,14 @@ test('of nested panes one scrolls, and at its end the one around it', async () =
   );
   release = page.release;
   const panes = page.element.find('[tavrin-ui-scrollpane]').toArray();
-  const offsets = [];
-  for (let steps = 0; steps < 3; steps += 1) {
-    await mouse.wheel([50, 50], 0, 80);
-    await wait(100);
-    offsets.push(panes.map(({ scrollTop }) => scrollTop));
-  }
-  expect(offsets).toEqual([
+  for (const offsets of [
     [0, 80],
     [0, 100],
     [80, 100],
-  ]);
+  ]) {
+    await mouse.wheel([50, 50], 0, 80);
+    await expect.poll(() => panes.map(({ scrollTop }) => scrollTop)).toEqual(offsets);
+  }
 });
 
 test('sizes follow the element', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ada, openAddress } from './testing/openAddress';
 
 const owner = { ...ada, emails: [{ shortId: 'mail', isVerified: true }] };
@@ -49,8 +49,10 @@ test.each(cases)('the link that verifies an address, case %$', async ({ user, li
       UserModelService: { resendVerificationEmail: async () => Object.assign(seen, { sendsAgain: true }) },
     },
   });
-  if (page.errors.length > 0) seen.error = true;
-  expect(seen).toEqual(expected);
-  if (state) expect(page.state).toBe(state);
-  else expect(page.visited).toEqual(['reload']);
+  await vi.waitFor(() => {
+    if (page.errors.length > 0) seen.error = true;
+    expect(seen).toEqual(expected);
+    if (state) expect(page.state).toBe(state);
+    else expect(page.visited).toEqual(['reload']);
+  });
 });

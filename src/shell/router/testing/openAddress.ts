@@ -165,9 +165,13 @@ export async function openAddress(address: string, { user = null, provide = {}, 
   injector.get('TavrinHistoryService').init();
   injector.invoke(followStateErrors as any);
   const rest = async () => {
+    const started = Date.now();
+    const isSomewhere = () => injector.get('$state').current.name !== '' || visited.length > 0 || Date.now() - started > 1000;
     let quiet = 0;
     // a state may lead on to the next from its entry
-    for (let turn = 0; turn < 100 && quiet < 3; turn++) {
+    while (quiet < 3 || !isSomewhere()) {
+      // some wait for the user
+      if (Date.now() - started > 3000) break;
       injector.get('$rootScope').$digest();
       await new Promise((resolve) => setTimeout(resolve, 1));
       quiet = globals.transition ? 0 : quiet + 1;
