@@ -10,7 +10,10 @@ export default {
     }),
   },
   SubscriptionService: { meanwhile: 'Nothing can be followed.' },
-  ReminderService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) as any },
+  ReminderService: {
+    meanwhile: 'There are no reminders.',
+    make: () => ({ init() {}, getReminders: () => [], onChange: () => () => {} }) as any,
+  },
   ReminderToastService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) },
   ReminderTemplateService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) as any },
   ListEntryRemindersLogic: { meanwhile: 'There are no reminders.' },

@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  MultilineTextService: { meanwhile: 'Pasted lines become one entry.' },
   TavrinTableEditorService: { meanwhile: 'Tables are edited as text.' },
   ControlServiceArrowNavigation: { meanwhile: 'The table has no selected cell.' },
   enterControlEditMode: { meanwhile: 'Values are not edited in place.' },

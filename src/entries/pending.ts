@@ -2,10 +2,6 @@ import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
 
 export default {
-  EntryService: {
-    meanwhile: 'Entries do not open.',
-    make: () => ({ useDialogForCreationOfEntriesInList: () => false }) as any,
-  },
   GlobalAddEntryService: { meanwhile: 'Entries are only added on the list page.' },
   TavrinRecentListEntriesService: {
     meanwhile: 'Recent entries are not remembered.',

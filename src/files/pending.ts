@@ -14,7 +14,11 @@ export default {
           const query = sizes.map(([name, size]) => `${name}=${Math.round(size! * devicePixelRatio)}`).join('&');
           return `/api/v1${listId ? `/lists/${listId}` : ''}/files/${fileId}${query && `/convert?${query}`}`;
         },
-      }) as Pick<TavrinFileService, 'imageUrl'> as TavrinFileService,
+        canBeShownAsImage: ({ mimetype }) => /^image\//.test(mimetype ?? ''),
+        onFilesPasted: () => () => {},
+        shouldPastedTextBeIgnored: () => false,
+        shouldPastedFilesBeIgnored: () => true,
+      }) as Partial<TavrinFileService> as TavrinFileService,
   },
   TavrinMobileService: {
     meanwhile: 'The page counts as running in a browser.',

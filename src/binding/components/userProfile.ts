@@ -1,12 +1,10 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { User } from '../../shared/records';
+import { getUserPictureSource, getUserTintClass } from './userPicture';
 
 /** A user as entries, comments and notifications carry one. */
 type ShownUser = Partial<User> & { roleId?: string };
-
-/** Pictures that were uploaded here come in the size that is needed; others as they are. */
-const fileAddress = /^(?:\/api\/v1\/files\/)?([\w-]+)$/;
 
 /** A person: picture or initials, on request with name and role. It can be dragged onto whatever takes people. */
 module('kelbro.authentication').component('tavrinUserProfile', {
@@ -45,14 +43,11 @@ module('kelbro.authentication').component('tavrinUserProfile', {
       const getAttributes = ({ user, dragToAssign }: { user?: ShownUser; dragToAssign: boolean }) =>
         dragToAssign && user ? { 'user-id': user.id } : {};
 
-      async function getImageSource({ imageLink }: ShownUser, size: number): Promise<string | null> {
+      async function getImageSource(user: ShownUser, size: number): Promise<string | null> {
         if (globals.isMobileApp && $injector.get('TavrinMobileFileService').isSupported()) {
-          return $injector.get('TavrinMobileFileService').getUserImageSrc({ imageLink });
+          return $injector.get('TavrinMobileFileService').getUserImageSrc({ imageLink: user.imageLink });
         }
-        const pixels = Math.round(size * 2);
-        if (pixels <= 0) return null;
-        const fileId = fileAddress.exec(imageLink!)?.[1];
-        return fileId ? $injector.get('TavrinFileService').imageUrl({ fileId, width: pixels, height: pixels }) : imageLink!;
+        return getUserPictureSource(user, size, $injector.get('TavrinFileService').imageUrl);
       }
 
       const showProfileImage$ = $scope.ComputedObservableValue([user$], (user?: ShownUser) =>
@@ -98,8 +93,7 @@ module('kelbro.authentication').component('tavrinUserProfile', {
           const fontSize = Math.round((size / [...initials].length) * 0.75);
           return { ...getStylesForProfileSize(size), fontSize: `${fontSize}px`, lineHeight: `${fontSize + (fontSize % 2)}px` };
         },
-        /** One of eight tints, always the same for one person. */
-        getTintClass: (user?: ShownUser) => `tavrin-user-profile--${(Math.abs(user?.id ?? 0) % 8) + 1}`,
+        getTintClass: getUserTintClass,
       });
     },
   ),

@@ -33,6 +33,12 @@ export interface GlobalAddEntryParameters {
 
 declare module '../../framework/injectables' {
   interface Injectables {
+    /** Asks how a field is to be duplicated. */
+    CopyElementDialog: (parameters: { listElement: ListElement }) => DialogHandle<{
+      newElementParams: { name: string };
+      copyEntryValues: boolean;
+    }>;
+
     // of the lazy module "tavrin.dialogs"
     EntryDetailsDialog: (parameters: {
       list: List;

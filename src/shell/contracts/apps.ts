@@ -56,7 +56,7 @@ export interface AppFlags {
   'VirtualElementsService.offerToOrderByVirtualElement': (virtualElement: any) => boolean;
   'tavrinUiBadge.getCustomSplitElements': (params: { list: List; listEntry: ListEntry }) => ListElement[];
 
-  'tavrinUiBadge.splitElementsFilter': ((element: ListElement) => boolean) | null;
+  'tavrinUiBadge.splitElementsFilter': ((params: { list: List; listElement: ListElement; listEntry: ListEntry }) => boolean) | null;
   'GlobalAddEntryDialog.templateUrl': string | null;
   'EntryDetailsDialog.collapsed': boolean;
   'EntryDetailsDialog.scrollDownInitially': boolean;

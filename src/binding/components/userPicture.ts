@@ -1,0 +1,17 @@
+import type { User } from '../../shared/records';
+
+/** Pictures that were uploaded here come in the size that is needed; others as they are. */
+const fileAddress = /^(?:\/api\/v1\/files\/)?([\w-]+)$/;
+
+type ImageUrl = (parameters: { fileId: string; width: number; height: number }) => string;
+
+/** The address of a person's picture for a place of that many pixels. */
+export function getUserPictureSource({ imageLink }: Partial<User>, size: number, imageUrl: ImageUrl): string | null {
+  const pixels = Math.round(size * 2);
+  if (pixels <= 0) return null;
+  const fileId = fileAddress.exec(imageLink!)?.[1];
+  return fileId ? imageUrl({ fileId, width: pixels, height: pixels }) : imageLink!;
+}
+
+/** One of eight tints, always the same for one person. */
+export const getUserTintClass = (user?: Partial<User> | null): string => `tavrin-user-profile--${(Math.abs(user?.id ?? 0) % 8) + 1}`;

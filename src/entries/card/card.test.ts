@@ -1,0 +1,217 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../collection/collectionService';
+import '../../collection/displayString';
+import '../../collection/selectedEntries';
+import '../../controls/controlService';
+import '../../controls/dateControlService';
+import '../../shell/apps';
+import '../../ui/widgets/choices';
+import '../../ui/widgets/inlineEdit';
+import '../../ui/widgets/scrollpane';
+import '../../ui/dragAndDrop';
+import '../../ui/shortcuts';
+import { draw } from '../../framework/testing';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { categoryOf, makeElement, makeEntry, makeUuid } from '../../shared/testing/listFixture';
+import { cardKit, list } from '../testing/cardKit';
+
+let release = () => {};
+afterEach(() => release());
+
+const title = makeElement('Textfield', { name: 'Title' });
+const labels = makeElement('Categories', {
+  elementData: {
+    multiple: true,
+    predefinedCategories: ['Home', 'Work', 'Garden'].map((name, index) => ({ id: index + 1, name, colorHex: '#3d814f' })),
+  },
+} as Partial<ListElement>);
+const price = makeElement('Number', { name: 'Price' });
+const day = makeElement('Date', { name: 'Day' });
+const elements = [title, price, day, labels];
+
+async function show(values: Record<string, unknown> = {}, attributes = '', { provide = {}, scope = {}, fields = elements } = {}) {
+  const kit = cardKit(fields, provide);
+  const entry = makeEntry(1, { shortId: 'one', displayString: 'Buy bread', Textfield_text: 'Buy bread', ...values });
+  const onOpen = vi.fn();
+  const drawn = draw(
+    kit.injector,
+    `<div style="width: 600px"><tavrin-badge list="list" list-entry="entry" on-open="onOpen(args)" ${attributes}></tavrin-badge></div>`,
+    { list, entry, onOpen, ...scope },
+  );
+  release = drawn.release;
+  const card = () => drawn.element.find('.tavrin-badge');
+  await vi.waitFor(() => {
+    drawn.digest();
+    expect((card() as any).isolateScope().listElements$.getValue()).toBeTruthy();
+  });
+  drawn.digest();
+  const textsOf = (selector: string) =>
+    card()
+      .find(selector)
+      .toArray()
+      .map((element: Element) => element.textContent);
+  return { ...kit, ...drawn, entry, onOpen, card, textsOf };
+}
+
+test('shows the title, and of the first fields that fit those with a value', async () => {
+  const { card, textsOf, change, entry, highlightedFilterStrings$, digest } = await show(
+    {
+      displayString: 'Bread &amp; butter',
+      Categories_categories: [9, 3, 1],
+      Categories_categories_sort: [{ id: 9, name: 'Gone' }],
+      Number_number: 2.5,
+      comment_count: 4,
+    },
+    'max-list-elements="4" one-line',
+  );
+  expect(card().attr('list-entry-uuid')).toBe(entry.uuid);
+  expect(card().attr('href')).toBe('/i/list/one');
+  expect(textsOf('.tavrin-badge-heading')).toEqual(['Bread & butter']);
+  // those that are gone from the field come last
+  expect(textsOf('.tavrin-category-item')).toEqual(['Home', 'Garden', 'Gone']);
+  expect(textsOf('.tavrin-badge-control-number, .tavrin-badge-control-date, .tavrin-badge-count')).toEqual([
+    '4',
+    expect.stringMatching(/2.50/),
+  ]);
+  expect(card().hasClass('tavrin-badge--one-line')).toBe(true);
+
+  change({ changed: [makeEntry(1, { displayString: 'Fresh <b>bread</b>' })] });
+  expect(textsOf('.tavrin-badge-heading')).toEqual(['Fresh <b>bread</b>']);
+  expect(card().hasClass('tavrin-badge--only-title')).toBe(true);
+  highlightedFilterStrings$.setValue({ [title.id]: ['bread'] });
+  digest();
+  expect(textsOf('.tavrin-badge-heading mark')).toEqual(['bread']);
+});
+
+test('an empty field within the number is not replaced by the next one', async () => {
+  const { textsOf } = await show({ Categories_categories: [1] }, 'max-list-elements="3"');
+  expect(textsOf('.tavrin-category-item')).toEqual([]);
+});
+
+test.each<[name: string, attributes: string, values: Record<string, unknown>, expected: string | undefined]>([
+  ['a picture on top stands on the right when there is one line', 'image-position="\'top\'" one-line', {}, 'tavrin-badge-image-right'],
+  ['without a picture there is no room for one', 'image-position="\'left\'"', {}, 'tavrin-badge-image-left'],
+  ['an archived entry', '', { deprecated_at: '2026-01-01T00:00:00.000Z' }, 'tavrin-badge-for-deprecated-list-entry'],
+  ['a repetition that is not stored', '', { occurrence: { ruleId: 1, sequence: 2 } }, 'tavrin-badge-virtual-occurrence'],
+])('%s', async (_name, attributes, values, expected) => {
+  const { card } = await show(values, attributes);
+  expect(card().attr('class')).toContain(expected);
+  expect(card().hasClass('tavrin-badge-image-is-available')).toBe(false);
+});
+
+test('the first click rule that applies decides', async () => {
+  const openEntryModal = vi.fn(() => Promise.resolve());
+  const { card, injector, onOpen, entry, digest } = await show({}, 'open-as-modal', { provide: { EntryService: { openEntryModal } } });
+  const selection = injector.get('CollectionServiceSelectedEntries');
+  const isSelected = () => selection.isListEntrySelected({ listId: list.id, listEntryUuid: entry.uuid });
+  const click = (options: MouseEventInit = {}, selector = '.tavrin-badge-heading') => {
+    const event = new MouseEvent('click', { bubbles: true, cancelable: true, ...options });
+    card().find(selector)[0].dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+
+  expect(click()).toBe(true);
+  expect(onOpen.mock.calls).toEqual([[{ openAsModal: true, listEntry: entry }]]);
+  expect(openEntryModal).toHaveBeenCalledWith({ list, listEntry: entry, reloadListEntry: true });
+
+  click({ altKey: true });
+  expect(isSelected()).toBe(true);
+  digest();
+  expect(card().hasClass('tavrin-badge-selected')).toBe(true);
+  click({ altKey: true });
+  expect(isSelected()).toBe(false);
+
+  selection.setEntrySelectionModeActive({ listId: list.id, active: true });
+  click();
+  expect(isSelected()).toBe(true);
+  expect(onOpen).toHaveBeenCalledTimes(1);
+});
+
+test('the title is edited in place and stored once; tags set categories and leave the title', async () => {
+  const { card, dispatched, entry } = await show({ Textfield_text: 'Bread &amp; butter', displayString: 'Bread &amp; butter' });
+  const edit = async (keys: string) => {
+    card().trigger('tavrin-badge-go-into-title-edit-mode');
+    const input = card().find('.tavrin-inline-edit-input');
+    expect(input.text()).toBe('Bread & butter');
+    await vi.waitFor(() => expect(card().find('[tavrin-inline-edit]').data('tavrinInlineEditApi').hasKeyListenerAccess()).toBe(true));
+    await userEvent.keyboard(keys);
+    await vi.waitFor(() => expect(card().find('.tavrin-inline-edit-input').length).toBe(0));
+  };
+  await edit('{Enter}');
+  expect(dispatched).toEqual([]);
+  await edit(' & jam #garden{Enter}');
+  expect(dispatched).toEqual([
+    {
+      name: 'update',
+      identifiers: { uuid: entry.uuid, listId: 1 },
+      payload: {
+        [`${title.uuid}_text`]: 'Bread &amp; butter &amp; jam',
+        [`${labels.uuid}_categories`]: [3],
+        updated_at: expect.any(String),
+      },
+    },
+  ]);
+});
+
+test('a change on its way is shown when it takes longer than a second, its arrival at once', async () => {
+  const { card, setQueue, entry, digest } = await show();
+  const isMarked = () => {
+    digest();
+    return card().hasClass('tavrin-badge-unsynchronized');
+  };
+  setQueue({ identifiers: { uuid: entry.uuid, listId: 1 }, error: null });
+  expect(isMarked()).toBe(false);
+  await expect.poll(isMarked, { timeout: 5000 }).toBe(true);
+  expect(card().find('.tavrin-badge-synchronization-indicator .tvi-upload-to-cloud-o').length).toBe(1);
+  setQueue();
+  expect(isMarked()).toBe(false);
+});
+
+test('a dropped person is assigned once, and alone where the field takes one', async () => {
+  const persons = makeElement('Persons', { elementData: { multiple: false } });
+  const getOrCreatePersonElementForList = () => Promise.resolve(persons);
+  const { card, dispatched, digest } = await show({}, '', {
+    fields: [title, persons],
+    provide: { ListElementGenerator: { getOrCreatePersonElementForList } },
+  });
+  const drop = async (id: number) => {
+    card().trigger('tavrin-assign-user', [{ id, displayname: `User ${id}`, username: `u${id}`, initials: 'U' }]);
+    digest();
+    await Promise.resolve();
+    await vi.waitFor(() => {
+      digest();
+      expect(card().find(`[user-id=${id}]`).length).toBe(1);
+    });
+  };
+  await drop(7);
+  await drop(7);
+  await drop(8);
+  const key = `${makeUuid(categoryOf('Persons').id)}_persons`;
+  expect(dispatched.map(({ payload }) => payload)).toEqual([{ [key]: [7] }, { [key]: [8] }]);
+  expect(card().find('[user-id]').length).toBe(1);
+});
+
+test('a hundred cards follow their list once and let go of everything', async () => {
+  const kit = cardKit(elements);
+  const entries = Array.from({ length: 100 }, (_, index) => makeEntry(index + 1, { displayString: `Entry ${index + 1}` }) as ListEntry);
+  const drawn = draw(
+    kit.injector,
+    '<div><tavrin-badge tav-repeat-v2="entry in entries track by entry.uuid" list="list" list-entry="entry"></tavrin-badge></div>',
+    { entries, list },
+  );
+  await vi.waitFor(() => {
+    drawn.digest();
+    expect(drawn.element.find('.tavrin-badge').length).toBe(100);
+  });
+  expect(kit.entrySubscriptions()).toBe(1);
+  kit.change({ changed: [{ ...entries[41], displayString: 'Changed' }] });
+  expect(
+    drawn.element
+      .find('.tavrin-badge-heading')
+      .toArray()
+      .filter(({ textContent }) => textContent === 'Changed').length,
+  ).toBe(1);
+  drawn.release();
+  expect(kit.entrySubscriptions()).toBe(0);
+});

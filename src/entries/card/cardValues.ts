@@ -1,0 +1,233 @@
+import { getUserPictureSource, getUserTintClass } from '../../binding/components/userPicture';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { Moment } from '../../shared/dateTime';
+import type {
+  ElementCategory,
+  ElementCategoryName,
+  ListElement,
+  ListEntry,
+  PredefinedCategory,
+  ReferencedEntry,
+  User,
+  UserTag,
+} from '../../shared/records';
+import type { TaskData } from '../../shared/utils/tasks';
+import type { QueuedAction } from '../../shell/contracts';
+
+export interface CardValuesState {
+  listEntry: ListEntry;
+  listElements: readonly ListElement[];
+  splitElements: readonly ListElement[];
+  customSplitElements: readonly ListElement[];
+  taskData: TaskData | null;
+  queuedActions: readonly QueuedAction[];
+  reminders: readonly Record<string, any>[];
+  absoluteReminders: readonly Record<string, any>[];
+  notificationCount: number;
+  checklistsProgress: { checked: number; total: number };
+  userTags: readonly UserTag[];
+  iconClassForUserTag: string;
+  showCommentCount: boolean;
+  showOnlyTime: boolean;
+  maxReferences: number;
+  now: Moment;
+}
+
+/** Puts the values into the element. The answer brings what depends on the time up to date. */
+export type DrawCardValues = (element: Element, state: CardValuesState) => (now: Moment) => void;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    drawCardValues: DrawCardValues;
+  }
+}
+
+interface Options {
+  class?: string;
+  title?: string;
+  style?: Record<string, string>;
+}
+
+/** Texts stay texts: nothing that people wrote becomes markup. */
+function span({ class: className, title, style }: Options, ...content: (Node | string)[]): HTMLElement {
+  const element = document.createElement('span');
+  if (className) element.className = className;
+  if (title) element.title = title;
+  if (style) Object.assign(element.style, style);
+  element.append(...content);
+  return element;
+}
+
+function icon(classNames: string): HTMLElement {
+  const element = document.createElement('i');
+  element.className = classNames;
+  return element;
+}
+
+const text = (content: string) => span({ class: 'tavrin-badge-element-content' }, content);
+
+/**
+ * A view draws thousands of values: they are put together by hand, where a template would need a case for each kind of field in
+ * each of them.
+ */
+module('tavrin.ui').factory(
+  'drawCardValues',
+  inject(
+    ['$translate', 'TavrinBadgeDisplay', 'TavrinFileService', 'TavrinStore'],
+    ($translate, display, TavrinFileService, TavrinStore): DrawCardValues => {
+      const pictureSize = 20;
+
+      function drawPerson(user: Partial<User>): HTMLElement {
+        const initials = user.initials || '??';
+        const profile = span({ class: `tavrin-user-profile ${getUserTintClass(user)}`, title: `${user.displayname} (${user.username})` });
+        // it can be dragged onto another card
+        profile.setAttribute('user-id', String(user.id));
+        const source = user.imageLink && user.isImagePreferred && getUserPictureSource(user, pictureSize, TavrinFileService.imageUrl);
+        if (!source) {
+          profile.append(initials);
+          return profile;
+        }
+        const picture = document.createElement('img');
+        picture.alt = '';
+        picture.src = source;
+        picture.addEventListener('error', () => picture.replaceWith(initials));
+        profile.append(picture);
+        return profile;
+      }
+
+      interface ValueOfCard {
+        listElement: ListElement;
+        listEntry: ListEntry;
+        state: CardValuesState;
+      }
+      type Draw = (value: ValueOfCard) => (Node | string)[];
+
+      const valueOf = ({ listElement, listEntry }: ValueOfCard, suffix: string): any =>
+        (listEntry as Record<string, any>)[`${listElement.uuid}_${suffix}`];
+
+      const drawReferences: Draw = (value) => {
+        const references: ReferencedEntry[] = valueOf(value, 'references_sort') ?? [];
+        return references.slice(0, value.state.maxReferences).map((reference) => {
+          const parameters = { reference, listElement: value.listElement };
+          return span(
+            { class: `tavrin-badge-reference ${display.getReferenceClassNames(parameters)}` },
+            icon(display.getReferenceIconClassNames(parameters)),
+            display.getReferenceDisplayString(parameters),
+          );
+        });
+      };
+
+      const drawers: Partial<Record<ElementCategoryName, Draw>> = {
+        Textfield: (value) => [text(display.getTextfieldDisplayString(value))],
+        Number: (value) => [text(display.getNumberDisplayString(value))],
+        Formula: (value) => [text(display.getFormulaDisplayString(value))],
+        Link: (value) => [icon('tvi tvi-link'), text(String(valueOf(value, 'link')).replace(/^https?:\/\/(www\.)?/, ''))],
+        Checkbox: (value) => [
+          icon(valueOf(value, 'checked') ? 'tvi tvi-box-main-checked' : 'tvi tvi-checkbox'),
+          text(value.listElement.name),
+        ],
+        Date(value) {
+          const { showOnlyTime, reminders } = value.state;
+          const { listElement } = value;
+          const content = [text(display.getDateDisplayString({ ...value, showOnlyTime }))];
+          const title = display.getReminderTitleForDateElement({ listElement, reminders });
+          if (title) content.push(span({ title, class: 'tavrin-badge-reminder' }, icon('tvi tvi-notifications-o')));
+          return content;
+        },
+        Categories(value) {
+          const { listElement: element, listEntry } = value;
+          return display.getSortedCategoryIds({ element, listEntry }).flatMap((categoryId) => {
+            // one that the field has lost is still known to the entry
+            const known: PredefinedCategory | undefined = valueOf(value, 'categories_sort')?.find(({ id }: any) => id === categoryId);
+            const name = display.getCategoryDisplayString({ element, categoryId }) || known?.name;
+            if (!name) return [];
+            const style = display.getCategoryStyles({ element, categoryId });
+            style.backgroundColor ||= known?.colorHex ?? '';
+            return span({ class: 'tavrin-category-item', title: name, style }, name);
+          });
+        },
+        Persons: (value) => (valueOf(value, 'persons_sort') ?? []).map(drawPerson),
+        References: drawReferences,
+        Dependencies: drawReferences,
+        Subentries: (value) => [
+          icon('tvi tvi-subitems'),
+          text(display.getDisplayStringForSubTasks({ ...value, taskData: value.state.taskData })),
+        ],
+        Files: (value) => [icon('tvi tvi-attachment'), text(display.getFilesDisplayString(value))],
+        Hierarchy: (value) => [text(display.getHierarchyDisplayString(value))],
+      };
+
+      /** A small sign with a number, for what is not a field. */
+      const count = (classNames: string, content: string, title: string) =>
+        span({ class: 'tavrin-badge-count', title }, icon(classNames), content);
+
+      return (element, state) => {
+        const { listEntry, listElements, splitElements, customSplitElements, taskData, checklistsProgress, now } = state;
+        const timed: ((now: Moment) => void)[] = [];
+        const content: Node[] = [];
+
+        if (state.queuedActions.length > 0) {
+          content.push(
+            span(
+              { class: 'tavrin-badge-synchronization-indicator', title: $translate.instant('BADGE.NOT_SYNCHRONIZED') },
+              icon(display.getClassNamesForSynchronizationIndicator(state.queuedActions)),
+            ),
+          );
+        }
+        if (state.notificationCount > 0) {
+          const shown = state.notificationCount > 99 ? '99+' : String(state.notificationCount);
+          content.push(span({ class: 'tavrin-ui-notification-badge--has-notifications' }, shown));
+        }
+        if (state.userTags.length > 0) {
+          const title = state.userTags.map(({ name }) => name).join(', ');
+          content.push(count(state.iconClassForUserTag, '', title));
+        }
+        for (const reminder of state.absoluteReminders) {
+          const sign = count('tvi tvi-notifications-o', '', display.getReminderTitleForAbsoluteReminder({ reminder }));
+          const tell = (time: Moment) => {
+            sign.className = ['tavrin-badge-count', ...display.getReminderClassNames(reminder, time)].join(' ');
+          };
+          tell(now);
+          timed.push(tell);
+          content.push(sign);
+        }
+        if (checklistsProgress.total > 0) {
+          content.push(
+            count('tvi tvi-checklist', display.getChecklistsDisplayString(checklistsProgress), $translate.instant('BADGE.CHECKLISTS')),
+          );
+        }
+        if (state.showCommentCount && listEntry.comment_count > 0) {
+          content.push(count('tvi tvi-comments', String(listEntry.comment_count), $translate.instant('BADGE.COMMENTS')));
+        }
+
+        const fields = [...splitElements, ...customSplitElements];
+        const categories = fields.length > 0 ? TavrinStore.getEcMap() : {};
+        fields.forEach((listElement, index) => {
+          const elementcategory: ElementCategory | undefined = categories[listElement.elementcategory];
+          const draw = elementcategory && drawers[elementcategory.name];
+          if (!draw) return;
+          const value = span({}, ...draw({ listElement, listEntry, state }));
+          // chips and people have titles of their own
+          if (elementcategory.name !== 'Categories' && elementcategory.name !== 'Persons') {
+            value.title = `${listElement.name}: ${value.textContent}`;
+          }
+          const last = index === fields.length - 1;
+          const tell = (time: Moment) => {
+            const parameters = { elementcategory, last, now: time, listEntry, listElement, listElements, taskData };
+            value.className = display.getClassNamesForSplitElement(parameters).join(' ');
+          };
+          tell(now);
+          if (elementcategory.name === 'Date') timed.push(tell);
+          if (elementcategory.name === 'Persons') value.classList.add('tavrin-user-dnd-source-container');
+          content.push(value);
+        });
+
+        element.replaceChildren(...content);
+        return (time) => {
+          for (const tell of timed) tell(time);
+        };
+      };
+    },
+  ),
+);

@@ -1,0 +1,175 @@
+import { inDigest } from '../../binding/digest';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import type { Injector } from '../../framework/injectables';
+import type { ListElement, User } from '../../shared/records';
+import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
+import type { InlineEditHandle } from '../../ui/contracts';
+import type { CardScope } from './tavrinBadge';
+
+const fadeMilliseconds = 300;
+
+/** Editing the title where it stands, with the card's menu around it; and what is dropped or pasted onto the card meanwhile. */
+export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope: CardScope }) {
+  const { list$, listEntry$, listElements$, primaryElement$, badgeIsInEditMode$, isVirtualOccurrence$ } = scope;
+  const TavrinStore = $injector.get('TavrinStore');
+  const events = $injector.get('TavrinBadgeEvents');
+  let element: JQLite | undefined;
+  /** The next edit starts without the menu. */
+  let skipsMenu = false;
+  let closeMenu: (() => void) | undefined;
+
+  const keyOfTitle = () => `${primaryElement$.getValue()!.uuid}_text` as const;
+
+  const update = (values: object) => {
+    const { uuid } = listEntry$.getValue();
+    return TavrinStore.dispatch(TavrinStore.entry({ uuid, listId: list$.getValue().id }).update(values));
+  };
+
+  /** The card rises over the page, with its actions beside it. */
+  function openMenu() {
+    // the menu is an element of its own: without it only the title is edited
+    if (closeMenu || !element || !$injector.has('tavrinBadgeEditShadowDirective')) return;
+    const menuScope: angular.IScope = Object.assign(scope.$new(), {
+      list: list$.getValue(),
+      listEntry: listEntry$.getValue(),
+      badgeDomElement: element,
+    });
+    const menu = $injector
+      .get('$compile')(
+        `<tavrin-badge-edit-shadow list="list" list-entry="listEntry" badge-dom-element="badgeDomElement"
+          transclude-additional-controls="transcludeAdditionalControls" user-tags="userTags$"
+          user-tags-addon="userTagsAddon$"></tavrin-badge-edit-shadow>`,
+      )(menuScope)
+      .hide()
+      .appendTo(document.body)
+      .fadeIn(fadeMilliseconds);
+    closeMenu = () => {
+      closeMenu = undefined;
+      menuScope.$destroy();
+      menu.fadeOut(fadeMilliseconds, () => menu.remove());
+    };
+  }
+
+  function setEditState(isEdited: unknown) {
+    if (typeof isEdited !== 'boolean') {
+      console.warn(`setEditState expected a boolean to be passed but got ${typeof isEdited}`);
+      return;
+    }
+    if (isEdited === badgeIsInEditMode$.getValue()) return;
+    badgeIsInEditMode$.setValue(isEdited);
+
+    if (isEdited) {
+      if (skipsMenu) skipsMenu = false;
+      else {
+        setTimeout(() => {
+          if (badgeIsInEditMode$.getValue()) inDigest(scope, openMenu);
+        });
+      }
+      // the pointer selects text now
+      element?.removeClass('tavrin-undraggable-link');
+    } else {
+      element?.addClass('tavrin-undraggable-link');
+      closeMenu?.();
+    }
+    if (!listEntry$.getValue().id) element?.find('.tavrin-badge-view-creation-in-progress-overlay').toggle(!isEdited);
+    scope.$emit(events.editStatusChanged, isEdited, listEntry$.getValue(), list$.getValue(), element);
+  }
+
+  function startInlineEdit() {
+    const handle: InlineEditHandle | undefined = element?.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
+    handle?.start();
+    scope.$emit(events.titleEditModeChanged, true);
+  }
+
+  const startWithoutMenu = () => {
+    skipsMenu = true;
+    startInlineEdit();
+    // a refused edit leaves nothing behind for the next one
+    skipsMenu = false;
+  };
+
+  async function getOrCreateElement(kind: 'getOrCreateFileElementForList' | 'getOrCreatePersonElementForList'): Promise<ListElement> {
+    const elementcategories = Object.values(TavrinStore.getEcMap());
+    return $injector.get('ListElementGenerator')[kind]({ list: list$.getValue(), elementcategories });
+  }
+
+  async function uploadFilesForEntry(files: readonly File[]) {
+    const { uuid: elementUUID } = await getOrCreateElement('getOrCreateFileElementForList');
+    return $injector.get('TavrinFileUploadService').uploadFilesForEntry({
+      listId: list$.getValue().id,
+      elementUUID,
+      entryUUID: listEntry$.getValue().uuid,
+      files,
+    });
+  }
+  scope.uploadFilesForEntry = uploadFilesForEntry;
+
+  async function assignUser(user: User) {
+    let persons: ListElement;
+    try {
+      persons = await getOrCreateElement('getOrCreatePersonElementForList');
+    } catch {
+      return; // the user may not create fields
+    }
+    const [key, displayKey] = [`${persons.uuid}_persons`, `${persons.uuid}_persons_sort`] as const;
+    const listEntry: Record<string, any> = listEntry$.getValue();
+    const ids: number[] = listEntry[key] ?? [];
+    if (ids.includes(user.id)) return;
+    const kept = persons.elementData?.multiple === false ? -1 : 0;
+    const changed = { [key]: [...ids, user.id].slice(kept), [displayKey]: [...(listEntry[displayKey] ?? []), user].slice(kept) };
+    // shown at once; the store's own record follows
+    listEntry$.setValue({ ...listEntry$.getValue(), ...changed });
+    update({ [key]: changed[key] });
+  }
+
+  return {
+    startInlineEdit,
+
+    onInlineEditStart() {
+      if (scope.isOnMobile || isVirtualOccurrence$.getValue() || !scope.isPrimaryElementValueEditable$.getValue()) return false;
+      setEditState(true);
+      return { value: unescapeHtml((listEntry$.getValue() as any)[keyOfTitle()] ?? '') };
+    },
+
+    onInlineEditEnd(newText: string, oldText: string) {
+      if (!badgeIsInEditMode$.getValue()) return undefined;
+      setEditState(false);
+      scope.$emit(events.titleEditModeChanged, false);
+      if (newText === oldText) return undefined;
+      // tags are found in the text as it was typed; what is stored is safe for markup
+      const values: Record<string, any> = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({
+        text: newText,
+        list: list$.getValue(),
+        listElements: listElements$.getValue()!,
+        listEntry: listEntry$.getValue(),
+      });
+      return update({ ...values, [keyOfTitle()]: escapeHtml(values[keyOfTitle()]) });
+    },
+
+    /** From when the card is in the page. */
+    link(card: JQLite, startsInEditMode: boolean) {
+      element = card;
+      scope.$on(events.goIntoTitleEditMode, startWithoutMenu);
+      scope.$on(events.setEditStatus, (_event, isEdited) => setEditState(isEdited));
+      scope.$on(events.detached, () => setEditState(false));
+      card.on(events.goIntoTitleEditMode, startWithoutMenu);
+      card.on('tavrin-assign-user', (_event: unknown, user: any) => scope.$applyAsync(() => void assignUser(user)));
+      card.on('contextmenu', (event) => {
+        if (scope.isOnMobile) return;
+        event.preventDefault();
+        inDigest(scope, startInlineEdit);
+      });
+      onScopeEnd(scope, () => setEditState(false));
+
+      let endPasting: (() => void) | undefined;
+      const followPasting = (isEdited: boolean) => {
+        endPasting?.();
+        endPasting = isEdited ? $injector.get('TavrinFileService').onFilesPasted(uploadFilesForEntry) : undefined;
+      };
+      onScopeEnd(scope, badgeIsInEditMode$.onChange(followPasting));
+      onScopeEnd(scope, () => endPasting?.());
+
+      if (startsInEditMode) setTimeout(() => !(scope as any).$$destroyed && inDigest(scope, startWithoutMenu));
+    },
+  };
+}

@@ -1,0 +1,36 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** The values of these are made by the service. */
+const categoriesWithoutCopies = new Set<string | undefined>(['Formula', 'Files']);
+
+module('tavrin.collection.entry').factory(
+  'CopyElementDialog',
+  inject(['$translate', 'TavrinStore', 'TavrinUiDialogService'], ($translate, TavrinStore, TavrinUiDialogService) => ({ listElement }) => {
+    const canCopyValues = !categoriesWithoutCopies.has(TavrinStore.getEcMap()[listElement.elementcategory]?.name);
+
+    return TavrinUiDialogService.createDialog({
+      title: $translate.instant('COPY_ELEMENT_DIALOG.DUPLICATE_ELEMENT', { elementName: listElement.name }),
+      templateUrl: '/templates/entries/tavrin-copy-element-dialog',
+      dialogClassNames: ['tavrin-ui-dialog--small'],
+      isForm: true,
+      controllerAs: 'copyElementController',
+      controller: inject(['$scope', '$dialog'], function (this: any, $scope, $dialog) {
+        const name$ = ObservableValue(listElement.name);
+        const copyEntryValues$ = ObservableValue(false);
+        Object.assign($scope, {
+          name$,
+          copyEntryValues$,
+          canCopyValues,
+          toggleCopyEntryValues: () => canCopyValues && copyEntryValues$.setValue(!copyEntryValues$.getValue()),
+        });
+        this.duplicateElement = () => $dialog.submit();
+        $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+          if (!isSubmit) reject(reasonToClose);
+          else resolve({ newElementParams: { name: name$.getValue() }, copyEntryValues: copyEntryValues$.getValue() });
+        });
+      }),
+    });
+  }),
+);

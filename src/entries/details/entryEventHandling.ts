@@ -1,0 +1,142 @@
+import { inDigest } from '../../binding/digest';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List, ListEntry } from '../../shared/records';
+import type { ValueControlScope } from '../contracts';
+
+type Control = ValueControlScope & { listEntry$: { getValue(): ListEntry }; list$: { getValue(): List } };
+
+const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
+
+/**
+ * On the element of the entry details: turns clicks and keys into the modes of the value controls in it. One control at a time
+ * is edited; leaving it saves, Enter accepts, Escape gives up.
+ */
+module('tavrin.collection.entry').directive(
+  'entryEventHandling',
+  inject(
+    ['$q', 'EntryServiceArrowNavigation', 'TavrinGlobalEventService', 'TavrinShortcutLogic', 'TavrinStore', 'utils'],
+    ($q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, utils) => ({
+      restrict: 'A',
+      link(scope: angular.IScope, element: JQLite) {
+        const { READ, SELECTED, EDIT } = controls.ControlModi;
+        const name = utils.getNamespaceEventsFn(`entryArrowNavigation${scope.$id}`);
+        const page = angular.element(window) as JQuery<any>;
+        const body = angular.element(document.body);
+
+        const scopeOf = (control?: JQLite | null): Control | undefined => control?.data(controls.DATA_SCOPE);
+        const updateScrollbar = () =>
+          setTimeout(() =>
+            element.find('.tavrin-entry-detail-popup-body').addBack('.tavrin-entry-detail-popup-body').trigger('tavrin-resize'),
+          );
+
+        const keys = TavrinShortcutLogic(
+          `control-in-details-view-shortcuts-${scope.$id}`,
+          () => 'controlsInDetailsViewScope',
+          () => false,
+          (action, event) => {
+            const control = scopeOf(controls.selectedControl);
+            if (!control) return;
+            if (action.type === 'CLOSE') giveUp(controls.selectedControl!, event);
+            if (action.type === 'ACCEPT_CONTROL') {
+              const { handlesEnter } = control.controlOptions;
+              if ((typeof handlesEnter === 'function' ? handlesEnter(event) : handlesEnter) !== false) return;
+              setToRead(controls.selectedControl);
+              scope.$applyAsync();
+            }
+          },
+        );
+
+        /** Its edit is saved first: nobody ever sees a control at rest with input that is not saved. */
+        async function setToRead(selected?: JQLite | null) {
+          const control = scopeOf(selected);
+          if (!selected || !control) return;
+          if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
+            // the control tells of its own failures
+            await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
+          }
+          control.controlMode$.setValue(READ);
+          if (controls.selectedControl?.[0] === selected[0]) {
+            controls.selectedControl = null;
+            keys.releaseExclusiveKeyAccess();
+          }
+          updateScrollbar();
+        }
+
+        async function giveUp(selected: JQLite, event: unknown) {
+          const control = scopeOf(selected)!;
+          if (control.controlMode$.getValue() === EDIT) {
+            await $q.when($q((resolve) => resolve(control.reset?.(event)))).catch(() => {});
+          }
+          await setToRead(selected);
+          scope.$applyAsync();
+        }
+
+        async function setToEdit(chosen: JQLite) {
+          const control = scopeOf(chosen);
+          if (!control || control.listEntry$.getValue()?.deprecated_at || control.controlMode$.getValue() === EDIT) return;
+          if (controls.selectedControl) {
+            // the first click elsewhere only finishes the edit
+            setToRead(controls.selectedControl);
+            return;
+          }
+          if (!control.controlOptions.hasEditMode) return;
+          const { id: listId, workspaceId } = control.list$.getValue();
+          const mayEdit = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] });
+          if (!mayEdit || (scope as any).$$destroyed) return;
+
+          // another click may have been faster
+          if (controls.selectedControl && controls.selectedControl[0] !== chosen[0]) setToRead(controls.selectedControl);
+          controls.selectedControl = chosen;
+          keys.requestExclusiveKeyAccess();
+          control.controlMode$.setValue(SELECTED);
+          utils.scrollIntoView({ element: chosen });
+          control.controlMode$.setValue(EDIT);
+          updateScrollbar();
+          setTimeout(() => control.focusMe?.());
+        }
+
+        function onClick(event: JQuery.ClickEvent) {
+          if (TavrinGlobalEventService.didCursorMoveDuringLastClick()) {
+            event.preventDefault();
+            return;
+          }
+          const target = event.target as Element;
+          const dialog = target.closest('.tavrin-ui-dialog-window');
+          if (event.isDefaultPrevented() || (dialog && !dialog.contains(element[0])) || target.closest('a') || !target.isConnected) return;
+          inDigest(scope, () => {
+            const control = target.closest('.tavrin-control');
+            if (!control) setToRead(controls.selectedControl);
+            else if (control !== controls.selectedControl?.[0]) setToEdit(angular.element(control as HTMLElement));
+          });
+        }
+
+        const leaveControl = () => void setToRead(controls.selectedControl);
+        body.on(name('click'), onClick as any);
+        element.on(name('mousedown'), '[details-view-dnd-item-handle]', () => inDigest(scope, leaveControl));
+        page.on(name('keydown'), (event: any) => keys.handleKey(event));
+        page.on(name('beforeunload'), leaveControl);
+        if (isOnIos()) {
+          page.on(name('keyboardWillHide'), () => {
+            if (scopeOf(controls.selectedControl)?.controlOptions.setToReadWhenKeyboardWillHideOnIOS) leaveControl();
+          });
+        }
+        scope.$on('tavrin-entry-arrow-navigation-set-selected-to-read', leaveControl);
+        scope.$on('tavrin-entry-arrow-navigation-set-control-to-edit', (_event, place: JQLite) => {
+          setToEdit(place.find('.tavrin-control').addBack('.tavrin-control').first());
+        });
+
+        onScopeEnd(scope, () => {
+          leaveControl();
+          body.off(name());
+          page.off(name());
+          element.off(name());
+          controls.selectedControl = null;
+          keys.releaseExclusiveKeyAccess();
+        });
+      },
+    }),
+  ),
+);

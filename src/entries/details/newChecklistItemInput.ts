@@ -1,0 +1,63 @@
+import { ObservableValue } from '../../binding/observableValue';
+import type { MultilineTextService } from '../../controls/contracts';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** Pasted text as one piece for each entry or item that it describes: by list markers when it is a list, else by lines. */
+export function splitPastedText(
+  text: string,
+  { startsWithListIndicator, splittingStrategies, getTextAndIndentationPerLine }: MultilineTextService,
+) {
+  const splittingStrategy = startsWithListIndicator(text) ? splittingStrategies.listIndicator : splittingStrategies.newline;
+  return getTextAndIndentationPerLine({ text, splittingStrategy }).map((piece) => piece.text);
+}
+
+/** The line at the end of a checklist in which the next item is typed. */
+module('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklistItemInput', {
+  templateUrl: '/templates/entries/tavrin-entry-details-dialog-new-checklist-item-input',
+  controller: inject(
+    ['$attrs', '$element', '$scope', '$translate', 'MultilineTextService', 'TavrinConfirmService', 'tavgularComponentBindings'],
+    ($attrs, $element, $scope, $translate, MultilineTextService, TavrinConfirmService, tavgularComponentBindings) => {
+      const { createItems } = tavgularComponentBindings($scope, $attrs, { createItems: '&' } as const);
+      const text$ = ObservableValue('');
+      const hasFocus$ = ObservableValue(false);
+
+      const create = (texts: readonly string[]) => createItems({ items: texts.map((text) => ({ text, checked: false })) });
+
+      async function onPaste({ event, text }: { event: JQuery.TriggeredEvent; text: string }) {
+        const { clipboardData } = event.originalEvent as ClipboardEvent;
+        const pasted = clipboardData?.getData('text/plain');
+        if (text || !pasted) return;
+        const pieces = splitPastedText(pasted, MultilineTextService);
+        if (pieces.length < 2) return;
+
+        event.preventDefault();
+        const count = pieces.length;
+        const ask = (id: string) => $translate.instant(`DETAILS_VIEW.CHECKLIST.PASTED_MULTIPLE_LINES.${id}`, { count });
+        const isToBeSplit = await TavrinConfirmService.confirmAsBoolean({
+          title: ask('TITLE'),
+          text: ask('TEXT'),
+          okButtonText: ask('CREATE_ENTRIES_BUTTON'),
+          cancelButtonText: ask('CONTINUE_EDITING_BUTTON'),
+        });
+        if (isToBeSplit) {
+          create(pieces);
+          return;
+        }
+        text$.setValue(pasted);
+        $element.find('input').trigger('focus');
+      }
+
+      Object.assign($scope, {
+        text$,
+        hasFocus$,
+        onPaste,
+        createItem({ text }: { text: string }) {
+          if (!text) return;
+          text$.setValue('');
+          create([text]);
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,108 @@
+import { ObservableValue } from '../binding/observableValue';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { reasonsToCloseDialog } from '../shared/constants/dialogs';
+import type { ListElement } from '../shared/records';
+import { isFilterEmpty } from '../shared/utils/filterTrees';
+import { validateParameters } from '../shared/utils/validateParameters';
+import type { CreateEntryDialogParameters, EntryService } from './contracts';
+
+const modalParameters = {
+  list: { type: 'object' },
+  listEntry: { type: 'object' },
+  reloadListEntry: { type: 'boolean', default: true },
+  replyToActivity: { type: ['object', 'null'], default: null },
+} as const;
+
+const confirmationParameters = {
+  list: { type: 'object' },
+  listEntriesTotal: { type: 'number', default: 1 },
+  referencesTotal: { type: ['number', 'undefined'] },
+} as const;
+
+const idOf = (name: string) => `LIST_ENTRIES.REMOVE_REFERENCES_CONFIRMATION.${name}`;
+
+function getQuestionId(entriesTotal: number, referencesTotal: number | undefined): string {
+  const isPlural = entriesTotal !== 1;
+  const entries = isPlural ? 'PLURAL_ENTRIES' : 'SINGLE_ENTRY';
+  if (referencesTotal === undefined) return idOf(`${entries}_UNKNOWN_REFERENCES`);
+  return idOf(`${entries}_${referencesTotal === 1 ? 'SINGLE_REFERENCE' : 'MULTIPLE_REFERENCES'}`);
+}
+
+module('tavrin.collection.entry').factory(
+  'EntryService',
+  inject(
+    ['$q', '$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore', 'appConfig', 'utils'],
+    ($q, $translate, AuthenticationService, TavrinConfirmService, TavrinStore, appConfig, utils): EntryService => {
+      const noList = () => new Error('getCreateEntryDialogForList: list$, list or listId is required');
+
+      async function findList({ list$, list, listId }: CreateEntryDialogParameters) {
+        if (list$) return list$;
+        if (!list && listId === undefined) throw noList();
+        return ObservableValue(list ?? (await TavrinStore.list({ id: listId! }).load()));
+      }
+
+      async function findElements({ listElements$, listElements, list$, list, listId }: CreateEntryDialogParameters) {
+        if (listElements$) return listElements$;
+        if (listElements) return ObservableValue(listElements as ListElement[]);
+        const id = list$?.getValue().id ?? list?.id ?? listId;
+        if (id === undefined) throw noList();
+        return ObservableValue(await TavrinStore.elements({ listId: id }).load());
+      }
+
+      /** Whoever adds an entry to a filtered view wants to see it there. */
+      async function findValues({ entryPrototype = {}, filterTree, list$, list, listId }: CreateEntryDialogParameters) {
+        if (!filterTree || isFilterEmpty(filterTree)) return entryPrototype;
+        const id = list$?.getValue().id ?? list?.id ?? listId;
+        if (id === undefined) throw noList();
+        return TavrinStore.entries({ listId: id }).tryToMatchFilter({
+          listEntry: entryPrototype,
+          filter: filterTree,
+          userId: AuthenticationService.currentUser?.id,
+        });
+      }
+
+      const service: EntryService = {
+        openEntryModal(parameters) {
+          const valid = validateParameters(parameters, modalParameters);
+          const openDialog = appConfig.getInContext('EntryDetailsDialog', { list: valid.list });
+          return $q.when(openDialog!(valid)).then((dialog) => dialog.open());
+        },
+
+        openDeprecationConfirmationForEntriesContainingReferences(parameters) {
+          const { list, listEntriesTotal, referencesTotal } = validateParameters(parameters, confirmationParameters);
+          const entryName = utils.getListEntryNameForList({ list: list as any, amount: listEntriesTotal });
+          return TavrinConfirmService.confirm({
+            title: $translate.instant(idOf('TITLE')),
+            text: $translate.instant(getQuestionId(listEntriesTotal, referencesTotal), {
+              entryName,
+              entryNamePlural: entryName,
+              count: referencesTotal,
+            }),
+            okButtonText: $translate.instant(idOf('REMOVE_REFERENCES')),
+            okButtonClass: 'tavrin-button-primary',
+            cancelButtonText: $translate.instant(idOf('KEEP_REFERENCES')),
+          }).catch((reason) => (reason === reasonsToCloseDialog.cancelButtonClicked ? false : $q.reject(reason)));
+        },
+
+        shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event }) {
+          const isPrevented = 'isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented;
+          const keepsOpen = (event.target as Element | null)?.closest?.('[keep-entry-details-open-on-click], [tavrin-ui-dialog-toggle]');
+          return !isPrevented && !keepsOpen;
+        },
+
+        useDialogForCreationOfEntriesInList: ({ list }) => appConfig.get('useDialogForCreationOfEntriesInList')({ list }),
+
+        getCreateEntryDialogForList: (parameters) =>
+          $q
+            .all([findList(parameters), findElements(parameters), findValues(parameters)])
+            .then(
+              ([list$, listElements$, entryPrototype]) =>
+                appConfig.getInContext('getCreateEntryDialogForList', { list$, listElements$, entryPrototype })!,
+            ),
+        openCreateEntryDialogForList: (parameters) => service.getCreateEntryDialogForList(parameters).then((dialog) => dialog.open()),
+      };
+      return service;
+    },
+  ),
+);
