@@ -119,7 +119,7 @@ module('kelbro').component('tavrinNavigation', {
       const query$ = ObservableValue<string>('');
       const isQueryEmpty = () => query$.getValue() === '';
       if (!isOnMobile) {
-        onEnd(ObservableValue.throttle(query$, 50).onChange(() => $scope.$broadcast('tavrin-ui-scrollpane-update')));
+        onEnd(ObservableValue.throttle(query$, 50).onChange(() => $scope.$emit('tavrin-ui-scrollpane-update')));
       }
 
       // what the user's add-ons bring

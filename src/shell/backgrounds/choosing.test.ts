@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
+import { testInjector } from '../../framework/testing';
+import type { Background } from '../../shared/records';
+import '../../binding';
+import '../../ui/lazyDialogs/declaration';
+import './ownBackgrounds';
+import { getStandardBackgrounds } from './userThemeDialog.dialogs';
+
+const background = (id: number, type: Background['type'], theme: Background['theme'] = 'light', tag?: string) =>
+  ({ id, type, theme, resourceTags: tag ? [{ appType: 'fendra', tag }] : [] }) as unknown as Background;
+
+const catalogue = [
+  background(1, 'adminTexture'),
+  background(2, 'adminColor', 'light', 'visible'),
+  background(3, 'adminColor', 'dark'),
+  background(4, 'adminImage'),
+  background(5, 'adminThemes', 'tron'),
+  background(6, 'userImage'),
+];
+
+test('standard backgrounds: colours, pictures, textures of one brightness, marked ones last', () => {
+  expect(getStandardBackgrounds(catalogue, ({ theme }) => theme !== 'dark').map(({ id }) => id)).toEqual([4, 1, 2]);
+  expect(getStandardBackgrounds(catalogue, ({ theme }) => theme === 'dark').map(({ id }) => id)).toEqual([3]);
+});
+
+/** The theme dialog with its choices, without the page around it. */
+async function openThemes(chosen: Background) {
+  const updateUserBackgroundSettings = vi.fn();
+  let options: any;
+  const provide = {
+    AuthenticationService: { currentUser$: ObservableValue({}) },
+    BackgroundsService: {
+      areTransparentThemesSupported: () => true,
+      getBackgroundForSettings: async () => chosen,
+      getBackgroundSettingsForUser: () => ({ backgroundId: chosen.id }),
+      getTransparentDefault: () => false,
+      isDarkBackground: (shown?: Background) => shown?.theme === 'dark',
+      updateUserBackgroundSettings,
+    },
+    TavrinConfirmService: {},
+    TavrinFileUploadService: {},
+    TavrinStore: { currentUser: () => ({ loadBackgrounds: () => injector.get('$q').resolve(catalogue) }) },
+    TavrinUiDialogService: { createDialog: (given: object) => (options = given) },
+    ToastService: {},
+  };
+  const injector = testInjector({ modules: ['kelbro', 'tavrin.dialogs' as 'kelbro'], provide });
+  injector.get('UserThemeDialog')();
+  const scope: any = injector.get('$rootScope').$new();
+  (injector as any).invoke(options.controller, undefined, { $scope: scope });
+  await vi.waitFor(() => {
+    injector.get('$rootScope').$digest();
+    expect(scope.selectedBackgroundId$.getValue()).toBe(chosen.id);
+  });
+  return { scope, updateUserBackgroundSettings };
+}
+
+test.each([
+  ['a standard background gives way to the default of the other brightness', catalogue[1], { backgroundId: null, dark: true }],
+  ['an own picture stays', catalogue[5], { dark: true }],
+  ['a special theme stays', catalogue[4], { dark: true }],
+])('switching to dark themes: %s', async (_name, chosen, stored) => {
+  const { scope, updateUserBackgroundSettings } = await openThemes(chosen);
+  scope.toggleDarkTheme();
+  scope.selectBackground(chosen);
+  expect(updateUserBackgroundSettings.mock.calls).toEqual([[stored]]);
+});
+
+test('a new picture is chosen at once; what fails is told and changes nothing', async () => {
+  const create = vi.fn(async ({ fileId }: { fileId: string }) => ({ id: 7, fileId }));
+  const toast = vi.fn();
+  const select = vi.fn();
+  const backgrounds$ = ObservableValue<any[]>([catalogue[5]]);
+  const logic = testInjector({
+    provide: {
+      BackgroundsService: { deleteBackground: () => Promise.reject({ data: { error: { description: 'In use' } } }) },
+      TavrinConfirmService: { confirmDelete: () => Promise.resolve(true) },
+      TavrinFileUploadService: { uploadUserFile: async () => ({ shortId: 'f' }) },
+      ToastService: { ERROR: 'error', create: toast },
+    },
+  }).get('OwnBackgroundsLogic')({ backgrounds$, create: create as any, select });
+
+  await logic.uploadBackgroundImage(null);
+  await logic.uploadBackgroundImage(new File([], 'a.png'));
+  expect(select.mock.calls).toEqual([[{ id: 7, fileId: 'f' }]]);
+  expect(backgrounds$.getValue().map(({ id }) => id)).toEqual([6, 7]);
+
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  create.mockRejectedValue(new Error('too large'));
+  await logic.uploadBackgroundImage(new File([], 'b.png'));
+  errors.mockRestore();
+  await logic.deleteCustomBackground(catalogue[5]);
+  expect(toast.mock.calls.map(([{ message }]) => message)).toEqual(['BACKGROUNDS.ERRORS.UPLOAD_FAILED', 'In use']);
+  expect(backgrounds$.getValue()).toHaveLength(2);
+});
