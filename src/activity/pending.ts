@@ -13,9 +13,13 @@ export default {
   ReminderService: {
     meanwhile: 'There are no reminders.',
     make: () => ({ init() {}, getReminders: () => [], onChange: () => () => {} }) as any,
+    make: () => ({ init() {}, getReminders: () => [], onChange: () => () => {}, buildActionForReminderUpdate: () => null }) as any,
   },
   ReminderToastService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) },
-  ReminderTemplateService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) as any },
+  ReminderTemplateService: {
+    meanwhile: 'There are no reminders.',
+    make: () => ({ init() {}, getReminderTemplate: () => null, onChange: () => () => {} }) as any,
+  },
   ListEntryRemindersLogic: { meanwhile: 'There are no reminders.' },
   TavrinActivityService: { meanwhile: 'Activities are not shown.' },
   ChatInputLogic: { meanwhile: 'Nobody can comment.' },

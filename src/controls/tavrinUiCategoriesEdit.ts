@@ -1,0 +1,154 @@
+import { unionBy } from 'lodash-es';
+import type { ObservableValue as Observable } from '../binding/contracts';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { categoryColors } from '../shared/constants/lists';
+import type { ListElement, PredefinedCategory } from '../shared/records';
+
+const normalize = (text: string) => text.trim().toLowerCase();
+
+/** Chooses among the options of a field, and makes new ones where the user may. Whoever shows it stores the choice. */
+module('kelbro.ui.controls').directive(
+  'tavrinUiCategoriesEdit',
+  inject(
+    ['$translate', 'ObservableValue', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+    ($translate, ObservableValue, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore, utils) => ({
+      restrict: 'EA',
+      scope: {},
+      templateUrl: '/templates/shared/controls/tavrin-categories-edit',
+      controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
+        const bindings = tavgularComponentBindings($scope, $attrs, {
+          list$: '$',
+          element$: '$listElement',
+          selectedCategories$: '=',
+          wording: '*',
+          showElementIcon: '!*',
+          showCategorySettingsToggle: '!*',
+          offerCreation: '*',
+        });
+        const element$ = bindings.element$ as Observable<ListElement>;
+        const selectedCategories$ = bindings.selectedCategories$ as Observable<PredefinedCategory[]>;
+
+        const query$ = ObservableValue<string>('');
+        const debouncedQuery$ = ObservableValue<string>('');
+        // an emptied field shows everything at once
+        const slowQuery$ = ObservableValue.debounce(query$, 100);
+        $scope.$on(
+          '$destroy',
+          slowQuery$.onChange((query) => debouncedQuery$.setValue(query)),
+        );
+        $scope.$on(
+          '$destroy',
+          query$.onChange((query) => {
+            if (!query) debouncedQuery$.setValue('');
+          }),
+        );
+
+        /** Removed options are offered only where they are chosen. */
+        const availableCategories$ = $scope.ComputedObservableValue([element$, selectedCategories$], ({ elementData }, selected) =>
+          (elementData.predefinedCategories ?? []).filter(
+            ({ uuid, deprecated_at }) => !deprecated_at || selected.some((category) => category.uuid === uuid),
+          ),
+        );
+        const categories$ = $scope.ComputedObservableValue([availableCategories$, debouncedQuery$], (categories, query) =>
+          categories.filter(({ name }) => name.toLowerCase().includes(normalize(query))),
+        );
+        const categoryToSelect$ = $scope.ComputedObservableValue([availableCategories$, query$], (categories, query) =>
+          categories.find(({ name }) => name.toLowerCase() === normalize(query)),
+        );
+        const selectedCategoriesMap$ = $scope.ComputedObservableValue([selectedCategories$], (categories) =>
+          Object.fromEntries(categories.map((category) => [category.uuid, category])),
+        );
+
+        const { id: listId, workspaceId } = bindings.list$.getValue();
+        const canChangeField$ = $scope.setupObservableValue<boolean>(
+          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
+        );
+        const canCreateCategory$ = $scope.ComputedObservableValue(
+          [canChangeField$, element$],
+          (canChangeField, { elementData }) =>
+            Boolean(canChangeField) && elementData.allowInlineCreation !== false && bindings.offerCreation !== false,
+        );
+        const creatingCategory$ = ObservableValue<boolean>(false);
+
+        function choose(category: PredefinedCategory) {
+          const isMultiple = element$.getValue().elementData.multiple !== false;
+          selectedCategories$.setValue(isMultiple ? unionBy(selectedCategories$.getValue(), [category], 'uuid') : [category]);
+        }
+
+        function toggleCategory(category: PredefinedCategory) {
+          const selected = selectedCategories$.getValue();
+          if (!selected.some(({ uuid }) => uuid === category.uuid)) return choose(category);
+          const isMultiple = element$.getValue().elementData.multiple !== false;
+          selectedCategories$.setValue(isMultiple ? selected.filter(({ uuid }) => uuid !== category.uuid) : []);
+        }
+
+        async function createCategory(name: string) {
+          const { listId, uuid: elementUuid, elementData } = element$.getValue();
+          const categories = elementData.predefinedCategories ?? [];
+          const { colorHex } = categoryColors[categories.length % categoryColors.length];
+          const created = { uuid: utils.createUUID(), name, colorHex, deprecated_at: null };
+          const action = TavrinStore.element({ listId, uuid: elementUuid }).update({
+            elementData: { ...elementData, predefinedCategories: [...categories, created] },
+          });
+          creatingCategory$.setValue(true);
+          try {
+            const updated = await TavrinStore.dispatch<ListElement>(action);
+            // only the service gives an option its id
+            const category = updated.elementData.predefinedCategories?.find(({ uuid }) => uuid === created.uuid);
+            if (category) choose(category);
+            query$.setValue('');
+            return category;
+          } catch {
+            // the store tells of it; the name stays to be tried again
+            return undefined;
+          } finally {
+            creatingCategory$.setValue(false);
+          }
+        }
+
+        async function createOrSelectCategory() {
+          const existing = categoryToSelect$.getValue();
+          if (existing) {
+            choose(existing);
+            query$.setValue('');
+            return existing;
+          }
+          const name = query$.getValue().trim();
+          return canCreateCategory$.getValue() && !creatingCategory$.getValue() && name ? createCategory(name) : undefined;
+        }
+
+        Object.assign($scope, bindings, {
+          isOnMobile,
+          wording: {
+            categorySearchPlaceholder: $translate.instant('GLOBAL_SEARCH.SEARCH'),
+            categorySearchOrCreatePlaceholder: $translate.instant('SEARCH_OR_CREATE'),
+            noCategoriesFound: $translate.instant('CONTROLS.CATEGORIES.NO_CATEGORIES_FOUND'),
+            noCategoriesAvailable: $translate.instant('CONTROLS.CATEGORIES.NO_CATEGORIES_AVAILABLE'),
+            ...bindings.wording,
+          },
+          query$,
+          categories$,
+          categoryToSelect$,
+          selectedCategoriesMap$,
+          canCreateCategory$,
+          creatingCategory$,
+          categoryInputHasFocus$: ObservableValue<boolean>(false),
+          /** On phones the keyboard would cover the options. */
+          focusesInput: !isOnMobile || categories$.getValue().length === 0,
+          toggleCategory,
+          createOrSelectCategory,
+
+          async openCategoryElementSettings() {
+            const list = bindings.list$.getValue();
+            const elements = await TavrinStore.elements({ listId: list.id }).load();
+            return tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'ElementDetailsDialog',
+            )({ list, elements, element: element$.getValue(), onlyShowMinimalElementSettings: true });
+          },
+        });
+      }),
+    }),
+  ),
+);

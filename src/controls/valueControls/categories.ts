@@ -1,0 +1,47 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { PredefinedCategory } from '../../shared/records';
+import { controlDirective } from './valueControl';
+
+lazyModule('tavrin.controls.values').directive(
+  'tavrinUiCategories',
+  inject(
+    ['$translate', 'connectValueControl', 'ControlService', 'ObservableValue'],
+    ($translate, connectValueControl, ControlService, ObservableValue) =>
+      controlDirective('tavrin-categories', (place) => {
+        const control = connectValueControl(place, {}, { wording: '*', showElementIcon: '!*', showCategorySettingsToggle: '!*' });
+        const { listElement$, listEntry$, getStored, save, ControlModi } = control;
+
+        /** In the order of the options; what is no option any more is left out. */
+        const selectedCategories$ = control.ComputedObservableValue([listElement$, listEntry$], ({ elementData }) => {
+          const ids: number[] = getStored('categories') ?? [];
+          return (elementData.predefinedCategories ?? []).filter(({ id }) => ids.includes(id));
+        });
+        const categories$ = ObservableValue<PredefinedCategory[]>(selectedCategories$.getValue());
+
+        const reset = () => categories$.setValue(selectedCategories$.getValue());
+        control.controlMode$.onChange((mode) => {
+          if (mode === ControlModi.EDIT) reset();
+          // the browser of some phones draws what has just been shown only when it changes again
+          const containers = place.element.find('.tavrin-control-category-read, .tavrin-control-category-edit');
+          containers.addClass('tavrin-control-category-safari-flicker-fix');
+          requestAnimationFrame(() => containers.removeClass('tavrin-control-category-safari-flicker-fix'));
+        });
+
+        Object.assign(control, {
+          wording: { noCategoriesSelected: $translate.instant('CONTROLS.CATEGORIES.NO_CATEGORIES_SELECTED'), ...control.wording },
+          selectedCategories$,
+          categories$,
+          reset,
+          update() {
+            const element = listElement$.getValue();
+            const categories = categories$.getValue().flatMap(({ id }) => id ?? []);
+            // a field that was empty and stays so has not been touched
+            if (categories.length === 0 && !getStored('categories')?.length) return;
+            if (ControlService.isControlDirty(element, listEntry$.getValue(), { [`${element.uuid}_categories`]: categories }))
+              save({ categories });
+          },
+        });
+      }),
+  ),
+);

@@ -1,0 +1,184 @@
+import type { ReminderOnPage } from '../../activity/contracts';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { moment } from '../../shared/dateTime';
+import type { ListElement } from '../../shared/records';
+import type { DateEditParameters, DateEditResult } from '../contracts';
+import { controlDirective } from './valueControl';
+
+/** One clock for all dates of the page. */
+const now$ = ObservableValue(moment());
+setInterval(() => now$.setValue(moment()), 10_000);
+
+lazyModule('tavrin.controls.values').directive(
+  'kelbroUiDate',
+  inject(
+    [
+      '$translate',
+      'connectValueControl',
+      'DateControlService',
+      'ReminderService',
+      'ReminderTemplateService',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'utils',
+    ],
+    ($translate, connectValueControl, DateControlService, ReminderService, ReminderTemplateService, tavrinLazyLoad, TavrinStore, utils) =>
+      controlDirective('date', (place) => {
+        const control = connectValueControl(
+          place,
+          {},
+          {
+            listElements$: '$',
+            getDefaultDateEditDialogParams: '?&',
+            showElementName: '!*',
+            showElementIcon: '!*',
+            showClearButton: '!*',
+          },
+        );
+        const { list$, listElement$, listEntry$, getStored, save } = control;
+        const listElements$ = control.listElements$ as ReadOnlyObservableValue<readonly ListElement[] | undefined>;
+
+        const taskData$ = control.ComputedObservableValue([list$, listElements$], (list, listElements) =>
+          list && listElements ? utils.getTaskData({ list, listElements, elementcategories: Object.values(TavrinStore.getEcMap()) }) : null,
+        );
+        const hasNoValue$ = control.ComputedObservableValue([listElement$, listEntry$], () => getStored('date') === null);
+
+        /** The value as `DateControlService` reads it. Values without the mark have no time. */
+        const readValue = () => ({
+          startDate: getStored('date'),
+          endDate: getStored('endDate'),
+          duration: getStored('duration') as string | null,
+          hasTime: getStored('hasTime') === true,
+        });
+
+        /* --------------------------------------------------------- reminders */
+
+        const reminder$ = control.setupObservableValue<ReminderOnPage | null>((current$) => {
+          const read = () => {
+            const { id, listId } = listEntry$.getValue();
+            const [first] = ReminderService.getReminders({ elementId: listElement$.getValue().id, listId, entryIds: [id] });
+            current$.setValue(first ?? null);
+          };
+          read();
+          return ReminderService.onChange(read);
+        });
+        const reminderTemplate$ = control.setupObservableValue<any>((current$) => {
+          const read = () => {
+            const { id: elementId, listId } = listElement$.getValue();
+            const template = ReminderTemplateService.getReminderTemplate({ listId, elementId });
+            if (template || current$.getValue()) current$.setValue(template);
+          };
+          read();
+          return ReminderTemplateService.onChange(read);
+        });
+        const updatingReminder$ = ObservableValue<boolean>(false);
+        const deletingReminder$ = ObservableValue<boolean>(false);
+
+        /** The mark stands as long as the change is on its way; the store tells of failures. */
+        function dispatchReminder(action: any, isRunning$: typeof updatingReminder$) {
+          isRunning$.setValue(true);
+          return TavrinStore.dispatch(action)
+            .catch(() => {})
+            .finally(() => isRunning$.setValue(false));
+        }
+
+        Object.assign(control, {
+          taskData$,
+          now$: now$.readOnly(),
+          hasNoValue$,
+          reminder$,
+          reminderTemplate$,
+          updatingReminder$,
+          deletingReminder$,
+
+          text$: control.ComputedObservableValue(
+            [listElement$, listEntry$],
+            () => DateControlService.getDisplayString(readValue()) ?? $translate.instant('CONTROLS.DATE.DATE_PLACEHOLDER'),
+          ),
+          classNames$: control.ComputedObservableValue([listEntry$, listElement$, now$, taskData$], (entry, element, now, taskData) =>
+            getStored('date') === null
+              ? ['tavrin-control-empty-message']
+              : DateControlService.getDateControlClassNames({ entry, element, now, taskData }),
+          ),
+
+          getDateEditDialog() {
+            const { startDate, endDate, duration, hasTime } = readValue();
+            const { name, businessData } = listElement$.getValue();
+            const defaultHasTime = typeof businessData?.hasTime === 'boolean' ? businessData.hasTime : null;
+            return tavrinLazyLoad.makeDialog<DateEditParameters, DateEditResult>(
+              'tavrin.dialogs',
+              'DateEditDialog',
+            )({
+              ...control.getDefaultDateEditDialogParams?.(),
+              title: name,
+              date: startDate ? moment(startDate) : null,
+              endDate: endDate ? moment(endDate) : null,
+              hasTime: startDate ? hasTime : defaultHasTime,
+              duration,
+              reminder: reminder$.getValue() as DateEditParameters['reminder'],
+            });
+          },
+
+          async setDateEditResult(result: DateEditResult) {
+            const { uuid: listElementUUID, id: elementId } = listElement$.getValue();
+            const { id: entryId, listId, uuid } = listEntry$.getValue();
+            const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID });
+            await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(updates));
+            // whoever removes the date for now finds the reminder with the next one
+            if (!result.date) return;
+            const action = ReminderService.buildActionForReminderUpdate({
+              oldReminder: reminder$.getValue(),
+              updatedReminder: result.reminder,
+              listId,
+              elementId,
+              entryId,
+            });
+            if (action) await dispatchReminder(action, updatingReminder$);
+          },
+          clearDate: () => save({ date: null, endDate: null, hasTime: false, duration: null }),
+
+          getReminderDialog() {
+            const reminder = reminder$.getValue();
+            const { listId } = listEntry$.getValue();
+            return (
+              reminder &&
+              ReminderService.ReminderModal({
+                mode: 'change',
+                reminder,
+                listElement: listElement$.getValue(),
+                listEntry: listEntry$.getValue(),
+                listId,
+              })
+            );
+          },
+          deprecateReminder() {
+            const reminder = reminder$.getValue();
+            if (!reminder || deletingReminder$.getValue()) return;
+            dispatchReminder(TavrinStore.reminder({ uuid: reminder.uuid }).deprecate(), deletingReminder$);
+          },
+          editReminderTemplate() {
+            const reminderTemplate = reminderTemplate$.getValue();
+            const listElement = listElement$.getValue();
+            if (!reminderTemplate) return;
+            ReminderTemplateService.openReminderTemplateModal({
+              mode: 'change',
+              listElement,
+              listId: listElement.listId,
+              reminderTemplate,
+            });
+          },
+
+          getReminderText: (reminder: ReminderOnPage | null) => (reminder ? DateControlService.getReminderDisplayString(reminder) : ''),
+          getReminderTooltip: (reminder: ReminderOnPage | null) => (reminder ? DateControlService.getReminderTooltip(reminder) : ''),
+          getReminderClassNames: (reminder: ReminderOnPage | null, now: typeof moment) =>
+            reminder ? DateControlService.getReminderClassNames({ reminder, now }) : [],
+          getReminderDate: (reminder: ReminderOnPage | null) =>
+            reminder?.alarmDate ? DateControlService.getDisplayString({ startDate: reminder.alarmDate, hasTime: true }) : '',
+          getReminderTemplateText: (template: any) => (template ? DateControlService.getReminderTemplateString(template) : ''),
+        });
+      }),
+  ),
+);

@@ -1,0 +1,43 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { controlDirective } from './valueControl';
+
+lazyModule('tavrin.controls.values').directive(
+  'kelbroUiLink',
+  inject(
+    ['$q', 'connectValueControl', 'ControlService', 'ObservableValue', 'TavrinUrlService'],
+    ($q, connectValueControl, ControlService, ObservableValue, TavrinUrlService) =>
+      controlDirective('link', (place) => {
+        const control = connectValueControl(place, { setToReadWhenKeyboardWillHideOnIOS: true });
+        const { listElement$, listEntry$, getStored, save, ControlModi } = control;
+        const link$ = control.ComputedObservableValue([listElement$, listEntry$], (): string | null => getStored('link'));
+        const linkEdit$ = ObservableValue<string | null>(link$.getValue());
+        const linkInputElement$ = ObservableValue<JQLite | null>(null);
+
+        const reset = () => linkEdit$.setValue(getStored('link'));
+        control.controlMode$.onChange((mode) => {
+          if (mode === ControlModi.EDIT) reset();
+        });
+
+        Object.assign(control, {
+          link$,
+          linkEdit$,
+          linkInputElement$,
+          /** An address without a scheme leads to a page of the web. */
+          address$: control.ComputedObservableValue([link$], (link) =>
+            link
+              ? TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(link) ? link : TavrinUrlService.normalizeUrl(link) })
+              : null,
+          ),
+          reset,
+          update() {
+            const element = listElement$.getValue();
+            const link = linkEdit$.getValue();
+            const isDirty = ControlService.isControlDirty(element, listEntry$.getValue(), { [`${element.uuid}_link`]: link });
+            return isDirty && (link || getStored('link')) ? save({ link }) : $q.resolve();
+          },
+          focusMe: () => linkInputElement$.getValue()?.trigger('focus'),
+        });
+      }),
+  ),
+);

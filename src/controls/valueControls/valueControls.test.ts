@@ -1,0 +1,206 @@
+import { beforeAll, expect, test } from 'vitest';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import '../../entries/arrowNavigation';
+import { cacheTemplates } from '../../framework/templates';
+import { draw } from '../../framework/testing';
+import type { ElementCategoryName } from '../../shared/records';
+import '../../ui/widgets';
+import '../controlService';
+import '../dateControlService';
+import '../tavrinUiCategoriesEdit';
+import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+import type { ValueControl } from './valueControl';
+
+const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+const saved: object[] = [];
+let injector: ReturnType<typeof controlInjector>;
+let mayEdit$ = ObservableValue<boolean>(true);
+
+beforeAll(async () => {
+  await import('./main');
+  const permissions = { setupObservablePermissions: () => (permitted$: any) => mayEdit$.stream((mayEdit) => permitted$.setValue(mayEdit)) };
+  injector = controlInjector({
+    TavrinStore: {
+      getEcMap: () => ecMap,
+      currentUser: () => permissions,
+      dispatch: async (action: object) => saved.push(action),
+      entry: () => ({ update: (values: object) => values }),
+    },
+    TavrinUrlService: {
+      getAttributesForLink: ({ url }: any) => ({ href: url, target: '_blank' }),
+      normalizeUrl: (url: string) => `https://${url}`,
+    },
+    ElementsTextTemplates: { Created_by: ({ listEntry }: any) => `User ${listEntry.created_by}` },
+    ReminderService: {
+      getReminders: () => [],
+      onChange: () => () => {},
+      buildActionForReminderUpdate: ({ updatedReminder }: any) => updatedReminder,
+    },
+    ReminderTemplateService: { getReminderTemplate: () => null, onChange: () => () => {} },
+    tavrinLazyLoad: { makeDialog: () => (parameters: object) => parameters },
+    globals: { appType: 'fendra' },
+    tavrinIsOnMobile: false,
+    tavrinIsOnTouchScreen: false,
+    tavrinIsInsideAnIframe: false,
+    SessionStorageService: { getItem: () => null, setItem: () => {} },
+    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  (injector as any).loadNewModules(['tavrin.controls.values']);
+});
+
+const categories = ['red', 'green', 'blue'].map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: name }));
+
+/** A control with the stored values, as the details of an entry place it. */
+function place(tag: string, category: ElementCategoryName, values: Record<string, unknown>, field: object = {}, entry: object = {}) {
+  saved.length = 0;
+  const listElement = makeField(category, { name: 'Field', ...field });
+  const keys = Object.fromEntries(Object.entries(values).map(([suffix, value]) => [`${listElement.uuid}_${suffix}`, value]));
+  const page = draw(
+    injector,
+    `<div><tavrin-ui-list><tavrin-ui-list-section><${tag} list="list$" list-element="listElement$" list-entry="listEntry$" list-elements="elements$"></${tag}></tavrin-ui-list-section></tavrin-ui-list></div>`,
+    {
+      list$: ObservableValue({ id: 1, workspaceId: 1, resourceTags: [] }),
+      listElement$: ObservableValue(listElement),
+      listEntry$: ObservableValue({ uuid: 'entry', id: 5, listId: 1, ...entry, ...keys }),
+      elements$: ObservableValue([listElement]),
+    },
+  );
+  const control = page.element.find('.tavrin-control').data('control-scope') as ValueControl;
+  return {
+    ...page,
+    control,
+    text: () => page.element.text().replace(/\s+/g, ' ').trim(),
+    /** Puts the control into edit, lets the user do something, and ends the edit. */
+    async edit(change: () => void = () => {}, isGivenUp = false) {
+      control.controlMode$.setValue('edit');
+      page.digest();
+      change();
+      if (isGivenUp) await control.reset?.();
+      await control.update?.();
+      control.controlMode$.setValue('read');
+      page.digest();
+      return saved.map((updates) => Object.fromEntries(Object.entries(updates).map(([key, value]) => [key.split('_')[1], value])));
+    },
+    type(text: string) {
+      const input = page.element.find('input')[0] as HTMLInputElement;
+      input.value = text;
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+    },
+  };
+}
+
+test.each<[stored: number | null, shownInput: string, typed: string | null, written: object[], field?: object]>([
+  // what nobody has changed is never written, however it looks
+  [0.125, '0,125', null, []],
+  [1234.5, '1234,5', null, []],
+  [null, '', null, []],
+  [1234.5, '1234,5', '1.234,75', [{ number: 1234.75 }]],
+  [3, '3', '3,0', []],
+  [3, '3', '', [{ number: null }]],
+  [3, '3', 'three', []],
+  [3, '3', '€ 7', [{ number: 7 }], { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } }],
+])('the number %j is edited as %j; after typing %j, %j is stored', async (stored, shownInput, typed, written, field) => {
+  const number = place('kelbro-ui-numbertextfield', 'Number', { number: stored }, field);
+  let shown: unknown;
+  const updates = await number.edit(() => {
+    shown = number.element.find('input').val();
+    if (typed !== null) number.type(typed);
+  });
+  expect([shown, updates]).toEqual([shownInput, written]);
+  number.release();
+});
+
+test('numbers are shown in the format of the field', () => {
+  const show = (number: number, name: string) => {
+    const control = place(
+      'kelbro-ui-numbertextfield',
+      'Number',
+      { number },
+      { elementData: { format: { name }, currencyFormat: { symbol: '€' } } },
+    );
+    control.release();
+    return control.text();
+  };
+  expect([show(3.7, 'integer'), show(1234.5, 'decimal'), show(2, 'currency')]).toEqual(['3', '1.234,50', '€ 2,00']);
+});
+
+test('a link is written when it has changed, and giving up brings the stored one back', async () => {
+  const link = place('kelbro-ui-link', 'Link', { link: 'x.test' });
+  expect(link.element.find('a').attr('href')).toBe('https://x.test');
+  expect(await link.edit()).toEqual([]);
+  expect(await link.edit(() => link.type('y.test'), true)).toEqual([]);
+  expect(await link.edit(() => link.type('y.test'))).toEqual([{ link: 'y.test' }]);
+  link.release();
+
+  const empty = place('kelbro-ui-link', 'Link', {});
+  expect(await empty.edit()).toEqual([]);
+  empty.release();
+});
+
+test('categories stand in the order of the options, and an empty field that nobody touched stays as it is', async () => {
+  const field = { elementData: { predefinedCategories: categories } };
+  const chosen = place('tavrin-ui-categories', 'Categories', { categories: [3, 9, 1] }, field);
+  expect(chosen.text()).toBe('redblue');
+  expect(await chosen.edit(() => chosen.element.find('button:contains(green)')[0].click())).toEqual([{ categories: [1, 3, 2] }]);
+  chosen.release();
+
+  const empty = place('tavrin-ui-categories', 'Categories', {}, field);
+  expect(await empty.edit()).toEqual([]);
+  empty.release();
+});
+
+test('a box is ticked with one click, but not in an archived entry or without the right', () => {
+  const clickOn = (entry: object = {}) => {
+    const box = place('kelbro-ui-checkbox', 'Checkbox', {}, {}, entry);
+    box.element.find('.tavrin-ui-list__row')[0].click();
+    box.release();
+    return [...saved];
+  };
+  expect(clickOn()).toEqual([{ 'field-checkbox_checked': true }]);
+  expect(clickOn({ deprecated_at: '2024-01-01' })).toEqual([]);
+  mayEdit$ = ObservableValue<boolean>(false);
+  expect(clickOn()).toEqual([]);
+  mayEdit$ = ObservableValue<boolean>(true);
+});
+
+test('the date dialog gets the value, and its result is stored before the reminder', async () => {
+  const date = place('kelbro-ui-date', 'Date', { date: '2024-05-01' });
+  expect(date.text()).toBe('01.05.2024');
+  const parameters = (date.control as any).getDateEditDialog();
+  expect([parameters.title, parameters.date.format('L'), parameters.hasTime, parameters.endDate]).toEqual([
+    'Field',
+    '05/01/2024',
+    false,
+    null,
+  ]);
+
+  const cleared = { date: null, endDate: null, hasTime: null, duration: null, reminder: null };
+  await (date.control as any).setDateEditResult(cleared);
+  expect(saved).toHaveLength(1);
+  await (date.control as any).setDateEditResult({ ...cleared, date: parameters.date, reminder: { offset: '1 day' } });
+  expect(saved.slice(1)).toEqual([expect.objectContaining({ 'field-date_date': '2024-05-01' }), { offset: '1 day' }]);
+  date.release();
+
+  const empty = place('kelbro-ui-date', 'Date', {}, { businessData: { hasTime: true } });
+  expect([empty.text(), (empty.control as any).getDateEditDialog().hasTime]).toEqual(['CONTROLS.DATE.DATE_PLACEHOLDER', true]);
+  empty.release();
+});
+
+test('what the service computes is only shown', () => {
+  const show = (...place_: Parameters<typeof place>) => {
+    const control = place(...place_);
+    control.release();
+    return control.text();
+  };
+  expect(show('kelbro-ui-formula', 'Formula', { value: '12.5' })).toBe('12,50');
+  expect(show('kelbro-ui-formula', 'Formula', { value: null })).toBe('');
+  expect(show('kelbro-ui-hierarchy', 'Hierarchy', { hierarchy: '000001.000003' })).toBe('3');
+  expect(show('kelbro-ui-static', 'Created_by', {}, {}, { created_by: 7 })).toBe('User 7');
+});
