@@ -12,7 +12,6 @@ export default {
   SubscriptionService: { meanwhile: 'Nothing can be followed.' },
   ReminderService: {
     meanwhile: 'There are no reminders.',
-    make: () => ({ init() {}, getReminders: () => [], onChange: () => () => {} }) as any,
     make: () => ({ init() {}, getReminders: () => [], onChange: () => () => {}, buildActionForReminderUpdate: () => null }) as any,
   },
   ReminderToastService: { meanwhile: 'There are no reminders.', make: () => ({ init() {} }) },
