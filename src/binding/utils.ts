@@ -6,7 +6,10 @@ import { TavrinSharedWorkerUtils } from '../shared/workerUtils';
 import type { Utils } from './contracts';
 
 /** Each file there exports, as its default, an annotated function that makes some of the page's members. */
-const parts = import.meta.glob('./functions/*.ts', { eager: true, import: 'default' }) as Record<string, angular.Injectable<() => object>>;
+const parts = import.meta.glob(['./functions/*.ts', '!./functions/*.test.ts'], { eager: true, import: 'default' }) as Record<
+  string,
+  angular.Injectable<() => object>
+>;
 
 /**
  * The page's members, then those of the two shared libraries, then what knows the running edition: a later one wins. Services that

@@ -157,5 +157,9 @@ declare module '../../framework/injectables' {
       terms?: string | readonly string[] | null,
       options?: { htmlIsAlreadyEscaped?: boolean; truncateAroundTerms?: boolean },
     ) => string;
+    /** The framework's filter `replaceUrlsWithLinks`: escaped HTML in which addresses are links. Nothing for what is no text. */
+    replaceUrlsWithLinksFilter: (text: unknown, options?: { htmlIsAlreadyEscaped?: boolean }) => string;
+    /** The framework's filter `shortenHtml`: at most 500 or that many characters with the markup around them. */
+    shortenHtmlFilter: (html: unknown, limit?: number) => string;
   }
 }

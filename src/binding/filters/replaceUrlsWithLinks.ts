@@ -1,0 +1,48 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { isSafeLink } from '../../shared/addresses';
+import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
+import { escapeAttribute } from '../escapeAttribute';
+import { isInTagOrLink } from './markupPieces';
+
+/** Replaces only behind the last tag: a link is never put into another one. */
+function replaceBehindTags(html: string, pattern: RegExp, replace: (match: string) => string): string {
+  const start = Math.max(html.lastIndexOf('<'), html.lastIndexOf('>')) + 1;
+  return html.slice(0, start) + html.slice(start).replace(pattern, replace);
+}
+
+const phoneNumber = /(^|\s)(\+(?:\d ?){6,14}\d)(?=$|\s)/g;
+
+function linkFirstPhoneNumber(html: string): string {
+  const isTaken = isInTagOrLink(html);
+  const found = [...html.matchAll(phoneNumber)].find(({ index }) => !isTaken(index));
+  if (!found) return html;
+  const [{ length }, before, number] = found;
+  return `${html.slice(0, found.index)}${before}<a href="tel:${number}">${number}</a>${html.slice(found.index + length)}`;
+}
+
+module('kelbro.utils').filter(
+  'replaceUrlsWithLinks',
+  inject(['TavrinUrlService'], ({ getURLRegExpString, getEmailRegExpString, getAttributesForLink }) => {
+    const webAddress = new RegExp(`(?:(?<![a-z])[a-z]+:)?${getURLRegExpString()}`, 'gim');
+    const mailAddress = new RegExp(getEmailRegExpString(), 'gim');
+
+    function linkWebAddress(match: string): string {
+      // an address between angle brackets ends at the second one
+      const [text] = match.split(/&[lg]t;/);
+      const address = unescapeHtml(text);
+      if (!isSafeLink(address)) return match;
+      const { href, target } = getAttributesForLink({ url: /^www\./i.test(address) ? `https://${address}` : address });
+      const opening = `<a href="${escapeAttribute(href)}" rel="noreferrer" ${target ? `target="${target}"` : ''}>`;
+      return `${opening}${text}</a>${match.slice(text.length)}`;
+    }
+    const linkMailAddress = (match: string) => `<a href="${escapeAttribute(`mailto:${match}`)}">${match}</a>`;
+
+    return (text, { htmlIsAlreadyEscaped = false } = {}) => {
+      if (typeof text !== 'string' || !text) return '';
+      const html = htmlIsAlreadyEscaped === true ? text : escapeHtml(text);
+      const withWebLinks = replaceBehindTags(html, webAddress, linkWebAddress);
+      return linkFirstPhoneNumber(replaceBehindTags(withWebLinks, mailAddress, linkMailAddress));
+    };
+  }),
+);

@@ -1,0 +1,34 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { textEllipsis } from '../../shared/constants/texts';
+
+const lengthOf = (node: Node) => node.textContent?.length ?? 0;
+
+/** Takes that many characters off the end, and one more for the ellipsis. */
+function cut(node: Node, excess: number): void {
+  let left = excess;
+  for (const child of [...node.childNodes].reverse()) {
+    const length = lengthOf(child);
+    if (length <= left) {
+      child.remove();
+      left -= length;
+      continue;
+    }
+    // half of a character that takes two places would be shown as a box
+    if (child instanceof Text) child.data = child.data.slice(0, length - left - 1).replace(/[\ud800-\udbff]$/, '') + textEllipsis;
+    else cut(child, left);
+    return;
+  }
+}
+
+module('kelbro.utils').filter(
+  'shortenHtml',
+  inject(['$sce'], ($sce) => (html: unknown, limit?: unknown) => {
+    // nothing in a template loads or runs
+    const template = document.createElement('template');
+    template.innerHTML = $sce.getTrustedHtml(html) ?? '';
+    const excess = lengthOf(template.content) - (Number.isFinite(limit) ? (limit as number) : 500);
+    if (excess > 0) cut(template.content, excess);
+    return template.innerHTML;
+  }),
+);
