@@ -134,6 +134,34 @@ test('entries: what is not held here is asked for', async () => {
   expect(await load('loadForKanbanView', { elementIdX: 404 })).toBe('C2');
 });
 
+test('entries of many lists as one: from the lists that are held, or all from the service', async () => {
+  const elements = oneElementOfEachType;
+  const entriesOf = (listId: number, ...places: number[]) =>
+    places.map((sortOrder, index) => makeEntry(listId * 10 + index, { listId, sortOrder, Number_number: sortOrder }));
+  const { ask } = await start([
+    ...twoLists,
+    ['LIST_ELEMENTS', { listId: 1 }, elements],
+    ['LIST_ENTRIES', { listId: 1 }, [...entriesOf(1, 3, 1, 2), makeEntry(19, removed)]],
+  ]);
+  const load = (params: object) => ask('GLOBAL_ENTRIES', {}, params);
+  const orderBy = [{ column: 'sortOrder', direction: 'asc' }];
+  const source = { listId: 1, orderBy, filter: {} };
+
+  expect(await load({ sources: [] })).toEqual({ filteredTotal: 0, listEntries: [] });
+  const { filteredTotal, listEntries } = await load({ sources: [source], skip: 1, limit: 1 });
+  expect([filteredTotal, idsOf(listEntries)]).toEqual([3, [12]]);
+  const filter = { AND: { TERMS: [{ elementId: categoryOf('Number').id, modus: CODES.filterTermModi.GREATER_OR_EQUAL, numberFrom: 2 }] } };
+  expect(idsOf((await load({ sources: [{ ...source, filter }] })).listEntries)).toEqual([12, 10]);
+  expect(asked).toEqual([]);
+
+  answers['users/me/entries'] = { filteredTotal: 1, listEntries: [makeEntry(20, { listId: 2 })] };
+  expect(idsOf((await load({ sources: [source, { listId: 2, orderBy }] })).listEntries)).toEqual([20]);
+  const range = { start: '2026-01-01T00:00:00.000Z', end: '2026-02-01T00:00:00.000Z' };
+  const hidden = { sources: [{ listId: 1, dateElementId: 1, visible: false }], range };
+  expect((await ask('GLOBAL_ENTRIES', {}, hidden, 'loadForCalendarView')).listEntries).toEqual([]);
+  expect(asked).toEqual(['post users/me/entries']);
+});
+
 test('what hangs off a list, from the list that is held and from earlier answers', async () => {
   const filter = (id: number, name: string, changes = {}) => ({ listId: 1, id, uuid: makeUuid(id), name, ...changes });
   const filesOf = (id: number) => ({ Files_filesData: [{ id, listId: 2, fileName: 'plan' }] });

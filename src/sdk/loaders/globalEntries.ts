@@ -1,0 +1,130 @@
+import { castArray, groupBy, pick, sortBy } from 'lodash-es';
+import { filterEntries, isLive } from '../../shared/compute/listData';
+import type { CalendarSource, EntrySource, ListEntry, OrderTerm } from '../../shared/records';
+import { getTaskData } from '../../shared/utils/tasks';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { getListEntrySortingHandlerForSources, sortListEntries } from '../../shared/workerUtils/sorting';
+import type { Loaders, LoaderTools } from '../types';
+import { makeListDataReader } from './listDataReader';
+import { makeLoaderRules } from './loaderRules';
+import { makeEntriesUtils } from './query/entriesUtils';
+
+const number = (byDefault: number) => ({ type: 'number', default: byDefault }) as const;
+const calendarParameters = {
+  range: { type: 'object' },
+  limitPerDay: number(1000),
+  skipPerDay: number(0),
+  sources: { type: 'array', default: [] },
+} as const;
+const calendarSourceParameters = {
+  listId: { type: 'number' },
+  dateElementId: { type: 'number' },
+  filter: { type: ['object', 'null'], default: null },
+  color: { type: ['string', 'null', 'undefined'] },
+  visible: { type: 'boolean', default: true },
+} as const;
+const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: number(1000) } as const;
+
+const emptyCalendar = () => ({ listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} });
+const toStamp = (date: { toISOString(): string } | string) => (typeof date === 'string' ? date : date.toISOString());
+
+/** Entries of many lists at once. */
+export default (tools: LoaderTools): Loaders => {
+  const { globals, inMemoryDb, optimisticState, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+  const { readListData } = makeListDataReader(tools);
+  const entriesUtils = makeEntriesUtils(tools);
+
+  async function keep({ listEntries }: { listEntries: ListEntry[] }) {
+    const perList = Object.entries(groupBy(listEntries, 'listId'));
+    await Promise.all(
+      perList.map(([listId, entries]) =>
+        optimisticState.onListEntriesArrived({ listId: Number(listId), listEntries: entries, publishChanges: false }),
+      ),
+    );
+  }
+  const ask = (path: string, body: object) => rules.askAndKeep<any>(() => tavrinFetch.post(path, body), keep);
+
+  /** Each list is filtered and ordered by its own fields. */
+  async function readPage(params: object) {
+    const { sources, skip, limit } = validateParameters(params, pageParameters);
+    const perListId = new Map((sources as EntrySource[]).map((source) => [source.listId, source]));
+    await inMemoryDb.ensureStatesAreLoaded({ listIds: [...perListId.keys()] });
+
+    const lists = await Promise.all(
+      [...perListId.values()].map(async ({ listId, filter, orderBy }) => {
+        const data = await readListData(listId);
+        const listElements = Object.values(data.listElementsByUuid);
+        const { elementcategories } = data;
+        return {
+          listId,
+          data,
+          listElements,
+          orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [],
+          task: getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType }),
+          entries: filterEntries(data, data.listEntries.filter(isLive), filter as any),
+        };
+      }),
+    );
+    if (lists.length === 0) return { filteredTotal: 0, listEntries: [] };
+
+    const handler = getListEntrySortingHandlerForSources({
+      sources: lists,
+      listElementsByListId: Object.fromEntries(lists.map(({ listId, listElements }) => [listId, listElements])),
+      elementcategories: lists[0].data.elementcategories,
+      taskDataByListId: Object.fromEntries(lists.map(({ listId, task }) => [listId, task])),
+      timezone: lists[0].data.currentUser?.timezone,
+    });
+    const all = sortBy(lists, 'listId').flatMap(({ entries }) => entries);
+    return { filteredTotal: all.length, listEntries: sortListEntries(all, handler).slice(skip, skip + limit) };
+  }
+
+  function readCalendarQuestion(params: object) {
+    const { range, sources, ...page } = validateParameters(params, calendarParameters);
+    const visible = (sources as (CalendarSource & { visible?: boolean })[])
+      .map((source) => validateParameters(source, calendarSourceParameters))
+      .filter((source) => source.visible);
+    const { start, end } = range as any;
+    return {
+      page,
+      question: {
+        sources: visible.map((source) => pick(source, ['listId', 'dateElementId', 'filter'])),
+        dateFrom: toStamp(start),
+        dateTo: toStamp(end),
+      },
+    };
+  }
+
+  return {
+    GLOBAL_ENTRIES: {
+      luceneSearch: (_identifiers, params) => entriesUtils.luceneSearch(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
+      luceneSearchSubentries: (_identifiers, params) =>
+        entriesUtils.luceneSearchSubentries(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
+
+      load(_identifiers, params) {
+        const isAvailableOffline = () =>
+          ((params as { sources?: EntrySource[] }).sources ?? []).every(({ listId }) => inMemoryDb.isListAvailableOffline({ listId }));
+        return rules.offlineWhenAvailable(
+          { isAvailableOffline },
+          { offline: () => readPage(params), server: () => ask('users/me/entries', params) },
+        );
+      },
+
+      async loadForCalendarView(_identifiers, params) {
+        const { question, page } = readCalendarQuestion(params);
+        return question.sources.length > 0 ? ask('users/me/entries/calendar', { ...question, ...page }) : emptyCalendar();
+      },
+      async loadAggregationsForCalendarView(_identifiers, params) {
+        const { question } = readCalendarQuestion(params);
+        return question.sources.length > 0 ? tavrinFetch.post('users/me/entries/calendar-aggregations', question) : emptyCalendar();
+      },
+
+      loadForTagsView: (_identifiers, params) => ask('users/me/entries/tags', params),
+      loadForAssignmentsView: (_identifiers, params) => {
+        const { assignedToUserAllId, ...page } = params as { assignedToUserAllId: string | number; limit?: number; skip?: number };
+        const path = tavrinFetch.buildUrl('users/me/entries/assigned-to/:assignedToUserAllId', { assignedToUserAllId });
+        return ask(path, pick(page, ['limit', 'skip']));
+      },
+    },
+  };
+};
