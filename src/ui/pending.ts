@@ -13,9 +13,6 @@ export default {
 
   ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 
-  TavrinBadgeUtils: { meanwhile: 'Cards have no size.' },
-  TavrinBadgeEditShadowInterface: { meanwhile: 'Cards cannot be enlarged.' },
-
   TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
   ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
 } satisfies Pending;

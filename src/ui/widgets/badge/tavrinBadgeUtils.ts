@@ -1,0 +1,39 @@
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** What the wrapper leaves free above and below a card. */
+const spacing = 4;
+
+const block = () => angular.element(document.createElement('div')) as JQLite;
+const makeWrapper = (card: JQLite) => block().css('padding', '2px 1px 2px 0').append(card);
+
+/** How much room an entry's card takes, so that long lists can reserve it before the card is drawn. */
+module('tavrin.ui')
+  .factory(
+    'TavrinBadgeUtils',
+    inject(['tavrinIsOnMobile'], (tavrinIsOnMobile) => {
+      const minHeight = tavrinIsOnMobile ? 46 : 34;
+      return {
+        getMinHeightForBadge: () => minHeight,
+        getMinHeightForWrapper: () => minHeight + spacing,
+        getWrapper: ({ badgeElement }) => makeWrapper(badgeElement),
+        getPlaceholder: ({ rowHeight }) =>
+          makeWrapper(
+            block()
+              .addClass('tavrin-badge')
+              .css('height', rowHeight - spacing),
+          ),
+      };
+    }),
+  )
+  .constant('TavrinBadgeEditShadowInterface', {
+    tags: { shadow: 'tavrin-badge-edit-shadow' },
+    classes: {
+      controlsPlaceholder: 'tavrin-badge-edit-shadow__additional-controls',
+      controlsList: 'tavrin-badge-edit-shadow__controls-list',
+      control: 'tavrin-badge-edit-shadow__control',
+      badgeContainer: 'tavrin-badge-edit-shadow__badge-container',
+    },
+    events: { namespace: 'tavrin-badge-edit-shadow' },
+  });

@@ -1,0 +1,31 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { ListEntry } from '../../../shared/records';
+
+/** Behind an entry's card: move it, tag it, archive it. */
+module('tavrin.ui').directive(
+  'tavrinUiBadgeSwipeMenu',
+  inject(
+    ['TavrinStore', 'tavgularBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad'],
+    (store, tavgularBindings, tavrinIsOnMobile, lazyLoad) => ({
+      restrict: 'E',
+      // nothing for each card of a long list where there are no fingers
+      ...(tavrinIsOnMobile && {
+        templateUrl: '/templates/tavrinUi/tavrin-ui-badge-swipe-menu',
+        controller: inject(['$attrs', '$scope'], ($attrs, $scope) => {
+          const { list$, listEntry$ } = tavgularBindings($scope, $attrs, { list$: '$', listEntry$: '$' });
+          Object.assign($scope, {
+            list$,
+            listEntry$,
+            getMoveEntriesDialog: () =>
+              lazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'MoveEntriesDialog',
+              )({ list: list$.getValue(), copyEntries: false, listEntryUuids: [listEntry$.getValue().uuid] }),
+            deprecateListEntry: ({ uuid, listId }: ListEntry) => store.dispatch(store.entry({ uuid, listId }).deprecate()),
+          });
+        }),
+      }),
+    }),
+  ),
+);
