@@ -51,7 +51,7 @@ async function start({ isOnMobile = true } = {}) {
     async swipe(distance: number, y = 25, down = 0) {
       const begin: Point = [200, y];
       await finger.down(begin);
-      for (const share of [0.1, 0.5, 1]) await finger.move([begin[0] + distance * share, y + down * share]);
+      for (const share of [0.3, 0.6, 1]) await finger.move([begin[0] + distance * share, y + down * share]);
       await finger.up();
     },
   };

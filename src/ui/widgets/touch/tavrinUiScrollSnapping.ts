@@ -91,8 +91,9 @@ module('tavrin.ui').directive(
           const { x, y } = pointOf(event);
           gesture.delta = { x: gesture.begin.x - x, y: gesture.begin.y - y };
           if (gesture.state === 'undecided') decide(gesture);
+          // a browser that has begun to scroll would take the touch away; only columns of cards scroll by themselves
+          if (event.cancelable && (gesture.state === 'taken' || !gesture.beginsOnCard)) event.preventDefault();
           if (gesture.state !== 'taken') return;
-          if (event.cancelable) event.preventDefault();
           VirtualScroller.scrollLeft(container, gesture.scroll.left + gesture.delta.x);
           VirtualScroller.scrollTop(container, gesture.scroll.top + gesture.delta.y);
         }

@@ -145,7 +145,10 @@ module('tavrin.ui').directive(
                       return;
                     }
                     const side = x > begin.x ? 'left' : 'right';
-                    if (Math.abs(x - begin.x) >= horizontal && sides.includes(side) && !isDragging) go('sliding', side, begin.x);
+                    if (Math.abs(x - begin.x) < horizontal || !sides.includes(side) || isDragging) return;
+                    // the browser would scroll, and take the touch away
+                    if (move.cancelable) move.preventDefault();
+                    go('sliding', side, begin.x);
                   },
                   touchend: () => go('deactiving'),
                   touchcancel: () => go('deactiving'),
