@@ -14,6 +14,7 @@ export default {
           const query = sizes.map(([name, size]) => `${name}=${Math.round(size! * devicePixelRatio)}`).join('&');
           return `/api/v1${listId ? `/lists/${listId}` : ''}/files/${fileId}${query && `/convert?${query}`}`;
         },
+        createObjectURL: (blob) => URL.createObjectURL(blob),
         canBeShownAsImage: ({ mimetype }) => /^image\//.test(mimetype ?? ''),
         onFilesPasted: () => () => {},
         shouldPastedTextBeIgnored: () => false,
