@@ -1,0 +1,102 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListElement } from '../../shared/records';
+import { isFilterEmpty, isMultiLevelFilter } from '../../shared/utils/filterTrees';
+import type { ListFilter } from '../contracts';
+import { openAddTermDialog } from './termEditors.dialogs';
+
+type ChosenOption = { element: ListElement };
+
+/** Adds a term for the field that was chosen; a term that counts already is told. */
+export const addTerm = (filter: ListFilter, { element }: ChosenOption) => {
+  if (filter.addTerm(element).active) filter.filterCriteriaChanged();
+};
+
+lazyModule('tavrin.dialogs')
+  /** The terms of the filter that the page uses now. A saved filter is never changed here. */
+  .component('tavrinCreateFilter', {
+    templateUrl: '/templates/collections/filters/tavrin-create-filter',
+    controller: inject(
+      ['$attrs', '$element', '$injector', '$scope', 'FilterDialogService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+      ($attrs, $element, $injector, $scope, FilterDialogService, tavgularComponentBindings, tavrinLazyLoad) => {
+        const bindings = tavgularComponentBindings($scope, $attrs, {
+          list$: '<',
+          listElements$: '<',
+          selectedFilter$: '=',
+          offerToSaveFilter$: '$',
+          dialogContainerKey: '*',
+        } as const);
+        const selectedFilter$: Observable<ListFilter | null> = bindings.selectedFilter$;
+        const list: List = bindings.list$.getValue();
+        const elements: ListElement[] = bindings.listElements$.getValue();
+
+        const selected = selectedFilter$.getValue();
+        const filter = selected?.isStatic ? selected : (FilterDialogService.createDefaultFilter() as ListFilter);
+        const tree$ = $scope.setupObservableValue((observable) => {
+          observable.setValue(filter.buildFilterCriteria());
+          return filter.onChange(() => observable.setValue(filter.buildFilterCriteria()));
+        });
+
+        Object.assign($scope, {
+          list,
+          elements,
+          filter,
+          isEmpty$: $scope.ComputedObservableValue([tree$], isFilterEmpty),
+          isMultiLevel$: $scope.ComputedObservableValue([tree$], isMultiLevelFilter),
+          offerToSaveFilter$: bindings.offerToSaveFilter$,
+          dialogContainerKey: bindings.dialogContainerKey,
+          AddFilterTermDialog: () => openAddTermDialog($injector, elements),
+          addTerm: (option: ChosenOption) => addTerm(filter, option),
+          SaveFilterDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter }),
+          selectFilter: selectedFilter$.setValue,
+        });
+
+        // after the dialog has come to rest
+        const timer = setTimeout(
+          () => $element.find('tavrin-filter-terms').find('input[type=text], input:not([type])').first().trigger('focus'),
+          500,
+        );
+        $scope.$on('$destroy', () => clearTimeout(timer));
+      },
+    ),
+  })
+
+  /** The saved filters of the list; the one that is used can be edited. */
+  .component('tavrinSavedFilters', {
+    templateUrl: '/templates/collections/filters/tavrin-saved-filters',
+    controller: inject(
+      ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+      ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
+        const { savedFilters$, selectedFilter$, list$, listElements$, dialogContainerKey } = tavgularComponentBindings($scope, $attrs, {
+          dialogContainerKey: '*',
+          selectedFilter$: '=',
+          savedFilters$: '<',
+          list$: '<',
+          listElements$: '<',
+        } as const);
+
+        Object.assign($scope, {
+          selectedFilter$,
+          dialogContainerKey,
+          sections$: $scope.ComputedObservableValue([savedFilters$], (filters: ListFilter[]) => {
+            const sections = [
+              { translateId: 'PRIVATE', filters: filters.filter(({ isPublic }) => isPublic !== true) },
+              { translateId: 'PUBLIC', filters: filters.filter(({ isPublic }) => isPublic === true) },
+            ].filter((section) => section.filters.length > 0);
+            return sections.map((section) => ({ ...section, showHeader: sections.length > 1 }));
+          }),
+          selectFilter: selectedFilter$.setValue,
+          FilterDetailsDialog: (filter: ListFilter) =>
+            tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'FilterDetailsDialog',
+            )({
+              list: list$.getValue(),
+              elements: listElements$.getValue(),
+              filter,
+            }),
+        });
+      },
+    ),
+  });

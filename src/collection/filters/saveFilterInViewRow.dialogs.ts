@@ -1,0 +1,80 @@
+import { isEqual } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { ListFilter } from '../contracts';
+
+/** Whether the view opens with this filter: a saved one by its id, another by its tree. */
+export function isFilterOfView(filter: ListFilter, view: ViewModel | null): boolean {
+  if (!view) return false;
+  const settings = view.getSettings();
+  if (Number.isFinite(filter.id)) return settings.filterId === filter.id;
+  const tree = filter.buildFilterCriteria();
+  return (isFilterEmpty(tree) && isFilterEmpty(settings.filter)) || isEqual(tree, settings.filter);
+}
+
+/** Rows that make a filter the one with which the view opens, or no longer. */
+lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
+  template: `<tavrin-ui-list-row action tav-if="view$ && offersToSave$" tav-disabled="isSaved$" ng-click="saveFilterInView()">
+      <tavrin-ui-list-row-title tav-bind="'SET_AS_DEFAULT_FILTER_FOR_VIEW' | translate: { view: view$.name }"></tavrin-ui-list-row-title>
+    </tavrin-ui-list-row>
+    <tavrin-ui-list-row destructive-action tav-if="view$ && isSaved$ && !isEmpty$" ng-click="clearFilterInView()">
+      <tavrin-ui-list-row-title tav-bind="'REMOVE_FILTER_FROM_VIEW' | translate: { view: view$.name }"></tavrin-ui-list-row-title>
+    </tavrin-ui-list-row>`,
+  controller: inject(
+    ['$attrs', '$scope', 'appConfig', 'CollectionService', 'ObservableValue', 'tavgularComponentBindings'],
+    ($attrs, $scope, appConfig, CollectionService, ObservableValue, tavgularComponentBindings) => {
+      const given$ = tavgularComponentBindings($scope, $attrs, { filter$: '<' } as const).filter$;
+      // the filter changes in place: each of its changes counts as a new value
+      const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
+        let stopFollowing = () => {};
+        const stop = given$.stream((filter: ListFilter) => {
+          stopFollowing();
+          observable.setValue(filter);
+          stopFollowing = filter.onChange(() => observable.setValue(filter));
+        });
+        return [stop, () => stopFollowing()];
+      });
+      const view$ = ObservableValue<ViewModel | null>(CollectionService.getView());
+      $scope.$on(
+        '$destroy',
+        CollectionService.onSelectedViewChanged((view) => view$.setValue(view)),
+      );
+
+      const isSaved$ = $scope.ComputedObservableValue([filter$, view$], isFilterOfView);
+      const isEmpty$ = $scope.ComputedObservableValue([filter$], (filter) => isFilterEmpty(filter.buildFilterCriteria()));
+
+      async function change(name: string, settings: { filter: unknown; filterId: unknown }) {
+        const view = view$.getValue();
+        if (!view) {
+          console.info(`${name}: View is not set.`);
+          return;
+        }
+        view.extendSettings(settings);
+        await view.save();
+      }
+
+      Object.assign($scope, {
+        view$,
+        isSaved$,
+        isEmpty$,
+        offersToSave$: $scope.ComputedObservableValue(
+          [isSaved$, isEmpty$],
+          (isSaved, isEmpty) => appConfig.get('supportsSavingFiltersInListViews') !== false && (isEmpty || !isSaved),
+        ),
+        saveFilterInView() {
+          const filter = filter$.getValue();
+          const tree = filter.buildFilterCriteria();
+          return change(
+            'saveFilterInView',
+            Number.isFinite(filter.id)
+              ? { filterId: filter.id, filter: null }
+              : { filterId: null, filter: isFilterEmpty(tree) ? null : tree },
+          );
+        },
+        clearFilterInView: () => change('clearFilterInView', { filter: null, filterId: null }),
+      });
+    },
+  ),
+});

@@ -1,0 +1,105 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { User } from '../../shared/records';
+import type { ListFilter } from '../contracts';
+
+/** The filter button of the list page: how many entries are shown, and the way to the filter. */
+module('tavrin.collection').component('tavrinListFilterToggle', {
+  templateUrl: '/templates/collections/filters/tavrin-list-filter-toggle',
+  controller: inject(
+    [
+      '$scope',
+      '$translate',
+      'appConfig',
+      'CollectionService',
+      'FilterDialogService',
+      'SharedAppLogic',
+      'TavrinStore',
+      'UiVisibilityService',
+      'tavrinIsOnMobilePhone',
+      'tavrinLazyLoad',
+    ],
+    (
+      $scope,
+      $translate,
+      appConfig,
+      CollectionService,
+      FilterDialogService,
+      SharedAppLogic,
+      TavrinStore,
+      UiVisibilityService,
+      tavrinIsOnMobilePhone,
+      tavrinLazyLoad,
+    ) => {
+      /** A value that is read anew on each change of its source. */
+      const follow = <Value>(onChange: (callback: () => void) => () => void, read: () => Value) =>
+        $scope.setupObservableValue<Value>((observable) => {
+          observable.setValue(read());
+          return onChange(() => observable.setValue(read()));
+        });
+
+      const filter$ = follow(CollectionService.onSelectedFilterChanged, CollectionService.getFilter);
+      const list$ = follow(CollectionService.onSelectedListChanged, CollectionService.getList);
+      const savedFilters$ = follow(CollectionService.onSavedFiltersChanged, CollectionService.getSavedFilters);
+      const counts$ = follow(CollectionService.onEntryCountsChanged, () => ({
+        count: CollectionService.countEntries(),
+        filteredCount: CollectionService.countFilteredEntries(),
+      }));
+      const isLoading$ = follow(CollectionService.onCollectionIsLoadingChanged, CollectionService.isCollectionLoading);
+      const isActive = (filter: ListFilter | null) => Boolean(filter && filter.getTotal() > 0);
+
+      const info$ = $scope.ComputedObservableValue([filter$, list$, counts$], (filter, list, { count, filteredCount }) => {
+        const words = SharedAppLogic.getEntryInterpolateParamsForList(list);
+        return isActive(filter)
+          ? $translate.instant('FILTERED_ENTRIES_COUNT', { count, filteredCount, ...words })
+          : $translate.instant('ENTRIES_COUNT', { count, ...words });
+      });
+
+      Object.assign($scope, {
+        filter$,
+        isLoading$,
+        info$,
+        isOnMobilePhone: tavrinIsOnMobilePhone,
+        isShown$: follow(
+          UiVisibilityService.onChange,
+          () => UiVisibilityService.getUiVisibilityMap().filters && appConfig.get('supportsListFilters') !== false,
+        ),
+        isActive$: $scope.ComputedObservableValue([filter$], isActive),
+        text$: $scope.ComputedObservableValue([filter$, info$, isLoading$], (filter, info, isLoading) => {
+          if (filter && !filter.isStatic) return `${filter.name} (${info})`;
+          return isLoading ? '' : info;
+        }),
+
+        clearFilter(event: Event) {
+          event.stopPropagation();
+          CollectionService.setFilter(FilterDialogService.createDefaultFilter());
+        },
+
+        getSelectedFilterDialog() {
+          // the dialog follows them; a failure leaves those that are there
+          FilterDialogService.loadSavedFilters().catch((error) => console.info(error));
+          return tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'SelectedFilterDialog',
+          )({
+            list: CollectionService.getList(),
+            listElements: CollectionService.getElements(),
+            filter: CollectionService.getFilter(),
+            onFilterChanged: CollectionService.setFilter,
+            savedFilters$,
+          });
+        },
+
+        /** Shows what is assigned to a user who was dropped on the button. */
+        filterByUser(user: User) {
+          const filter = CollectionService.getFilter();
+          const ecMap = TavrinStore.getEcMap();
+          const element = CollectionService.getElements().find(({ elementcategory }) => ecMap[elementcategory]?.name === 'Persons');
+          if (!filter || !element) return;
+          Object.assign(filter.addTerm(element), { active: true, filterPersons: [user.id] });
+          filter.filterCriteriaChanged();
+        },
+      });
+    },
+  ),
+});
