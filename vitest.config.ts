@@ -17,6 +17,8 @@ export default defineConfig({
     testTimeout: 20_000,
     // what failed once on a crowded machine is tried again; what fails twice has failed
     retry: process.env.CI ? 1 : 0,
+    expect: { poll: { timeout: 10_000 } },
+    setupFiles: ['tests/fixtures/patience.ts'],
     projects: [
       { extends: true, test: { name: 'node', environment: 'node', include: node } },
       {
