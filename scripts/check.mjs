@@ -83,10 +83,11 @@ export function findFaults(root) {
   // stand-ins: a declared service is built or stands in a pending.ts, not both, and is registered once
   const registered = new Map();
   for (const { path, text } of sources) {
-    for (const match of text.matchAll(/\.(?:factory|constant|provider)\(\s*'([^']+)'/g)) {
-      if (registered.has(match[1]))
-        faults.push(`${at(path, text, match.index)}: "${match[1]}" is registered in ${registered.get(match[1])} too.`);
-      registered.set(match[1], relative(root, path));
+    for (const match of text.matchAll(/\.(factory|constant|provider|filter)\(\s*'([^']+)'/g)) {
+      // a filter is injected under its name with this ending
+      const name = match[1] === 'filter' ? `${match[2]}Filter` : match[2];
+      if (registered.has(name)) faults.push(`${at(path, text, match.index)}: "${name}" is registered in ${registered.get(name)} too.`);
+      registered.set(name, relative(root, path));
     }
   }
   const pending = new Set();

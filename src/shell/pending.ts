@@ -10,9 +10,6 @@ export default {
     </div></div>`,
   },
 
-  QueueDialog: { meanwhile: 'Waiting changes cannot be seen.' },
-  SynchronizationStatusDialog: { meanwhile: 'Nobody sees what is being synchronized.' },
-
   GlobalResourceSearchDialog: { meanwhile: 'Nothing can be searched.' },
   GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },

@@ -66,7 +66,8 @@ export function readOnce<Value>(value: Value, warning: string): Value {
   return value.getValue();
 }
 
-export const isSameOption = (option: unknown, other: unknown) => isEqual(option, other);
+/** What was selected elsewhere may carry more than the option does. */
+export const isSameOption = (option: any, selected: any) => Object.keys(option).every((key) => isEqual(option[key], selected[key]));
 
 /** What both dialogs show: a search field, the options in their groups, and a row that makes another one. */
 export function showOptions({

@@ -1,0 +1,113 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Connection, QueuedAction } from '../contracts';
+import { serviceSettings } from '../serviceSettings';
+import { describeQueue } from './queueReport';
+
+type Queue = readonly QueuedAction[];
+
+/** The first of its priority that has not failed is on its way; the others wait for it. */
+const isBeingSent = (action: QueuedAction, queue: Queue) =>
+  action === queue.find(({ error, priority }) => !error && (priority ?? 0) === (action.priority ?? 0));
+
+/** The changes that the service does not have yet. */
+lazyModule('tavrin.dialogs').factory(
+  'QueueDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) => () =>
+      TavrinUiDialogService.createDialog({
+        title: $translate.instant('UNSYNCHRONIZED_CHANGES'),
+        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-queue-dialog',
+        controller: inject(
+          [
+            '$scope',
+            'AuthenticationService',
+            'getTranslatedErrorMessage',
+            'ObservableValue',
+            'SharedAppLogic',
+            'TavrinStore',
+            'TavrinUrlService',
+            'ToastService',
+          ],
+          (
+            $scope,
+            AuthenticationService,
+            getTranslatedErrorMessage,
+            ObservableValue,
+            SharedAppLogic,
+            TavrinStore,
+            TavrinUrlService,
+            ToastService,
+          ) => {
+            const queue$ = ObservableValue<Queue>(TavrinStore.getQueue());
+            const connection$ = ObservableValue<Connection>({ ...TavrinStore.getConnection() });
+            const errorTexts$ = ObservableValue<Readonly<Record<string, string>>>({});
+            $scope.$on('$destroy', TavrinStore.onQueueChange(queue$.setValue));
+            // the SDK client keeps one record and changes it
+            $scope.$on(
+              '$destroy',
+              TavrinStore.onConnectionChanged((connection) => connection$.setValue({ ...connection })),
+            );
+
+            async function explain({ uuid, error }: QueuedAction) {
+              const details = await TavrinStore.getActionErrorDetails({ uuid });
+              // it may have been tried again meanwhile
+              if (queue$.getValue().find((action) => action.uuid === uuid)?.error !== error) return;
+              errorTexts$.setValue({ ...errorTexts$.getValue(), [uuid]: getTranslatedErrorMessage(details) });
+            }
+            const explained = new Map<string, unknown>();
+            $scope.$on(
+              '$destroy',
+              queue$.stream((queue) => {
+                for (const action of queue) {
+                  if (explained.get(action.uuid) === action.error) continue;
+                  explained.set(action.uuid, action.error);
+                  // without the reason the row still shows that something is wrong
+                  if (action.error) explain(action).catch((error) => console.warn(error));
+                }
+              }),
+            );
+
+            function getState(action: QueuedAction, queue: Queue, { onLine }: Connection, errorTexts: Readonly<Record<string, string>>) {
+              if (action.transactionId) return $translate.instant('TRANSACTION_IS_PENDING');
+              if (action.error) return errorTexts[action.uuid] ?? '';
+              return $translate.instant(onLine && isBeingSent(action, queue) ? 'SYNCHRONIZING' : 'QUEUED');
+            }
+
+            Object.assign($scope, {
+              rows$: $scope.ComputedObservableValue([queue$, connection$, errorTexts$], (queue, connection, errorTexts) =>
+                queue.map((action) => ({
+                  uuid: action.uuid,
+                  title: $translate.instant(`STORE.ACTIONS.${action.action}`),
+                  timestamp: action.timestamp,
+                  state: getState(action, queue, connection, errorTexts),
+                  hasFailed: Boolean(action.error),
+                })),
+              ),
+              retry: (uuid: string) => TavrinStore.retryAction({ uuid }).catch((error) => console.warn(error)),
+              drop: (uuid: string) =>
+                TavrinStore.dropAction({ uuid }).catch((error) => {
+                  ToastService.create({
+                    type: ToastService.ERROR,
+                    title: 'Action could not be dropped.',
+                    message: error?.description ?? error?.message,
+                    showOkayButton: true,
+                  });
+                }),
+              sendReport: () =>
+                TavrinUrlService.openMail({
+                  email: serviceSettings.contactEmail,
+                  ...describeQueue({
+                    appName: SharedAppLogic.getCurrentAppName(),
+                    userName: AuthenticationService.currentUser?.fullname ?? '',
+                    queue: queue$.getValue(),
+                    connection: connection$.getValue(),
+                  }),
+                }),
+            });
+          },
+        ),
+      }),
+  ),
+);

@@ -1,0 +1,28 @@
+import type { Connection, QueuedAction } from '../contracts';
+
+const secret = /password|token|captcha|secret/i;
+
+/** What is secret goes into no mail. */
+const maskSecrets = (key: string, value: unknown) => (secret.test(key) && value !== null && value !== '' ? '***' : value);
+
+const toReadableText = (value: unknown) => JSON.stringify(value, maskSecrets, 2);
+
+interface Parts {
+  appName: string;
+  userName: string;
+  queue: readonly QueuedAction[];
+  connection: Connection;
+}
+
+/** The draft in which a user tells the support team what does not reach the service. */
+export const describeQueue = ({ appName, userName, queue, connection }: Parts) => ({
+  subject: `Unsynchronized Changes in ${appName}`,
+  body: [
+    'Dear Tavrin Support Team,\n\n',
+    `I am experiencing an issue with unsychronized changes in ${appName}.\n\n`,
+    '=== Please describe your issue below ===\n\n\n',
+    `These are all the changes that are not synchronized, yet:\n${toReadableText(queue)}\n\n`,
+    `Connection:\n${toReadableText(connection)}\n\n`,
+    `Cheers,\n${userName}`,
+  ].join(''),
+});

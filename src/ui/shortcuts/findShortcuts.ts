@@ -1,0 +1,40 @@
+/** Runs of letters and runs of digits: "f2" is two words. */
+const splitIntoWords = (text: string): string[] => text.match(/\p{L}+|\p{N}+/gu) ?? [];
+
+/** Words as they were typed, for marking: "PageUp" is "Page" and "Up". */
+export const getTypedWords = (query: string): string[] => splitIntoWords(query.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2'));
+
+/** All words of the query stand in the text, in their order. A query without words matches nothing. */
+export function matchesInOrder(query: string, text: string): boolean {
+  const words = splitIntoWords(query.toLowerCase());
+  const lowerText = text.toLowerCase();
+  let from = 0;
+  return (
+    words.length > 0 &&
+    words.every((word) => {
+      const index = lowerText.indexOf(word, from);
+      from = index + word.length;
+      return index >= 0;
+    })
+  );
+}
+
+interface Scope<Shortcut> {
+  description: string;
+  shortcuts: readonly Shortcut[];
+}
+
+/** A scope whose title matches stays whole; of the others stays what matches by its description or its keys. */
+export function filterScopes<Shortcut extends { description: string; keys: readonly (readonly string[])[] }, Kept extends Scope<Shortcut>>(
+  scopes: readonly Kept[],
+  query: string,
+): Kept[] {
+  if (!query) return [...scopes];
+  return scopes.map((scope) => {
+    if (matchesInOrder(query, scope.description)) return scope;
+    const shortcuts = scope.shortcuts.filter(
+      ({ description, keys }) => matchesInOrder(query, description) || keys.some((names) => matchesInOrder(query, names.join(' '))),
+    );
+    return { ...scope, shortcuts };
+  });
+}

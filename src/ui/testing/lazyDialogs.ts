@@ -1,0 +1,60 @@
+import { vi } from 'vitest';
+import '../dialogs';
+import '../lazyDialogs/declaration';
+import '../shortcuts';
+import '../widgets';
+import type { Injectables } from '../../framework/injectables';
+import { dialogKit } from './dialogs';
+
+/** As it is seen: what stands apart is separated by a space. */
+// biome-ignore lint/performance/useDomNodeTextContent: the text alone runs together
+const textOf = (element: HTMLElement) => element.innerText.replace(/\s+/g, ' ').trim();
+
+/** The kit with the dialogs of the lazy collection that the test imports, and what one does in them. */
+export function lazyDialogKit(provide: Parameters<typeof dialogKit>[0] = {}, modules: string[] = []) {
+  const kit = dialogKit(provide);
+  (kit.injector as any).loadNewModules([...modules, 'tavrin.dialogs']);
+  const box = (): JQLite => kit.boxes().last();
+
+  return {
+    ...kit,
+    get: <Name extends keyof Injectables>(name: Name): Injectables[Name] => kit.injector.get(name) as Injectables[Name],
+    box,
+    /** The texts of the rows that are shown. */
+    rows: () => [...box().find('.tavrin-ui-list__row')].map(textOf).filter(Boolean),
+    texts: (selector: string) => [...box().find(selector)].map(textOf),
+    click(selector: string) {
+      const [element] = box().find(selector);
+      if (!element) throw new Error(`Nothing matches ${selector}`);
+      element.click();
+      kit.digest();
+    },
+    clickRow(text: string) {
+      const row = [...box().find('.tavrin-ui-list__row')].find((element) => textOf(element).includes(text));
+      if (!row) throw new Error(`There is no row "${text}"`);
+      (row as HTMLElement).click();
+      kit.digest();
+    },
+    type(text: string) {
+      const field = box().find('input')[0] as HTMLInputElement;
+      field.value = text;
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+      kit.digest();
+    },
+    /** Digests until the expectation holds. */
+    until: (expectation: () => void) =>
+      vi.waitFor(() => {
+        kit.digest();
+        expectation();
+      }),
+    /** Keeps what becomes of a dialog's promise. */
+    follow(promise: PromiseLike<unknown>) {
+      const outcome: { result?: unknown; reason?: unknown } = {};
+      promise.then(
+        (result) => void Object.assign(outcome, { result }),
+        (reason) => void Object.assign(outcome, { reason }),
+      );
+      return outcome;
+    },
+  };
+}
