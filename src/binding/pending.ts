@@ -8,7 +8,4 @@ export default {
   SoundService: { meanwhile: nothing },
   TavrinCSVService: { meanwhile: nothing },
   TavrinLuceneService: { meanwhile: nothing },
-  highlightMultipleFilter: { meanwhile: 'It fails when it is used.' },
-  replaceUrlsWithLinksFilter: { meanwhile: 'It fails when it is used.' },
-  shortenHtmlFilter: { meanwhile: 'It fails when it is used.' },
 } satisfies Pending;

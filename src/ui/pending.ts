@@ -11,10 +11,6 @@ export default {
   TavrinUiDrawDialog: { meanwhile: 'Nothing can be drawn.' },
   TavrinUiTableEditorDialog: { meanwhile: 'Tables are edited as text.' },
 
-  ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
-  TavrinBadgeUtils: { meanwhile: 'Cards have no size.' },
-  TavrinBadgeEditShadowInterface: { meanwhile: 'Cards cannot be enlarged.' },
-
   TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
   ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
 } satisfies Pending;
