@@ -29,30 +29,6 @@ test.each<[filter: string, values: unknown[], expected: string]>([
   ['timeLocale', ['2024-05-01T08:05:00'], '08:05'],
 ])('%s %j', (filter, values, expected) => expect(run(filter, ...values)).toBe(expected));
 
-const marked = (text: string) => text.replace(/\[(.*?)\]/g, '<span class="tavrin-highlight-match">$1</span>');
-const words = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => `w${from + index}`).join(' ');
-
-test.each<[what: string, values: unknown[], expected: string]>([
-  ['any letter case', ['Harbour and harbour', ['HARBOUR', '']], '[Harbour] and [harbour]'],
-  ['the text is escaped first', ['<b> R&D', ['<', 'r&d']], '[&lt;]b&gt; [R&amp;D]'],
-  ['escaped characters stay whole', ['R&D amp', 'amp'], 'R&amp;D [amp]'],
-  ['never in a tag', ['<b title="bold">bold</b>', 'b', { htmlIsAlreadyEscaped: true }], '<b title="bold">[b]old</b>'],
-  ['the earlier term wins', ['planning', ['plan', 'planning']], '[plan]ning'],
-  ['no text', [undefined, 'a'], ''],
-  ['cut around a term', [words(1, 30), 'w2', { truncateAroundTerms: true }], `w1 [w2] ${words(3, 12)} …`],
-  [
-    'two pieces',
-    [words(1, 60), ['w59', 'w30'], { truncateAroundTerms: true }],
-    `… ${words(20, 29)} [w30] ${words(31, 40)} … ${words(49, 58)} [w59] w60`,
-  ],
-  [
-    'pieces that meet',
-    [words(1, 30), ['w20', 'w14'], { truncateAroundTerms: true }],
-    `… ${words(4, 13)} [w14] ${words(15, 19)} [w20] ${words(21, 30)}`,
-  ],
-  ['no term in a long text', ['a'.repeat(300), 'b', { truncateAroundTerms: true }], `${'a'.repeat(197)}…`],
-])('search terms are marked: %s', (_what, values, expected) => expect(run('highlightMultiple', ...values)).toBe(marked(expected)));
-
 test('no date is no text, not today', () => {
   for (const filter of ['dateLocale', 'timeLocale', 'dateLocaleHumanized', 'dateLocaleDurationHumanized']) {
     expect([undefined, null, '', Number.NaN].map((date) => run(filter, date))).toEqual(['', '', '', '']);

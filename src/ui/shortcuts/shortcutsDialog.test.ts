@@ -19,56 +19,49 @@ test.each([
 test('words are marked as they were typed', () => expect(getTypedWords('PageUp f2')).toEqual(['Page', 'Up', 'f', '2']));
 
 test('shortcuts are found by their screen, their description and their keys; Escape first clears the query', async () => {
-  const variant = (keyCode: number, more = {}) => ({ keyCode, ...more });
   const scope = (title: string, shortcuts: [string, object][]) => ({
     descriptionTranslationId: title,
-    shortcuts: shortcuts.map(([id, keys]) => ({ descriptionTranslationId: id, action: id, variants: [keys] })),
+    shortcuts: shortcuts.map(([id, variant]) => ({ descriptionTranslationId: id, action: id, variants: [variant] })),
   });
+  const board = scope('Board', [
+    ['Next card', { key: 'n' }],
+    ['Last column', { key: 'l', shift: true }],
+  ]);
+  const table = scope('Table', [['Next row', { key: 'r' }]]);
   const kit = lazyDialogKit({
     $sanitize: (html: string) => html,
-    ShortcutService: {
-      isGlobalShortcut: () => false,
-      isGlobalSearch: () => false,
-      getReadableKeysFromVariant: ({ shift, keyCode }: any) => [...(shift ? ['Shift'] : []), String.fromCharCode(keyCode)],
-      shortcutsByView: {
-        board: scope('Board', [
-          ['Next card', variant(78)],
-          ['Last column', variant(76, { shift: true })],
-        ]),
-        table: scope('Table', [['Next row', variant(82)]]),
-      },
+    appConfig: {
+      get: (name: string) =>
+        name.includes('Scopes') ? ({ modalScope }: any) => ({ board, table, modalScope }) : (value: unknown) => value,
     },
   });
   const outcome = kit.follow(kit.get('ShortcutsDialog')().open());
   const headers = () => kit.texts('.tavrin-ui-list__section__header');
-  await kit.until(() => expect(headers()).toEqual(['Board', 'Table']));
+  await kit.until(() => expect(headers()).toEqual(['Board', 'Table', 'SHORTCUTS.SCOPES.MODALS']));
   await kit.settle();
 
   const found = async (query: string, rows: string[]) => {
     kit.type(query);
     await kit.until(() => expect(kit.rows()).toEqual(rows));
   };
-  await found('next', ['Next card N', 'Next row R']);
+  await found('next', ['Next card n', 'Next row r']);
   expect(kit.texts('.tavrin-highlight-match')).toEqual(['Next', 'Next']);
-  await found('boa', ['Next card N', 'Last column ShiftL']);
-  await found('shift l', ['Last column ShiftL']);
+  await found('boa', ['Next card n', 'Last column Shiftl']);
+  await found('shift l', ['Last column Shiftl']);
 
   // what the user has closed stays closed
   kit.type('');
   kit.click('.tavrin-ui-list__section__header');
-  await found('e', ['Next row R']);
+  await found('next', ['Next row r']);
   expect(headers()).toEqual(['Board', 'Table']);
   await found('?', ['SHORTCUTS.NO_SHORTCUTS_FOUND']);
 
   const field = kit.box().find('input')[0] as HTMLInputElement;
   field.focus();
-  const escape = async () => {
-    kit.press('Escape', 27, field);
-    field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
-    await kit.settle();
-  };
-  await escape();
+  await kit.settle();
+  kit.press('Escape', 27, field);
+  await kit.settle();
   expect([field.value, outcome]).toEqual(['', {}]);
-  await escape();
+  kit.press('Escape', 27, field);
   await kit.until(() => expect(outcome).toEqual({ reason: 'escape key pressed' }));
 });
