@@ -1,4 +1,5 @@
 import { X509Certificate } from 'node:crypto';
+import { omit } from 'lodash-es';
 import {
   type Access,
   type AppType,
@@ -48,10 +49,19 @@ export function toOrganization(organization: StoredOrganization): Organization {
   };
 }
 
-/** The organizations in which a user has a role, oldest first. */
-export function organizationsOf(userId: number) {
-  const ids = accessesOf(userId).flatMap(({ organizationId }) => organizationId ?? []);
-  return organizations.where({ id: [...new Set(ids)] });
+/** The organizations in which a user has a role, and those whose lists or workspaces he can open; oldest first. */
+export function organizationsOf(userId: number): Organization[] {
+  const held = accessesOf(userId);
+  const memberIn = new Set(held.flatMap(({ organizationId }) => organizationId ?? []));
+  const workspaceIds = held.flatMap(({ workspaceId, listId }) => workspaceId ?? lists.get(listId)?.workspaceId ?? []);
+  const guestIn = workspaces.where({ id: [...new Set(workspaceIds)] }).flatMap(({ organizationId }) => organizationId ?? []);
+  return organizations.where({ id: [...new Set([...memberIn, ...guestIn])] }).map((organization) => {
+    const shown = toOrganization(organization);
+    // a guest sees whose lists they are, not who else belongs there
+    return memberIn.has(organization.id)
+      ? shown
+      : { ...shown, settings: omit(shown.settings, 'ipAddressRestrictions'), volumeDetails: { userIds: [] } };
+  });
 }
 
 const resourcesOf = (organizationId: number) => {

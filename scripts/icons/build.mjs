@@ -127,12 +127,13 @@ writeFileSync(
 
 const rules = (prefix) =>
   Object.entries(sets[prefix])
-    .map(([icon, name]) => `.${prefix}-${icon}::before { content: "\\${code(name)}"; }`)
+    .map(([icon, name]) => `.${prefix}-${icon}::before { content: "\\${code(name)}"; content: "\\${code(name)}" / ""; }`)
     .join('\n');
 writeFileSync(
   join(here, '../../styles/icons.css'),
   `/* The icon font, built by scripts/icons/build.mjs: change scripts/icons/icons.json, not this file.
-   Drawings: Lucide (ISC licence) and our own. An icon takes the colour of its text; its size is its font size, 16 px unless said otherwise. */
+   Drawings: Lucide (ISC licence) and our own. An icon takes the colour of its text; its size is its font size, 16 px unless said otherwise.
+   The second content has an empty text: a screen reader takes the title of an icon button, not the sign. */
 @font-face { font-family: "Tavrin Icons"; src: url("/fonts/tavrin-icons.woff2") format("woff2"); font-display: block; }
 :root { --glyph-check: "\\${code('check')}"; }   /* drawn inside checkboxes */
 .tvi, .fa {

@@ -89,7 +89,7 @@ function changeApps(organization: StoredOrganization, user: StoredUser, appInsta
 
 export default [
   route('GET /api/v1/users/me/organizations', 'user', {
-    handle: ({ user }) => ({ organizations: organizationsOf(user.id).map(toOrganization), myOrganizationId: user.organizationId }),
+    handle: ({ user }) => ({ organizations: organizationsOf(user.id), myOrganizationId: user.organizationId }),
   }),
   route('GET /api/v1/users/me/organization-details', 'user', {
     handle: ({ user }) => toDetails(found(organizations.get(user.organizationId))),

@@ -322,6 +322,11 @@ module('kelbro').component('tavrinNavigation', {
         /** The selected workspace is named so that the class follows it. */
         getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => this.getClassForWorkspace(workspace),
         workspacesById$,
+        // lists that others share belong to their organization
+        hasSeveralOrganizations$: $scope.ComputedObservableValue(
+          [SelectedOrganizationService.selectableOrganizations$],
+          ({ length }) => length > 1,
+        ),
         listsByForeignAppType$: foreignLists$,
         areThereAnyListsFromAnotherApp$: $scope.ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
         userViewModi,

@@ -123,7 +123,11 @@ export function makePageStack(needs: Needs) {
     const others = pagesFromTop(getPages());
     for (const other of others) {
       other.deferred.resolve(result);
-      await other.deferred.promise;
+      // a change of state may have cancelled the page a moment before: whoever waits for the result goes elsewhere with it
+      await other.deferred.promise.then(
+        () => {},
+        () => {},
+      );
     }
     remove([page, ...others], reason);
   }

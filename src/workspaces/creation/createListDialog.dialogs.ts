@@ -3,6 +3,13 @@ import { lazyModule } from '../../framework/modules';
 import type { PreparedAccessUser } from '../../organizations/contracts';
 import type { List, Workspace } from '../../shared/records';
 
+/** The list is there already, and whoever fails here tells the user himself. */
+async function attempt(run: () => PromiseLike<unknown>) {
+  try {
+    await run();
+  } catch {}
+}
+
 lazyModule('tavrin.dialogs').factory(
   'CreateListDialog',
   inject(
@@ -75,11 +82,9 @@ lazyModule('tavrin.dialogs').factory(
                 const target = workspace$.getValue();
                 if (!name || !target) return undefined;
                 const list = await TavrinStore.dispatch<List>(TavrinStore.workspace({ id: target.id }).createList({ name }));
-                // the list is there: what fails from here on is told by whoever does it
-                if (supportsSubscriptions && subscribe$.getValue())
-                  await ignoreFailure(() => SubscriptionService.subscribeMeToList(list.id));
+                if (supportsSubscriptions && subscribe$.getValue()) await attempt(() => SubscriptionService.subscribeMeToList(list.id));
                 const users = users$.getValue();
-                if (users.length > 0) await ignoreFailure(() => CreatePreparedAccessesForList({ list, users }));
+                if (users.length > 0) await attempt(() => CreatePreparedAccessesForList({ list, users }));
                 SelectedOrganizationService.setSelectedOrganizationIdIfNeeded(target.organizationId);
                 return resolve(list);
               });
@@ -89,11 +94,3 @@ lazyModule('tavrin.dialogs').factory(
       },
   ),
 );
-
-async function ignoreFailure(run: () => PromiseLike<unknown>) {
-  try {
-    await run();
-  } catch (error) {
-    console.warn(error);
-  }
-}

@@ -1,0 +1,97 @@
+import type { Browser, Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { signUp, type TestUser } from '../fixtures/service';
+
+/** A home screen of the user's own, as if on another computer. */
+async function openHome(browser: Browser, url: string, { token }: TestUser): Promise<Page> {
+  const context = await browser.newContext({ baseURL: url });
+  const page = await context.newPage();
+  await page.goto(`/login?token=${token}`);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  return page;
+}
+
+const addressOf = async (user: TestUser): Promise<string> => (await user.request('GET', '/api/v1/auth/currentuser')).body.emails[0].email;
+
+test('a list is made with a second member, who sees it at once; whoever is new is invited', async ({ browser, service }) => {
+  const [mara, jon] = await Promise.all([signUp(service, 'Mara'), signUp(service, 'Jon')]);
+  const page = await openHome(browser, service.url, mara);
+  const other = await openHome(browser, service.url, jon);
+
+  await page.getByText('You have no workspace yet').waitFor();
+  await page.getByRole('button', { name: 'New workspace' }).last().click();
+  await page.getByLabel('Name', { exact: true }).fill('Autumn exhibition');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Autumn exhibition' })).toBeVisible();
+
+  await page.getByRole('button', { name: 'New list' }).click();
+  await page.getByRole('button', { name: 'Start with an empty list' }).click();
+  await page.getByLabel('Name', { exact: true }).fill('Object loans');
+
+  const add = page.getByRole('button', { name: 'Add somebody to the list' });
+  await add.click();
+  await page.getByPlaceholder('Name or e-mail address').fill(await addressOf(jon));
+  await page.getByText('Jon', { exact: true }).click();
+  await expect(page.getByText('Admin')).toBeVisible();
+  await add.click();
+  await page.getByPlaceholder('Name or e-mail address').fill('ida.holm@example.org');
+  await page.getByRole('button', { name: 'Invite ida.holm@example.org' }).click();
+  await expect(page.getByLabel('Full name')).toHaveValue('Ida Holm');
+  await page.getByRole('button', { name: 'Send invitation' }).click();
+  await expect(page.getByText('ida.holm@example.org', { exact: true })).toBeVisible();
+
+  await page.getByRole('button', { name: 'Create' }).click();
+  await expect(page).toHaveURL(/\/c\//);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+
+  // it belongs to Mara's organization
+  await other.getByRole('button', { name: 'Lists and views' }).click();
+  await other.getByRole('button', { name: 'Jon 1 member' }).click();
+  await other.getByRole('button', { name: /^Mara/ }).click();
+  await expect(other.locator('.tavrin-workspaces').getByRole('link', { name: 'Object loans' })).toBeVisible();
+
+  const [, shortId] = /\/c\/(\w+)/.exec(page.url())!;
+  const { body } = await mara.request('GET', `/api/v1/lists/${shortId}/accesses`);
+  expect(body.users.map(({ fullname }: any) => fullname).sort()).toEqual(['Ida Holm', 'Jon', 'Mara']);
+  await other.context().close();
+  await page.context().close();
+});
+
+test('lists are dragged into another order and to another workspace, if the user means it', async ({ page, service }) => {
+  const { token, request } = await signUp(service);
+  const make = async (path: string, name: string) => (await request('POST', path, { name })).body;
+  for (const [name, lists] of Object.entries({ Museum: ['Loans', 'Texts'], Shop: ['Stock'] })) {
+    const { id } = await make('/api/v1/workspaces', name);
+    for (const list of lists) await make(`/api/v1/workspaces/${id}/lists`, list);
+  }
+  await page.goto(`/login?token=${token}`);
+  const section = (name: string) => page.locator('.tavrin-workspaces__section', { has: page.getByRole('button', { name, exact: true }) });
+  const namesIn = (name: string) => section(name).locator('.tavrin-list-badge__name').allTextContents();
+  await expect.poll(() => namesIn('Shop')).toEqual(['Stock', 'New list']);
+
+  async function drag(list: string, target: string) {
+    const [from, to] = await Promise.all([list, target].map((name) => page.getByRole('link', { name }).boundingBox()));
+    await page.mouse.move(from!.x + 30, from!.y + 80);
+    await page.mouse.down();
+    await page.mouse.move(from!.x + 50, from!.y + 80, { steps: 5 });
+    await page.mouse.move(to!.x + 10, to!.y + 80, { steps: 10 });
+    await page.mouse.up();
+  }
+
+  const [first, second] = (await namesIn('Museum')) as string[];
+  await drag(second, first);
+  await expect.poll(() => namesIn('Museum')).toEqual([second, first, 'New list']);
+  await page.reload();
+  await expect.poll(() => namesIn('Museum')).toEqual([second, first, 'New list']);
+
+  await drag('Loans', 'Stock');
+  await page.getByText('Move to Shop?').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.poll(() => namesIn('Museum')).toEqual([second, first, 'New list']);
+  await expect.poll(() => namesIn('Shop')).toEqual(['Stock', 'New list']);
+
+  await drag('Loans', 'Stock');
+  await page.getByRole('button', { name: 'Move', exact: true }).click();
+  await expect.poll(() => namesIn('Shop')).toEqual(['Loans', 'Stock', 'New list']);
+  await expect.poll(() => namesIn('Museum')).toEqual(['Texts', 'New list']);
+});
