@@ -12,6 +12,4 @@ export default {
   ListElementHeaderDialog: { meanwhile: 'Columns have no menu.' },
   SwitchVisibleElementsDialog: { meanwhile: 'All fields are shown.' },
   DependencySettingsDialog: { meanwhile: 'Dependencies keep their settings.' },
-  AddFilterTermDialog: { meanwhile: 'Filters get no terms.' },
-  SelectFilterModusDialog: { meanwhile: 'Filter terms keep their way of comparing.' },
 } satisfies Pending;

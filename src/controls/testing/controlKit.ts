@@ -48,9 +48,12 @@ export const controlInjector = (provide: NonNullable<Parameters<typeof testInjec
     ],
     provide: {
       $translate,
+      // the filter of templates
+      ...({ translateFilter: (id: string) => id } as object),
       TavrinStore: { getEcMap: () => ecMap },
       AuthenticationService: {
         getUserSettings: () => userSettings,
+        currentUser$: ObservableValue(null),
         userSettings$: ObservableValue(userSettings),
         isRegistered: () => true,
         isRegistered$: ObservableValue(true),

@@ -1,0 +1,198 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
+import { moment } from '../../shared/dateTime';
+import type { PredefinedCategory } from '../../shared/records';
+import type { DateFilterOption } from '../contracts';
+import { isInModus } from './isTermActive';
+import { editorDirective } from './termEditor';
+
+const { EVERYTIME, CUSTOM } = dateTimeFilterModi;
+const levels = [...Array(10).keys()];
+/** More only on request. */
+const defaultLimit = 15;
+
+lazyModule('tavrin.controls.filter')
+  .directive(
+    'kelbroUiCheckboxFilter',
+    inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
+      editorDirective('checkboxFilter', (scope, attributes) => {
+        const editor = connectTermEditor(scope, attributes);
+        const isSelected$ = ObservableValue<boolean>(editor.filterTerm.checked === 'selected');
+
+        function setChecked(checked: 'selected' | 'notSelected') {
+          if (editor.filterTerm.checked === checked) return;
+          isSelected$.setValue(checked === 'selected');
+          editor.change({ checked });
+        }
+        if (!isSelected$.getValue()) setChecked('notSelected');
+
+        Object.assign(editor, {
+          isSelected$,
+          toggleSelected: () => setChecked(editor.filterTerm.checked === 'selected' ? 'notSelected' : 'selected'),
+        });
+      }),
+    ),
+  )
+
+  .directive(
+    'kelbroUiHierarchyFilter',
+    inject(
+      ['$translate', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad'],
+      ($translate, connectTermEditor, ObservableValue, tavrinLazyLoad) =>
+        editorDirective('hierarchyFilter', (scope, attributes) => {
+          const editor = connectTermEditor(scope, attributes);
+          const hierarchyLevelOptions = levels.map((level) => ({
+            level,
+            name: level
+              ? $translate.instant('CONTROLS.HIERARCHY.FILTER_LEVEL', { level })
+              : $translate.instant('CONTROLS.HIERARCHY.FILTER_ROOT'),
+          }));
+          type Option = (typeof hierarchyLevelOptions)[number];
+          const selectedHierarchyLevel$ = ObservableValue<Option>(hierarchyLevelOptions[Number(editor.filterTerm.level ?? 0)]);
+
+          function setHierarchyLevel(option: Option | null) {
+            if (!option || editor.filterTerm.level === option.level) return;
+            selectedHierarchyLevel$.setValue(option);
+            editor.change({ level: option.level });
+          }
+          setHierarchyLevel(selectedHierarchyLevel$.getValue());
+
+          Object.assign(editor, {
+            selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.HIERARCHY'),
+            hierarchyLevelOptions,
+            selectedHierarchyLevel$,
+            setHierarchyLevel,
+            isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),
+            getLevelDialog: () =>
+              tavrinLazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'TavrinUiSelectDialog',
+              )({
+                title: editor.selectDialogTitle,
+                key: 'level',
+                displayKey: 'name',
+                options: hierarchyLevelOptions,
+                initialOption: selectedHierarchyLevel$.getValue(),
+              }),
+          });
+        }),
+    ),
+  )
+
+  .directive(
+    'kelbroUiDateFilter',
+    inject(
+      ['$translate', 'connectTermEditor', 'DateControlService', 'getDateFilterOptions', 'ObservableValue', 'tavrinLazyLoad'],
+      ($translate, connectTermEditor, DateControlService, getDateFilterOptions, ObservableValue, tavrinLazyLoad) =>
+        editorDirective('dateFilter', (scope, attributes) => {
+          const editor = connectTermEditor(scope, attributes);
+          const { filterTerm } = editor;
+          const dateFilterOptions = getDateFilterOptions();
+          const selectedDateFilter$ = ObservableValue<DateFilterOption>(
+            dateFilterOptions.find(({ dateType }) => dateType === (filterTerm.dateType ?? EVERYTIME)) ?? dateFilterOptions[0],
+          );
+
+          /** One end of a time that the user sets. */
+          function makeBound(key: 'dateFrom' | 'dateTo') {
+            const write = () => {
+              const date = moment(filterTerm[key] ?? null);
+              return date.isValid() ? date.format(DateControlService.getFormat('date')) : null;
+            };
+            const dateString$ = ObservableValue<string | null>(write());
+            return {
+              dateString$,
+              getDialog: () =>
+                tavrinLazyLoad.makeDialog(
+                  'tavrin.dialogs',
+                  'DateEditDialog',
+                )({
+                  title: $translate.instant('FILTERS.CUSTOM_DATE'),
+                  date: filterTerm[key] ? moment(filterTerm[key]) : null,
+                  hasTime: false,
+                  showHasTime: false,
+                  showEndDate: false,
+                  showDuration: false,
+                  showReminder: false,
+                }),
+              edit({ date }: { date: ReturnType<typeof moment> | null }) {
+                const day = date && (key === 'dateFrom' ? date.clone().startOf('day') : date.clone().endOf('day'));
+                editor.change({ [key]: day ? day.toISOString() : null });
+                dateString$.setValue(write());
+              },
+            };
+          }
+
+          Object.assign(editor, {
+            selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.DATE'),
+            dateFilterOptions,
+            selectedDateFilter$,
+            setDateFilterType(option: DateFilterOption | null) {
+              if (!option || option.dateType === filterTerm.dateType) return;
+              selectedDateFilter$.setValue(option);
+              editor.change({ dateType: option.dateType });
+            },
+            getOptionDialog: () =>
+              tavrinLazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'TavrinUiSelectDialog',
+              )({
+                title: editor.selectDialogTitle,
+                key: 'dateType',
+                displayKey: 'name',
+                groupBy: 'group',
+                options: dateFilterOptions,
+                initialOption: selectedDateFilter$.getValue(),
+              }),
+            customDateHandler: { dateType: CUSTOM, dateFrom: makeBound('dateFrom'), dateTo: makeBound('dateTo') },
+          });
+        }),
+    ),
+  )
+
+  .directive(
+    'kelbroUiCategoriesFilter',
+    inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
+      editorDirective('categoriesFilter', (scope, attributes) => {
+        const editor = connectTermEditor(scope, attributes);
+        const readIds = () => (editor.filterTerm.filterCategories ?? []) as number[];
+        const selectedCategoryIds$ = ObservableValue<number[]>(readIds());
+        scope.$on(
+          '$destroy',
+          editor.filter.onChange(() => selectedCategoryIds$.setValue(readIds())),
+        );
+
+        /** Removed options are offered only where they are chosen. */
+        const availableCategories$ = scope.ComputedObservableValue([selectedCategoryIds$], (ids): PredefinedCategory[] => {
+          const { elementData } = editor.filterTerm.element as { elementData?: { predefinedCategories?: PredefinedCategory[] } };
+          return (elementData?.predefinedCategories ?? []).filter(({ id, deprecated_at }) => !deprecated_at || ids.includes(id as number));
+        });
+        const query$ = ObservableValue<string>('');
+        const showAll$ = ObservableValue<boolean>(false);
+        const matchingCategories$ = scope.ComputedObservableValue([availableCategories$, query$], (categories, query) =>
+          categories.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
+        );
+
+        Object.assign(editor, {
+          defaultLimit,
+          availableCategories$,
+          query$,
+          showAll$,
+          matchingCategories$,
+          selectedCategoryIds$,
+          filteredCategories$: scope.ComputedObservableValue([matchingCategories$, showAll$], (categories, showAll) =>
+            showAll ? categories : categories.slice(0, defaultLimit),
+          ),
+          isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),
+          showMoreCategories: () => showAll$.setValue(true),
+          showFewerCategories: () => showAll$.setValue(false),
+          toggleFilteredCategory({ id }: { id: number }) {
+            const ids = readIds();
+            const filterCategories = ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
+            editor.change({ filterCategories });
+            selectedCategoryIds$.setValue(filterCategories);
+          },
+        });
+      }),
+    ),
+  );

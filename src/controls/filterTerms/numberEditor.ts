@@ -1,0 +1,52 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { filterTermModi } from '../../shared/constants/filters';
+import { decimalFormats } from '../../shared/constants/formats';
+import type { ListElement } from '../../shared/records';
+import { getDecimalPattern, parseNumberFromInput } from '../../shared/utils/numbers';
+import { isInModus } from './isTermActive';
+import { editorDirective } from './termEditor';
+
+const { EMPTY, EQUALS, GREATER_OR_EQUAL, LESS_OR_EQUAL } = filterTermModi;
+
+lazyModule('tavrin.controls.filter').directive(
+  'kelbroUiNumbertextfieldFilter',
+  inject(['AuthenticationService', 'connectTermEditor', 'ObservableValue'], (AuthenticationService, connectTermEditor, ObservableValue) =>
+    editorDirective('numbertextfieldFilter', (scope, attributes) => {
+      const editor = connectTermEditor(scope, attributes);
+      const { filterTerm } = editor;
+      const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
+
+      const bound = isInModus(filterTerm, LESS_OR_EQUAL) ? filterTerm.numberTo : filterTerm.numberFrom;
+      const text = String(bound ?? '');
+      const value$ = ObservableValue<string>(decimalFormat === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text);
+      const isValid$ = scope.ComputedObservableValue([value$], (value) => !value || getDecimalPattern().test(value));
+
+      function onChange() {
+        if (!isValid$.getValue()) return;
+        const value = value$.getValue();
+        // numbers are compared with a decimal point, whatever the user writes
+        const number = value
+          ? String(parseNumberFromInput({ decimalFormat, numberInput: value, listElement: filterTerm.element as ListElement }))
+          : null;
+        editor.change({
+          numberFrom: isInModus(filterTerm, GREATER_OR_EQUAL, EQUALS) ? number : null,
+          numberTo: isInModus(filterTerm, LESS_OR_EQUAL, EQUALS) ? number : null,
+        });
+      }
+      scope.$on('$destroy', value$.onChange(onChange));
+      // the number moves to the bound of the new way to compare
+      scope.$watch(
+        () => filterTerm.modus?.serverName,
+        (modus, previous) => {
+          if (modus !== previous) onChange();
+        },
+      );
+
+      Object.assign(editor, {
+        isEmptyMode: () => isInModus(filterTerm, EMPTY),
+        numberModel: { value$, isValid$, onChange, clear: () => value$.setValue('') },
+      });
+    }),
+  ),
+);

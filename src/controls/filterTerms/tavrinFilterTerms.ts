@@ -1,0 +1,94 @@
+import type { ListFilter, ListFilterOperator, ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ElementCategoryName } from '../../shared/records';
+import { isTermActive } from './isTermActive';
+
+/** Which editor serves the terms of a category. */
+const editors: Partial<Record<ElementCategoryName, string>> = {
+  Textfield: 'text',
+  Files: 'text',
+  Link: 'link',
+  Checkbox: 'checkbox',
+  Date: 'date',
+  Created_at: 'date',
+  Updated_at: 'date',
+  Deprecated_at: 'date',
+  Categories: 'categories',
+  Number: 'number',
+  Formula: 'number',
+  Persons: 'persons',
+  Created_by: 'persons',
+  Updated_by: 'persons',
+  Deprecated_by: 'persons',
+  References: 'references',
+  Dependencies: 'references',
+  Hierarchy: 'hierarchy',
+  Subentries: 'subentries',
+};
+
+/** The conditions of a filter, to be edited in place. Whoever shows the filter follows its changes. */
+lazyModule('tavrin.controls.filter').directive(
+  'tavrinFilterTerms',
+  inject(
+    ['CollectionService', 'ListFilterOperators', 'ObservableValue', 'SelectFilterModusDialog', 'tavgularComponentBindings'],
+    (CollectionService, ListFilterOperators, ObservableValue, SelectFilterModusDialog, tavgularComponentBindings) => ({
+      restrict: 'E',
+      scope: {},
+      templateUrl: '/lazy-modules/tavrin.controls.filter/tavrin-filter-terms',
+      controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
+        const bindings = tavgularComponentBindings($scope, $attrs, {
+          filter: '*',
+          list: '*',
+          listElements: '*',
+          dialogContainerKey: '*',
+        });
+        const filter: ListFilter = bindings.filter;
+
+        const filterOperator$ = ObservableValue<ListFilterOperator>(filter.getTermTree().operator);
+        $scope.$on(
+          '$destroy',
+          filterOperator$.onChange((operator) => {
+            const node = filter.getTermTree();
+            if (operator.serverName === node.operator.serverName) return;
+            node.operator = operator;
+            filter.filterCriteriaChanged();
+          }),
+        );
+
+        // terms are added without a word
+        const terms$ = ObservableValue<ListFilterTerm[]>(filter.findTerms());
+        $scope.$watchCollection(
+          () => filter.findTerms(),
+          (terms) => terms$.setValue([...terms]),
+        );
+
+        Object.assign($scope, bindings, {
+          terms$,
+          operators$: ObservableValue(Object.values(ListFilterOperators)),
+          filterOperator$,
+          SelectFilterModusDialog,
+          getEditor: ({ elementcategory }: ListFilterTerm) => editors[elementcategory.name],
+          getIcon: ({ element }: ListFilterTerm) =>
+            'listId' in element ? CollectionService.getIconClassNamesForListElement(element) : 'tvi tvi-filter',
+          getFilterTermTranslateId: ({ modus, negated }: ListFilterTerm) => (negated ? modus?.negatedTranslateId : modus?.translateId),
+
+          selectFilterModus(term: ListFilterTerm, modus: ListFilterTermModus, negated: boolean) {
+            if (term.modus?.serverName === modus.serverName && term.negated === negated) return;
+            const wasActive = term.active;
+            Object.assign(term, { modus, negated });
+            term.active = isTermActive(term);
+            // a term that no longer counts changes what is shown, too
+            if (term.active || wasActive) filter.filterCriteriaChanged();
+          },
+
+          removeFilterTerm(term: ListFilterTerm) {
+            if (filter.findTerms().length <= 1) return;
+            filter.removeTerm(term);
+            if (term.active) filter.filterCriteriaChanged();
+          },
+        });
+      }),
+    }),
+  ),
+);

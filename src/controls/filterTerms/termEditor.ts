@@ -1,0 +1,55 @@
+import type { ListFilter, ListFilterTerm } from '../../collection/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { isTermActive } from './isTermActive';
+
+/** The scope of an editor, with what every editor is given. */
+export interface TermEditor extends angular.IScope {
+  filter: ListFilter;
+  filterTerm: ListFilterTerm;
+  /** Further pages of choosers open in this container. */
+  dialogContainerKey?: string;
+  /** Writes into the term; whoever shows the filter is told. */
+  change(values?: Record<string, unknown>): void;
+  [more: string]: any;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    connectTermEditor: (scope: angular.IScope, attributes: angular.IAttributes) => TermEditor;
+  }
+}
+
+lazyModule('tavrin.controls.filter').factory(
+  'connectTermEditor',
+  inject(['tavgularComponentBindings'], (tavgularComponentBindings) => (scope, attributes) => {
+    const bindings = tavgularComponentBindings(scope, attributes, {
+      filter: '*',
+      filterTerm: '*',
+      dialogContainerKey: '*',
+      list: '*',
+      listElements: '*',
+    });
+    return Object.assign(scope as TermEditor, bindings, {
+      change(values: Record<string, unknown> = {}) {
+        const { filter, filterTerm } = scope as TermEditor;
+        Object.assign(filterTerm, values);
+        filterTerm.active = isTermActive(filterTerm);
+        filter.filterCriteriaChanged();
+      },
+    });
+  }),
+);
+
+/** The directive of an editor, in the template of that name. */
+export const editorDirective = (
+  template: string,
+  connect: (scope: angular.IScope, attributes: angular.IAttributes) => void,
+): angular.IDirective => ({
+  restrict: 'E',
+  scope: {},
+  templateUrl: `/lazy-modules/tavrin.controls.filter/${template}`,
+  controller: inject(['$scope', '$attrs'], (scope, attributes) => {
+    connect(scope, attributes);
+  }),
+});

@@ -1,0 +1,29 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { filterTermModi } from '../../shared/constants/filters';
+import { isInModus } from './isTermActive';
+import { editorDirective } from './termEditor';
+
+const makeEditor = (template: string, key: 'text' | 'link', operations: { onChanged: string; clear: string }) =>
+  inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
+    editorDirective(template, (scope, attributes) => {
+      const editor = connectTermEditor(scope, attributes);
+      editor.filterTerm[key] ??= '';
+      const text$ = ObservableValue<string>(editor.filterTerm[key] as string);
+      const onChanged = () => editor.change({ [key]: text$.getValue() ?? '' });
+      scope.$on('$destroy', text$.onChange(onChanged));
+      Object.assign(editor, {
+        text$,
+        isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),
+        [operations.onChanged]: onChanged,
+        [operations.clear]: () => text$.setValue(''),
+      });
+    }),
+  );
+
+lazyModule('tavrin.controls.filter')
+  .directive(
+    'kelbroUiTextfieldFilter',
+    makeEditor('textfieldFilter', 'text', { onChanged: 'onFilterTextChanged', clear: 'clearFilterText' }),
+  )
+  .directive('kelbroUiLinkFilter', makeEditor('linkFilter', 'link', { onChanged: 'onFilterLinkChanged', clear: 'clearFilterLink' }));
