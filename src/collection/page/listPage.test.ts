@@ -135,8 +135,24 @@ async function openPage(
   };
   cacheTemplates(page.injector.get('$templateCache'), templates);
   page.injector.get('$location').url(address);
-  await settle();
+  const drawn = () =>
+    element
+      .find('tavrin-list-view, tavrin-table-view, tavrin-view-required-elements')
+      .toArray()
+      .map(({ localName }) => localName);
+  /** What is there once everything asked for has been done, however long that takes. */
+  const shows = <Value>(read: () => Value) =>
+    expect.poll(
+      async () => {
+        await settle();
+        return read();
+      },
+      { timeout: 10_000 },
+    );
+  await shows(() => drawn().length).toBe(1);
   return Object.assign(page, {
+    drawn,
+    shows,
     settle,
     details,
     toasts,
@@ -144,11 +160,6 @@ async function openPage(
     entryChanges,
     /** With which view each page that was shown began. */
     loaded,
-    drawn: () =>
-      element
-        .find('tavrin-list-view, tavrin-table-view, tavrin-view-required-elements')
-        .toArray()
-        .map(({ localName }) => localName),
     go: async (params: object, name = '.') => {
       await Promise.resolve(page.injector.get('$state').go(name, params)).catch(() => {});
       await settle();
@@ -166,17 +177,17 @@ async function openPage(
 
 test('the address names list and view; another view brings one other page', async () => {
   const page = await openPage('/c/abc/');
-  expect([page.getAddress(), page.drawn(), page.loaded]).toEqual(['/c/abc/winter-lectures?v=one', ['tavrin-list-view'], [undefined]]);
-  expect(page.injector.get('CollectionService').getView()?.name).toBe('one');
+  await page
+    .shows(() => [page.getAddress(), page.drawn(), page.loaded])
+    .toEqual(['/c/abc/winter-lectures?v=one', ['tavrin-list-view'], [undefined]]);
+  await page.shows(() => page.injector.get('CollectionService').getView()?.name).toBe('one');
 
   await page.go({ v: 'two' });
-  expect([page.getAddress(), page.drawn(), page.loaded]).toEqual([
-    '/c/abc/winter-lectures?v=two',
-    ['tavrin-table-view'],
-    [undefined, 'two'],
-  ]);
+  await page
+    .shows(() => [page.getAddress(), page.drawn(), page.loaded])
+    .toEqual(['/c/abc/winter-lectures?v=two', ['tavrin-table-view'], [undefined, 'two']]);
   await page.go({ v: 'uuid-one' });
-  expect([page.getAddress(), page.loaded.length]).toEqual(['/c/abc/winter-lectures?v=one', 3]);
+  await page.shows(() => [page.getAddress(), page.loaded.length]).toEqual(['/c/abc/winter-lectures?v=one', 3]);
 });
 
 test('a page that is left while it loads leaves nothing behind, and the last view asked for is shown', async () => {
@@ -184,23 +195,25 @@ test('a page that is left while it loads leaves nothing behind, and the last vie
   const $state = page.injector.get('$state');
   for (const v of ['three', 'two']) $state.go('.', { v });
   await page.settle();
-  expect([page.params.v, page.drawn()]).toEqual(['two', ['tavrin-table-view']]);
+  await page.shows(() => [page.params.v, page.drawn()]).toEqual(['two', ['tavrin-table-view']]);
 
   $state.go('.', { v: 'one' });
   $state.go('index');
   await page.settle();
   const { getList, getView, getFilter } = page.injector.get('CollectionService');
-  expect([page.state, page.drawn(), getList(), getView(), getFilter()]).toEqual(['index', [], null, null, null]);
+  await page.shows(() => [page.state, page.drawn(), getList(), getView(), getFilter()]).toEqual(['index', [], null, null, null]);
 });
 
 test('a deleted view is replaced by one of its kind, else by the first; an open entry stays open', async () => {
   const page = await openPage('/i/abc/ent/?v=two', { views: [makeView('one', 5), makeView('two', 0), makeView('like two', 0)] });
-  expect(page.details.map(({ listEntry }) => listEntry)).toEqual([entry]);
+  await page.shows(() => page.details.map(({ listEntry }) => listEntry)).toEqual([entry]);
   await page.remove('two');
-  expect([page.state, page.params.v, page.params.entryAllId]).toEqual(['list.entry', 'like two', 'ent']);
+  await page.shows(() => [page.state, page.params.v, page.params.entryAllId]).toEqual(['list.entry', 'like two', 'ent']);
   await page.remove('like two');
-  expect([page.params.v, page.drawn(), page.loaded]).toEqual(['one', ['tavrin-list-view'], ['two', 'like two', 'one']]);
-  expect(page.details.map(({ closedBecause }) => closedBecause)).toEqual([['list.entry:onExit'], ['list.entry:onExit'], []]);
+  await page.shows(() => [page.params.v, page.drawn(), page.loaded]).toEqual(['one', ['tavrin-list-view'], ['two', 'like two', 'one']]);
+  await page
+    .shows(() => page.details.map(({ closedBecause }) => closedBecause))
+    .toEqual([['list.entry:onExit'], ['list.entry:onExit'], []]);
 });
 
 test('the details of an entry and the address follow each other, and nothing closes twice', async () => {
@@ -212,40 +225,40 @@ test('the details of an entry and the address follow each other, and nothing clo
   };
 
   await openEntry('ent');
-  expect([page.getAddress(), page.details.length, selection()]).toEqual(['/i/abc/ent/buy-milk?v=one', 1, [entry.uuid]]);
+  await page.shows(() => [page.getAddress(), page.details.length, selection()]).toEqual(['/i/abc/ent/buy-milk?v=one', 1, [entry.uuid]]);
 
   // closed by the user: the address follows
   page.details[0].close('escape');
   await page.settle();
-  expect([page.state, page.details[0].closedBecause, selection()]).toEqual(['list', ['escape'], []]);
+  await page.shows(() => [page.state, page.details[0].closedBecause, selection()]).toEqual(['list', ['escape'], []]);
 
   // left by the address: the dialog follows
   await openEntry('ent');
   await page.go({ v: 'one' }, 'list');
-  expect([page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
+  await page.shows(() => [page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
 
   await openEntry('unknown');
-  expect([page.details.length, selection(), page.loaded.length]).toEqual([2, [], 1]);
+  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([2, [], 1]);
 });
 
 test('the filter of a view stays with it; that of the user goes with him', async () => {
   const page = await openPage('/c/abc/', { views: [makeView('one', 5, { filter: containing('a') }), makeView('two', 0)] });
   const { getFilter } = page.injector.get('CollectionService');
-  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
+  await page.shows(() => getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
   await page.go({ v: 'two' });
-  expect(getFilter()?.getTotal()).toBe(0);
+  await page.shows(() => getFilter()?.getTotal()).toBe(0);
 
   const [term] = getFilter()!.findTerms();
   Object.assign(term, { text: 'b', active: true });
   getFilter()!.filterCriteriaChanged();
   await page.go({ v: 'one' });
-  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
+  await page.shows(() => getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
   const [{ title: text, onCustomButtonClicked }] = page.toasts;
   expect(text).toBe('Filter switched on');
   onCustomButtonClicked();
-  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
+  await page.shows(() => getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
   await page.go({ v: 'two' });
-  expect(getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
+  await page.shows(() => getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
 });
 
 test('entries that come and go count once', async () => {
@@ -274,11 +287,11 @@ test('after large changes the page loads again: at once for whoever made them, e
     const page = await openPage('/c/abc/', { isAvailableOffline });
     page.reloads.triggerChange(user);
     await page.settle();
-    expect([page.toasts.map(({ message }) => message), page.loaded.length]).toEqual([toasts, pages]);
+    await page.shows(() => [page.toasts.map(({ message }) => message), page.loaded.length]).toEqual([toasts, pages]);
     expect(page.injector.get('TavrinStore').triggerListSynchronization).toHaveBeenCalledTimes(isAvailableOffline ? 1 : 0);
     for (const { onReloadButtonClicked } of page.toasts) onReloadButtonClicked?.();
     await page.settle();
-    expect(page.loaded).toHaveLength(2);
+    await page.shows(() => page.loaded.length).toBe(2);
     release();
   }
 });

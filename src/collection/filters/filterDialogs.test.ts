@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import { testInjector } from '../../framework/testing';
+import { CODES, type View } from '../../shared/records';
+import { categoryOf, makeElement } from '../../shared/testing/listFixture';
+import '../../ui/lazyDialogs/declaration';
+import type { ListFilter } from '../contracts';
+import './filterDetailsDialog.dialogs';
+import './index';
+import { isFilterOfView } from './saveFilterInViewRow.dialogs';
+import './selectedFilterDialog.dialogs';
+
+const title = makeElement('Textfield');
+const page = { filter: null as ListFilter | null };
+let mayUpdate = true;
+const updateFilter = vi.fn(async (filter: ListFilter) => filter.clone());
+const deprecateFilter = vi.fn(async () => {});
+
+const injector = testInjector({
+  modules: ['tavrin.collection', 'tavgular', 'tavrin.dialogs' as any],
+  provide: {
+    $translate: { instant: (id: string) => id },
+    CollectionService: { onSelectedFilterChanged() {}, getFilter: () => page.filter, getElements: () => [title] },
+    FilterDialogService: {
+      createDefaultFilter: () => injector.get('DefaultListFilter')(null, { id: 1 }, [title]),
+      hasOwnerRightsForFilter: () => true,
+      updateFilter,
+      deprecateFilter,
+    },
+    SubscriptionService: { isUserSubscribedToFilter: async () => false, onChange: () => () => {} },
+    TavrinLazyModules: { modules: [] },
+    TavrinStore: {
+      getEcMap: () => ({ [title.elementcategory]: categoryOf('Textfield') }),
+      currentUser: () => ({ hasPermissions: async () => mayUpdate }),
+    },
+    TavrinUiDialogService: { createDialog: (options: object) => options },
+    tavrinLazyLoad: { load: async () => ({}) },
+  },
+});
+const saved = (id: number) =>
+  injector.get('ListFilter').deserializeFromJSON({
+    filterAsJSON: {
+      ...{ id, uuid: `u${id}`, listId: 1, name: `F${id}` },
+      filterTree: { AND: { TERMS: [{ elementId: title.id, modus: CODES.filterTermModi.CONTAINS, negated: false, text: 'a' }] } },
+    },
+    listElements: [title],
+  }) as ListFilter;
+
+/** Runs what a dialog does without drawing it. */
+function run(dialog: any) {
+  const scope = injector.get('$rootScope').$new() as any;
+  let handler: any;
+  const close = async (reasonToClose?: string) => {
+    const outcome: { resolved?: any } = {};
+    const resolve = (resolved: unknown) => Object.assign(outcome, { resolved });
+    await handler({ reasonToClose, isSubmit: true, isCancel: false, resolve, reject() {} });
+    return outcome;
+  };
+  const submitted: string[] = [];
+  injector.invoke(dialog.controller, undefined, {
+    $scope: scope,
+    $dialog: {
+      containerKey: 'key',
+      submit: (reason: string) => submitted.push(reason),
+      setCloseHandler(next: unknown) {
+        handler = next;
+      },
+    },
+  });
+  return { scope, close, submitted };
+}
+
+beforeEach(() => {
+  mayUpdate = true;
+  vi.clearAllMocks();
+});
+
+test('the page follows the filter dialog: what is chosen, and every change of it', () => {
+  const savedFilters$ = ObservableValue<ListFilter[]>([]);
+  const first = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
+  const heard: ListFilter[] = [];
+  const onFilterChanged = (filter: ListFilter) => heard.push(filter);
+  const parameters = { list: { id: 1 }, listElements: [title], filter: first, savedFilters$, onFilterChanged } as any;
+  const { scope } = run(injector.get('SelectedFilterDialog')(parameters));
+  const tab = () => scope.tab$.getValue().id;
+  expect(tab()).toBe('new');
+  first.filterCriteriaChanged();
+  expect(heard).toEqual([first]);
+
+  const other = saved(1);
+  savedFilters$.setValue([other]);
+  scope.selectedFilter$.setValue(other);
+  expect([heard.at(-1), tab()]).toEqual([other, 'saved']);
+  const { length } = heard;
+  first.filterCriteriaChanged();
+  expect(heard).toHaveLength(length);
+
+  scope.tab$.setValue(scope.tabs[0]);
+  expect([heard.at(-1)?.isStatic, heard.at(-1) === first, tab()]).toEqual([true, false, 'new']);
+  scope.tab$.setValue(scope.tabs[1]);
+  savedFilters$.setValue([]);
+  expect(tab()).toBe('new');
+  scope.$destroy();
+});
+
+test('closing the details of a filter saves it, whatever closes them, when the user may', async () => {
+  const filter = saved(1);
+  const open = () => run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
+  const { scope, close, submitted } = open();
+  scope.name$.setValue('Renamed');
+  expect((await close('click outside')).resolved.name).toBe('Renamed');
+  expect(updateFilter).toHaveBeenCalledWith(filter);
+
+  mayUpdate = false;
+  expect((await close()).resolved).toBe(filter);
+  expect(updateFilter).toHaveBeenCalledOnce();
+
+  const copy = saved(2);
+  scope.useClone(copy);
+  scope.deleteFilter();
+  expect((await close(submitted[0])).resolved).toBe(copy);
+  expect((await close(submitted[1])).resolved.isStatic).toBe(true);
+  deprecateFilter.mockRejectedValueOnce('refused');
+  await expect(close(submitted[1])).rejects.toBe('refused');
+  expect(() => injector.get('FilterDetailsDialog')({ list: { id: 1 }, elements: [], filter: {} } as any)).toThrow();
+});
+
+test('a view opens with a saved filter by its id, with another by its tree, or with none', () => {
+  const view = (settings: object) => ({ getSettings: () => settings }) as unknown as View & any;
+  const [own, unsaved] = [saved(1), saved(undefined as any)];
+  const empty = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
+  const filter = unsaved.buildFilterCriteria();
+  const cases: [ListFilter, object | null, boolean][] = [
+    [own, { filterId: 1 }, true],
+    [own, { filter }, false],
+    [unsaved, { filter }, true],
+    [unsaved, {}, false],
+    [empty, {}, true],
+    [empty, { filter }, false],
+    [empty, null, false],
+  ];
+  expect(cases.map(([candidate, settings]) => isFilterOfView(candidate, settings && view(settings)))).toEqual(
+    cases.map(([, , expected]) => expected),
+  );
+});
