@@ -3,12 +3,10 @@ import type { Pending } from '../framework/standIns';
 export default {
   SubscriptionModelService: { meanwhile: 'Nothing can be followed.' },
   ReminderModelService: { meanwhile: 'There are no reminders.' },
-  ListActionsService: { meanwhile: 'Lists are not archived, deleted, mailed or printed.' },
   BulkOperationModi: { meanwhile: '', make: () => ({ set: 'set', add: 'add', remove: 'remove', replace: 'replace' }) },
   BulkOperationService: { meanwhile: 'Entries are changed one by one.' },
   ListExportService: { meanwhile: 'Lists are not written as PDF.' },
   ElementsTextTemplates: { meanwhile: 'Values have no text form.', make: () => ({}) },
-  WorkspaceUsersDialogToggleLogic: { meanwhile: 'The members button of a workspace is missing.' },
   ListDialogTabs: {
     meanwhile: '',
     make: () => ({
@@ -20,14 +18,11 @@ export default {
       automations: { id: 'automations' },
     }),
   },
-  WorkspaceListsDialog: { meanwhile: 'The lists of a workspace are only on the home screen.' },
   SelectWorkspaceViewDialog: { meanwhile: 'Workspaces have no views.' },
   WorkspaceExportDialog: { meanwhile: 'Workspaces are not exported.' },
   WorkspaceDialog: { meanwhile: 'Workspaces cannot be managed.' },
   WorkspaceSettingsDialog: { meanwhile: 'Workspaces cannot be managed.' },
-  WorkspaceSettingsListsDialog: { meanwhile: 'Workspaces cannot be managed.' },
   WorkspaceActivitiesDialog: { meanwhile: 'The activities of a workspace are not shown.' },
-  CloneListDialog: { meanwhile: 'Lists are not copied.' },
   SelectListDialog: { meanwhile: 'No list can be chosen.' },
   ListContextMenuDialog: { meanwhile: 'Lists have no menu.' },
   ListDialog: { meanwhile: 'Lists cannot be managed.' },

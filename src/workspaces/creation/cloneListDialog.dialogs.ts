@@ -1,0 +1,146 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Workspace } from '../../shared/records';
+
+/** Copies a list, or makes lists of a template. It closes as soon as the target is there; the copy goes on without it. */
+lazyModule('tavrin.dialogs').factory(
+  'CloneListDialog',
+  inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => ({ list, template, ...flags }) => {
+    const isListTemplate = flags.isSingleCollectionTemplate === true;
+    const isWorkspaceTemplate = flags.isWorkspaceTemplate === true;
+    const isTemplate = isListTemplate || isWorkspaceTemplate;
+
+    return TavrinUiDialogService.createDialog({
+      title: $translate.instant(isTemplate ? 'CLONE_LIST_DIALOG.HEADING_TEMPLATE' : 'CLONE_LIST_DIALOG.HEADING_CLONE'),
+      templateUrl: '/lazy-modules/tavrin.dialogs/clone-list-dialog',
+      controller: inject(
+        [
+          '$dialog',
+          '$scope',
+          '$state',
+          'CreateWorkspaceDialog',
+          'ListModelService',
+          'ObservableValue',
+          'SharedAppLogic',
+          'TavrinStore',
+          'TavrinUiSelectDialog',
+          'ToastService',
+          'utils',
+          'WorkspaceModelService',
+          'WorkspacesAndListsLiveCache',
+        ],
+        (
+          $dialog,
+          $scope,
+          $state,
+          CreateWorkspaceDialog,
+          ListModelService,
+          ObservableValue,
+          SharedAppLogic,
+          TavrinStore,
+          TavrinUiSelectDialog,
+          ToastService,
+          utils,
+          WorkspaceModelService,
+          WorkspacesAndListsLiveCache,
+        ) => {
+          const getWorkspaces = WorkspacesAndListsLiveCache.getWorkspacesInWhichWeCanCreateLists;
+          const getInitialName = () => {
+            if (isWorkspaceTemplate) return '';
+            return isListTemplate
+              ? (template?.listToClone?.name ?? '')
+              : $translate.instant('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: list?.name });
+          };
+          const findOwnWorkspace = () => {
+            const workspaces = getWorkspaces();
+            return workspaces.find(({ id }) => id === list?.workspaceId) ?? workspaces[0] ?? null;
+          };
+          const uuid = utils.createUUID();
+          const name$ = ObservableValue<string>(getInitialName());
+          const cloneEntries$ = ObservableValue<boolean>(true);
+          const workspace$ = ObservableValue<Workspace | null>(isTemplate ? null : findOwnWorkspace());
+          const isStarting$ = ObservableValue<boolean>(false);
+
+          async function getTargetId(): Promise<number> {
+            const chosen = workspace$.getValue();
+            if (chosen) return chosen.id;
+            const created = await WorkspaceModelService.createWorkspaceForMe({
+              name: $translate.instant('CLONE_LIST_DIALOG.NEW_WORKSPACE_DEFAULT_NAME'),
+            });
+            return created.id;
+          }
+
+          function copyTemplate(workspaceId: number) {
+            const cloneEntries = cloneEntries$.getValue();
+            const copying = isListTemplate
+              ? ListModelService.cloneListTemplate({
+                  listAllId: template!.listToClone!.id,
+                  workspaceAllId: workspaceId,
+                  payload: { name: name$.getValue(), cloneEntries },
+                })
+              : WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
+                  sourceWorkspaceAllId: template!.workspaceToClone!.id,
+                  targetWorkspaceAllId: workspaceId,
+                  cloneEntries,
+                });
+            copying.catch(() =>
+              ToastService.create({
+                type: ToastService.ERROR,
+                message: $translate.instant('CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_TEMPLATE_FAILED'),
+                showOkayButton: true,
+              }),
+            );
+          }
+
+          async function copy() {
+            // a second click would make a second workspace
+            if (isStarting$.getValue()) return;
+            isStarting$.setValue(true);
+            try {
+              const workspaceId = await getTargetId();
+              $dialog.submit();
+              $state.go('index', { scrollDownToWorkspaceById: workspaceId });
+              if (isTemplate) copyTemplate(workspaceId);
+              else {
+                const payload = { workspaceId, uuid, name: name$.getValue(), cloneEntries: cloneEntries$.getValue() };
+                // whoever handles failed changes shows a failure
+                TavrinStore.dispatch(TavrinStore.list({ id: list!.id }).clone(payload)).catch(() => {});
+              }
+            } catch (error) {
+              console.error(error);
+            } finally {
+              isStarting$.setValue(false);
+            }
+          }
+
+          Object.assign($scope, {
+            isTemplate,
+            name$,
+            entryWords: SharedAppLogic.getEntryInterpolateParamsForList(list),
+            cloneEntries$,
+            toggleCloneEntries: () => cloneEntries$.setValue(!cloneEntries$.getValue()),
+            targetHeading: !isTemplate
+              ? $translate.instant('CLONE_LIST_DIALOG.TARGET_WORKSPACE_CLONE')
+              : flags.displayTemplateTitle === true
+                ? $translate.instant('CLONE_LIST_DIALOG.TARGET_WORKSPACE_TEMPLATE_NAME', { name: template?.name })
+                : $translate.instant('CLONE_LIST_DIALOG.TARGET_WORKSPACE_TEMPLATE'),
+            workspace$,
+            getWorkspaceDialog: () =>
+              TavrinUiSelectDialog<Workspace>({
+                options: getWorkspaces(),
+                key: 'uuid',
+                displayKey: 'name',
+                titleTranslateId: 'WORKSPACE',
+                initialOption: workspace$.getValue(),
+                getIconClassNamesForOption: () => 'tvi tvi-folder-closed',
+                createOptionButtonTranslateId: 'CLONE_LIST_DIALOG.NEW_WORKSPACE_OPTION',
+                createOption: () => CreateWorkspaceDialog().open(),
+              }),
+            selectWorkspace: (workspace: Workspace) => workspace$.setValue(workspace),
+            copy,
+          });
+        },
+      ),
+    });
+  }),
+);

@@ -1,0 +1,103 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import { findLists } from './findLists';
+
+/** The archived lists of a workspace: they can be brought back or deleted for good. */
+module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
+  templateUrl: '/templates/workspaces/tavrin-workspace-deprecated-lists',
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      '$translate',
+      'ObservableValue',
+      'tavgularComponentBindings',
+      'TavrinConfirmService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'ToastService',
+      'WorkspaceModelService',
+    ],
+    (
+      $attrs,
+      $scope,
+      $translate,
+      ObservableValue,
+      tavgularComponentBindings,
+      TavrinConfirmService,
+      TavrinStore,
+      TavrinUrlService,
+      ToastService,
+      WorkspaceModelService,
+    ) => {
+      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const query$ = ObservableValue<string>('');
+      const deprecatedLists$ = ObservableValue<readonly List[]>([]);
+      const initialLoadInProgress$ = ObservableValue<boolean>(true);
+      const listWithUpdateInProgress$ = ObservableValue<List | null>(null);
+
+      const load = async () => {
+        deprecatedLists$.setValue(await WorkspaceModelService.getDeprecatedListsForWorkspace(workspace$.getValue().id));
+      };
+      load()
+        .catch(() => {})
+        .finally(() => initialLoadInProgress$.setValue(false));
+
+      /** One at a time. Whoever handles failed changes shows what failed. */
+      async function update(list: List, change: () => Promise<unknown>) {
+        listWithUpdateInProgress$.setValue(list);
+        try {
+          await change();
+        } catch {
+        } finally {
+          listWithUpdateInProgress$.setValue(null);
+        }
+      }
+
+      Object.assign($scope, {
+        query$,
+        deprecatedLists$,
+        initialLoadInProgress$,
+        listWithUpdateInProgress$,
+        deprecatedListsThatMatchQuery$: $scope.ComputedObservableValue([deprecatedLists$, query$], findLists),
+
+        async restoreList(list: List) {
+          if (listWithUpdateInProgress$.getValue()) return;
+          await update(list, async () => {
+            await TavrinStore.dispatch(TavrinStore.list({ id: list.id }).restore());
+            await load();
+            ToastService.create({
+              type: ToastService.SUCCESS,
+              title: $translate.instant('LISTS.TOASTS.RESTORE_TOAST_TITLE'),
+              showOkayButton: true,
+              showCustomButton: true,
+              customButtonIcon: 'tvi tvi-link',
+              customButtonTitle: $translate.instant('BUTTONS.OPEN'),
+              onCustomButtonClicked: (_event, toast) => {
+                TavrinUrlService.goToListState({ listShortId: list.shortId });
+                toast.dismiss();
+              },
+            });
+          });
+        },
+
+        async deleteList(list: List) {
+          if (listWithUpdateInProgress$.getValue()) return;
+          const isConfirmed = await TavrinConfirmService.confirmDeleteList(list).catch(() => false);
+          if (!isConfirmed || listWithUpdateInProgress$.getValue()) return;
+          await update(list, async () => {
+            await TavrinStore.dispatch(TavrinStore.list({ id: list.id }).delete());
+            await load();
+            ToastService.create({
+              type: ToastService.SUCCESS,
+              title: $translate.instant('LISTS.TOASTS.DELETE_TOAST_TITLE'),
+              showOkayButton: true,
+              timeout: 3000,
+            });
+          });
+        },
+      });
+    },
+  ),
+});

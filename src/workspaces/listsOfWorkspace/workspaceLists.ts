@@ -1,0 +1,24 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List, WorkspaceWithLists } from '../../shared/records';
+import { findLists } from './findLists';
+
+/** The lists of a workspace, to open one. */
+module('tavrin.workspaces').component('tavrinWorkspaceLists', {
+  templateUrl: '/templates/workspaces/tavrin-workspace-lists',
+  controller: inject(
+    ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings', 'TavrinUrlService'],
+    ($attrs, $scope, ObservableValue, tavgularComponentBindings, TavrinUrlService) => {
+      const { workspace$, selectedListId$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$', selectedListId$: '$' });
+      const query$ = ObservableValue<string>('');
+      Object.assign($scope, {
+        query$,
+        selectedListId$,
+        listsThatMatchQuery$: $scope.ComputedObservableValue([workspace$, query$], (workspace: WorkspaceWithLists | undefined, query) =>
+          findLists(workspace?.lists ?? [], query),
+        ),
+        getHref: ({ shortId, name }: List) => TavrinUrlService.getListHref({ listShortId: shortId, listName: name }),
+      });
+    },
+  ),
+});

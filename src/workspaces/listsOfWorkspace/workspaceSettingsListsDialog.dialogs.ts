@@ -1,0 +1,29 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+
+const tabs = [
+  { key: 'lists', translateId: 'QUOTAS.LISTS' },
+  { key: 'deprecatedLists', translateId: 'WORKSPACE_SETTINGS_DIALOG.TABS.DEPRECATED_LISTS' },
+];
+
+/** A page of the workspace's hub. */
+lazyModule('tavrin.dialogs').factory(
+  'WorkspaceSettingsListsDialog',
+  inject(
+    ['TavrinUiDialogService'],
+    (TavrinUiDialogService) =>
+      ({ workspace$ }) =>
+        TavrinUiDialogService.createDialog({
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-workspace-settings-lists-dialog',
+          controller: inject(['$scope', '$translate', 'appConfig', 'ObservableValue'], ($scope, $translate, appConfig, ObservableValue) => {
+            Object.assign($scope, {
+              workspace$,
+              tabs$: ObservableValue(tabs.map((tab) => ({ ...tab, title: $translate.instant(tab.translateId) }))),
+              selectedTab$: ObservableValue(tabs[0]),
+              ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
+            });
+          }),
+        }),
+  ),
+);
