@@ -18,6 +18,8 @@ declare module '../framework/injectables' {
     TavrinListImporters: ListImporter[];
     // of the lazy module "tavrin.dialogs"
     ListImportDialog: (parameters?: { workspace?: Workspace | null }) => DialogHandle;
+    /** For those who brought tasks into the general edition. */
+    PitchPemmoAppDialog: () => DialogHandle;
     CSVEntriesImportDialog: (parameters: { listId: number }) => DialogHandle;
   }
 }

@@ -12,7 +12,6 @@ export default {
   RoleAccessDialog: { meanwhile: 'Roles cannot be changed.' },
   PublishListDialog: { meanwhile: 'Lists are not published.' },
   PublishListPreviewDialog: { meanwhile: 'Lists are not published.' },
-  ListViewsPublicVisibilityDialog: { meanwhile: 'Lists are not published.' },
   WorkspaceAccessDialog: { meanwhile: 'The members of a workspace are not shown.' },
   ListAccessDialog: { meanwhile: 'The members of a list are not shown.' },
   ListAccessDetailsDialog: { meanwhile: 'Accesses to a list cannot be changed.' },
@@ -21,5 +20,4 @@ export default {
   ListAccessRestrictionsDialog: { meanwhile: 'Accesses are not restricted.' },
   TransferOwnershipDialog: { meanwhile: 'Lists and workspaces keep their owner.' },
   OwnershipTransferBeforeUninstallingAppDialog: { meanwhile: 'Owners are not asked before an edition is removed.' },
-  OwnershipTransferBeforeAccountDeletionDialog: { meanwhile: 'Owners are not asked before they delete their account.' },
 } satisfies Pending;

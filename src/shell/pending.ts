@@ -13,5 +13,4 @@ export default {
   GlobalResourceSearchDialog: { meanwhile: 'Nothing can be searched.' },
   GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
   RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
-  UserViewFilterLogic: { meanwhile: 'Cross-list views cannot be filtered.' },
 } satisfies Pending;

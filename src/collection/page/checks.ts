@@ -14,12 +14,7 @@ export async function ensureListBelongsToEdition(page: ListPage) {
   if (belongs(list)) return;
 
   try {
-    const dialog = await $injector.get('appConfig').getInContext('IntegrateListIntoAppDialog', { list })?.({ list });
-    if (!dialog) {
-      const text = $injector.get('$translate').instant('VELMORA.CONNECTING_THIS_RESOURCE_IS_NOT_SUPPORTED');
-      await $injector.get('TavrinConfirmService').alert({ text });
-      throw new Error('This edition takes no lists of others.');
-    }
+    const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'IntegrateListIntoAppDialog')({ list });
     await dialog.open();
   } catch {
     if (!page.hasEnded()) $injector.get('$state').go('index');

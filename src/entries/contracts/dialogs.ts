@@ -58,6 +58,7 @@ declare module '../../framework/injectables' {
       copyEntries?: boolean;
     }) => DialogHandle;
     PrintEntriesDialog: (parameters: { list: List; listEntries: readonly ListEntry[] }) => DialogHandle;
+    PrintEntryDialog: (parameters: { list: List; listEntry: ListEntry }) => DialogHandle;
     SetValueDialog: (parameters: {
       list?: List;
       listElements: readonly ListElement[];

@@ -100,6 +100,8 @@ declare module '../../framework/injectables' {
     }) => DialogHandle | null;
     PublishListDialog: (parameters: { list: List }) => DialogHandle;
     PublishListPreviewDialog: (parameters: { list: List; publicViews: ViewModel[] }) => DialogHandle;
+    /** What everybody may do in a published list. */
+    SelectPublicRoleDialog: (parameters: { list: Pick<List, 'publicAccess'> }) => DialogHandle<{ id: RoleId }>;
     ListViewsPublicVisibilityDialog: (parameters: { privateViews$: ReadOnlyObservableValue<ViewModel[]> }) => DialogHandle;
     WorkspaceAccessDialog: (parameters: { workspace: Workspace }) => DialogHandle;
     ListAccessDialog: (parameters: { list: List; workspace?: Workspace | null }) => DialogHandle;

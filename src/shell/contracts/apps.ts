@@ -211,5 +211,10 @@ declare module '../../framework/injectables' {
     /** What the caller of `appConfig.getInContext` or `getComponent` gives. */
     context: any;
     SharedAppLogic: SharedAppLogic;
+
+    // of the lazy module "tavrin.dialogs"
+    /** The edition's own when it has one. It resolves once the list belongs to the edition. */
+    IntegrateListIntoAppDialog: (parameters: { list: List }) => DialogHandle | PromiseLike<DialogHandle>;
+    IntegrateWorkspaceIntoAppDialog: (parameters?: { workspace?: Workspace }) => DialogHandle;
   }
 }

@@ -1,5 +1,15 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import type { FilterTree, GalleryCategory, GalleryTemplate, List, User, Uuid, Workspace, WorkspaceWithLists } from '../../shared/records';
+import type {
+  FilterTree,
+  GalleryCategory,
+  GalleryTemplate,
+  List,
+  User,
+  Uuid,
+  View,
+  Workspace,
+  WorkspaceWithLists,
+} from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from './viewModel';
 
@@ -107,6 +117,9 @@ declare module '../../framework/injectables' {
       users$: Observable<User[]>;
       listIsVisibleInWorkspace$?: Observable<boolean>;
     }) => DialogHandle;
+
+    /** Of the lazy module "tavrin.corvano.dialogs". */
+    CorvanoCreateDashboardViewDialog: (parameters: { workspace: Workspace }) => DialogHandle<{ view: View }>;
 
     // of the lazy module "tavrin.templates"
     TemplatesService: TemplatesService;

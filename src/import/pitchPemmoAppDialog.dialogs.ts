@@ -1,0 +1,28 @@
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import { TavrinControlsShared } from '../shared/constants';
+
+const { pemmo } = TavrinControlsShared.apps;
+
+/** Whoever brought tasks along learns that there is an edition for them. */
+lazyModule('tavrin.dialogs').factory(
+  'PitchPemmoAppDialog',
+  inject(
+    ['SharedAppLogic', 'TavrinUiDialogService', 'TavrinUrlService'],
+    (SharedAppLogic, TavrinUiDialogService, TavrinUrlService) => () =>
+      TavrinUiDialogService.createDialog({
+        title: '',
+        templateUrl: '/lazy-modules/tavrin.dialogs/pitch-pemmo-app-dialog',
+        controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          Object.assign($scope, {
+            iconPath: TavrinUrlService.getAppIconWithBackgroundPath(pemmo.type),
+            name: SharedAppLogic.getAppName(pemmo.type),
+            openProductPage() {
+              TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(pemmo.marketingPageIds.home));
+              $dialog.cancel();
+            },
+          });
+        }),
+      }),
+  ),
+);

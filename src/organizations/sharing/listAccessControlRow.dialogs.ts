@@ -1,0 +1,40 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+
+/** Leads to what an access to a list leaves out, where its role allows that. */
+lazyModule('tavrin.dialogs').component('tavrinListAccessControlRow', {
+  templateUrl: '/lazy-modules/tavrin.dialogs/list-access-control-row',
+  controller: inject(
+    ['$attrs', '$injector', '$scope', '$translate', 'ListAccessService', 'tavgularComponentBindings'],
+    ($attrs, $injector, $scope, $translate, ListAccessService, tavgularComponentBindings) => {
+      const { list$, roleId$, entryRestrictions$, elementRestrictions$, containerKey } = tavgularComponentBindings($scope, $attrs, {
+        list$: '$',
+        roleId$: '$',
+        entryRestrictions$: '=',
+        elementRestrictions$: '=',
+        containerKey: '*',
+      } as const);
+
+      const disabledReason$ = $scope.ComputedObservableValue([roleId$], (roleId) => {
+        if (!roleId) console.warn('No role id was passed to check access control restrictions.');
+        return roleId && ListAccessService.canSetRestrictionsForRoleId({ roleId })
+          ? ''
+          : $translate.instant('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE');
+      });
+
+      Object.assign($scope, {
+        containerKey,
+        disabledReason$,
+        isDisabled$: $scope.ComputedObservableValue([disabledReason$], Boolean),
+        subTitle$: $scope.ComputedObservableValue(
+          [disabledReason$, entryRestrictions$, elementRestrictions$],
+          (reason, entryRestrictions, elementRestrictions) => {
+            const kinds = [entryRestrictions && 'ENTRY_RESTRICTIONS', elementRestrictions && 'ELEMENT_RESTRICTIONS'].filter(Boolean);
+            return reason || kinds.map((id) => $translate.instant(id)).join(' & ') || $translate.instant('NO_RESTRICTIONS');
+          },
+        ),
+        getRestrictionsDialog: () => $injector.get('ListAccessRestrictionsDialog')({ list$, entryRestrictions$, elementRestrictions$ }),
+      });
+    },
+  ),
+});

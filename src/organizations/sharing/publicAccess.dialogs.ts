@@ -1,0 +1,50 @@
+import { sortBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { roles } from '../../shared/roles';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+
+/** What everybody can be allowed to do in a list. */
+const publicRoles = sortBy([roles.listUser, roles.writeOnlyListUser, roles.readOnlyListUser], 'sortOrder');
+
+lazyModule('tavrin.dialogs')
+  .factory(
+    'SelectPublicRoleDialog',
+    inject(
+      ['$translate', 'TavrinUiSelectDialog'],
+      ($translate, TavrinUiSelectDialog) =>
+        ({ list }) =>
+          TavrinUiSelectDialog<(typeof publicRoles)[number]>({
+            options: publicRoles,
+            key: 'id',
+            initialOption: publicRoles.find(({ id }) => id === list.publicAccess?.roleId) ?? null,
+            getTitleForOption: ({ translateId }) => $translate.instant(translateId),
+            getSubTitleForOption: ({ descriptionTranslateId }) => $translate.instant(descriptionTranslateId),
+          }) as DialogHandle<(typeof publicRoles)[number]>,
+    ),
+  )
+
+  /** The views that visitors of a published list do not see. */
+  .factory(
+    'ListViewsPublicVisibilityDialog',
+    inject(
+      ['$translate', 'TavrinUiDialogService'],
+      ($translate, TavrinUiDialogService) =>
+        ({ privateViews$ }) =>
+          TavrinUiDialogService.createDialog({
+            title: $translate.instant('PRIVATE_VIEWS'),
+            templateUrl: '/lazy-modules/tavrin.dialogs/list-views-public-visibility-dialog',
+            controller: inject(['$scope'], ($scope) => {
+              Object.assign($scope, {
+                privateViews$,
+                publish(view: ViewModel) {
+                  view.isPublic = true;
+                  // a failure is told by whoever sends the change
+                  view.save().catch((error) => console.warn(error));
+                },
+              });
+            }),
+          }),
+    ),
+  );

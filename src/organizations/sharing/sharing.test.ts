@@ -1,0 +1,61 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
+import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
+import './ownershipTransferBeforeAccountDeletion.dialogs';
+import './publicAccess.dialogs';
+import '../../ui/selectDialogs/selectDialogs.dialogs';
+
+afterEach(() => document.body.replaceChildren());
+
+test('a published list offers three roles and starts with its own', async () => {
+  const kit = lazyDialogKit();
+  const outcome = kit.follow(
+    kit
+      .get('SelectPublicRoleDialog')({ list: { publicAccess: { provider: 'PUBLIC', roleId: 'readOnlyListUser' } } })
+      .open(),
+  );
+  await kit.until(() =>
+    expect(kit.texts('.tavrin-ui-list__row__title')).toEqual([
+      'ROLES.LIST_USER',
+      'ROLES.WRITE_ONLY_LIST_USER',
+      'ROLES.READ_ONLY_LIST_USER',
+    ]),
+  );
+  expect(kit.texts('[aria-current]')).toEqual([expect.stringContaining('ROLES.READ_ONLY_LIST_USER')]);
+  kit.clickRow('ROLES.LIST_USER');
+  kit.click('.tavrin-button-primary');
+  await kit.until(() => expect(outcome.result).toMatchObject({ id: 'listUser' }));
+});
+
+test('views are made public one by one', async () => {
+  const kit = lazyDialogKit();
+  const view = (uuid: string) => ({ uuid, name: uuid, iconClassNames: '', isPublic: false, save: vi.fn(async () => {}) });
+  const [board, table] = [view('Board'), view('Table')];
+  const privateViews$ = ObservableValue<any[]>([board, table]);
+  kit.follow(kit.get('ListViewsPublicVisibilityDialog')({ privateViews$ }).open());
+  await kit.until(() => expect(kit.rows().length).toBe(2));
+  kit.click('button:contains("MAKE_VIEW_PUBLIC")');
+  expect([board.isPublic, board.save.mock.calls.length, table.isPublic]).toEqual([true, 1, false]);
+  privateViews$.setValue([]);
+  await kit.until(() => expect([kit.rows(), kit.boxes().length]).toEqual([[], 1]));
+});
+
+test('before an account goes, the lists that its user made are offered to others, of every edition', async () => {
+  const list = (id: number, created_by: number, updated_at: string) => ({ id, name: `List ${id}`, workspaceId: 7, created_by, updated_at });
+  const allLists$ = ObservableValue([list(1, 3, '2024-01-01'), list(2, 4, '2024-03-01'), list(3, 3, '2024-02-01')]);
+  const TransferOwnershipDialog = vi.fn(() => null);
+  const kit = lazyDialogKit({
+    AuthenticationService: { getCurrentUserId: () => 3 },
+    TransferOwnershipDialog,
+    WorkspacesAndListsLiveCache: { allLists$, allWorkspacesById$: ObservableValue({ 7: { name: 'Museum' } }) },
+  });
+  const dialog = kit.get('OwnershipTransferBeforeAccountDeletionDialog')();
+  const outcome = kit.follow(dialog.open());
+  await kit.until(() => expect(kit.texts('.tavrin-ui-list__row__title')).toEqual(['List 3', 'List 1']));
+  kit.clickRow('List 1');
+  await kit.until(() => expect(TransferOwnershipDialog).toHaveBeenCalledWith({ list: allLists$.getValue()[0] }));
+  allLists$.setValue([]);
+  await kit.until(() => expect(kit.rows()).toEqual([]));
+  dialog.submit();
+  await kit.until(() => expect(outcome).toHaveProperty('result'));
+});

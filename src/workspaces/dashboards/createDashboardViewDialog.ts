@@ -1,0 +1,31 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { viewTypes } from '../../shared/constants/views';
+import type { View } from '../../shared/records';
+
+/** Adds a dashboard to a workspace. */
+lazyModule('tavrin.corvano.dialogs').factory(
+  'CorvanoCreateDashboardViewDialog',
+  inject(
+    ['$translate', 'TavrinStore', 'TavrinUiDialogService', 'utils'],
+    ($translate, TavrinStore, TavrinUiDialogService, utils) =>
+      ({ workspace }) =>
+        TavrinUiDialogService.createDialog<{ view: View }>({
+          title: $translate.instant('CREATE_WORKSPACE_DIALOG.CREATE_WORKSPACE', { workspaceType: 'dashboard' }),
+          isForm: true,
+          templateUrl: '/lazy-modules/tavrin.corvano.dialogs/create-dashboard-view-dialog',
+          controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
+            const name$ = ObservableValue<string>('');
+            Object.assign($scope, { name$ });
+
+            $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+              if (isCancel) return reject();
+              const name = name$.getValue().trim();
+              if (!name) return undefined;
+              const model = TavrinStore.workspaceView({ workspaceId: workspace.id, uuid: utils.createUUID() });
+              return resolve({ view: await TavrinStore.dispatch<View>(model.create({ name, type: viewTypes.USER_WIDGETS })) });
+            });
+          }),
+        }),
+  ),
+);

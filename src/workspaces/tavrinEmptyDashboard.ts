@@ -1,0 +1,24 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { View, Workspace } from '../shared/records';
+
+/** What a workspace of the project edition shows before it has a dashboard. */
+module('tavrin.workspaces').component('tavrinEmptyDashboard', {
+  templateUrl: '/templates/workspaces/tavrin-empty-dashboard',
+  controller: inject(
+    ['$attrs', '$scope', '$state', 'BackgroundsService', 'tavgularComponentBindings', 'tavrinLazyLoad', 'TavrinUrlService'],
+    ($attrs, $scope, $state, BackgroundsService, tavgularComponentBindings, tavrinLazyLoad, TavrinUrlService) => {
+      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const makeDialog = tavrinLazyLoad.makeDialog('tavrin.corvano.dialogs', 'CorvanoCreateDashboardViewDialog');
+      Object.assign($scope, {
+        imagePath$: $scope.ComputedObservableValue([BackgroundsService.activeBackground$], () =>
+          TavrinUrlService.getStaticPath(
+            `images/user-views/${BackgroundsService.isActiveBackgroundDark() ? 'dark' : 'light'}/teamspace.png`,
+          ),
+        ),
+        getCreationDialog: () => makeDialog({ workspace: workspace$.getValue() as Workspace }),
+        openView: ({ view }: { view: View }) => $state.go('workspace', { v: view.shortId }),
+      });
+    },
+  ),
+});
