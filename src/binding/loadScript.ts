@@ -1,11 +1,12 @@
 const loads = new Map<string, Promise<void>>();
 
 /** A script of an outside service. It loads once for everybody; after a failure the next call tries again. */
-export function loadScript(address: string, patience = 30_000): Promise<void> {
+export function loadScript(address: string, { patience = 30_000, attributes = {} as Record<string, string> } = {}): Promise<void> {
   const known = loads.get(address);
   if (known) return known;
 
   const script = Object.assign(document.createElement('script'), { src: address, async: true });
+  for (const [name, value] of Object.entries(attributes)) script.setAttribute(name, value);
   const load = new Promise<void>((resolve, reject) => {
     const fail = () => reject(new Error(`${new URL(address, document.baseURI).host} did not answer.`));
     const timer = setTimeout(fail, patience);

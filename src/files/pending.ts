@@ -1,6 +1,7 @@
 import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
 import type { TavrinFileService } from './contracts';
+import { onFilesPasted, shouldPastedFilesBeIgnored, shouldPastedTextBeIgnored } from './pastedFiles';
 
 const never = () => Promise.reject(new Error('Only the phone or desktop app can do this.')) as any;
 
@@ -16,9 +17,9 @@ export default {
         },
         createObjectURL: (blob) => URL.createObjectURL(blob),
         canBeShownAsImage: ({ mimetype }) => /^image\//.test(mimetype ?? ''),
-        onFilesPasted: () => () => {},
-        shouldPastedTextBeIgnored: () => false,
-        shouldPastedFilesBeIgnored: () => true,
+        onFilesPasted,
+        shouldPastedTextBeIgnored,
+        shouldPastedFilesBeIgnored,
       }) as Partial<TavrinFileService> as TavrinFileService,
   },
   TavrinMobileService: {

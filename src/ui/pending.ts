@@ -13,4 +13,5 @@ export default {
 
   TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
   ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
+  ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 } satisfies Pending;

@@ -1,0 +1,38 @@
+import { escapeRegExp } from 'lodash-es';
+
+/** What a place for files takes. */
+export interface Accepted {
+  isImageOnly: boolean;
+  images: boolean;
+  videos: boolean;
+  audio: boolean;
+  links: boolean;
+  /** Whether a file of that MIME type is taken. */
+  accepts(mimetype: string | undefined): boolean;
+}
+
+type Wanted = Pick<Accepted, 'images' | 'videos' | 'audio' | 'links'>;
+
+/** Reads a list of MIME patterns such as "image/png, audio/*". Without one, everything is taken that the caller wants. */
+export function readAccept(accept: string | undefined, wanted: Wanted): Accepted {
+  if (!accept) return { ...wanted, isImageOnly: false, accepts: () => true };
+
+  const patterns = accept
+    .split(',')
+    .map((pattern) => pattern.trim().toLowerCase())
+    .filter((pattern) => {
+      if (pattern.startsWith('.')) console.warn('File extensions are not supported by tavrin-ui-files-select.');
+      return pattern !== '' && !pattern.startsWith('.');
+    });
+  const matchers = patterns.map((pattern) => new RegExp(escapeRegExp(pattern).replaceAll('\\*', '.*')));
+  const isAnyOf = (kind: string) => patterns.some((pattern) => pattern.startsWith(`${kind}/`));
+
+  return {
+    isImageOnly: patterns.every((pattern) => pattern.startsWith('image/')),
+    images: wanted.images && isAnyOf('image'),
+    videos: wanted.videos && isAnyOf('video'),
+    audio: wanted.audio && isAnyOf('audio'),
+    links: false,
+    accepts: (mimetype) => matchers.some((matcher) => matcher.test((mimetype ?? '').toLowerCase())),
+  };
+}

@@ -1,0 +1,50 @@
+import { loadScript } from '../../../binding/loadScript';
+
+const globals = window as unknown as Record<string, any>;
+const patience = 30_000;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+function checkAddress(scriptUrl: string) {
+  if (!scriptUrl) throw new Error('This provider of files is not set up.');
+}
+
+/** What a provider's script puts on the window. Some do so a moment after the script has loaded. */
+export async function loadCloudScript(name: string, scriptUrl: string, attributes: Record<string, string> = {}) {
+  if (globals[name]) return globals[name];
+  checkAddress(scriptUrl);
+  await loadScript(scriptUrl, { attributes });
+  const end = performance.now() + patience;
+  while (!globals[name]) {
+    if (performance.now() > end) throw new Error(`${name} did not start.`);
+    await wait(20);
+  }
+  return globals[name];
+}
+
+const googleHandler = 'tavrinGoogleDriveHandler_OnGoogleApiLoaded';
+let googleStart: Promise<void> | undefined;
+
+/** Google's client calls the page when it is ready, and then loads its parts itself. */
+export async function loadGoogleClient(scriptUrl: string, parts: readonly string[]) {
+  if (!globals.gapi) {
+    checkAddress(scriptUrl);
+    googleStart ??= new Promise<void>((resolve, reject) => {
+      globals[googleHandler] = resolve;
+      const address = new URL(scriptUrl, document.baseURI);
+      address.searchParams.set('onload', googleHandler);
+      loadScript(address.href).then(() => setTimeout(() => reject(new Error('gapi did not start.')), patience), reject);
+    });
+    try {
+      await googleStart;
+    } catch (error) {
+      googleStart = undefined;
+      throw error;
+    }
+  }
+  const { gapi } = globals;
+  for (const part of parts) {
+    if (!gapi[part]) await new Promise((callback, onerror) => gapi.load(part, { callback, onerror }));
+  }
+  return gapi;
+}

@@ -1,0 +1,93 @@
+import type { PickedFile } from '../../../files/contracts';
+import type { Injector } from '../../../framework/injectables';
+import type { ChosenFile } from '../../contracts';
+import type { Accepted } from './accept';
+import { recordAudio } from './recordAudio';
+
+export interface FileSource {
+  id: string;
+  /** A name, or the id of a text. */
+  label: string;
+  iconClassNames: string;
+  choose(filter: { imageOnly: boolean; accept?: string }): PromiseLike<readonly ChosenFile[]>;
+}
+
+/** The ways of choosing files that are offered for what is accepted, in their order. */
+export function getFileSources(
+  $injector: Injector,
+  { isImageOnly, images, videos, audio, links }: Omit<Accepted, 'accepts'>,
+): FileSource[] {
+  const isInPhoneShell = $injector.get('globals').isMobileApp;
+  const { thirdPartyFileProviders: providers } = $injector.get('TavrinControlsShared');
+  const getPhoneFiles = () => $injector.get('TavrinMobileFileService');
+  const canUpload = isInPhoneShell && getPhoneFiles().canUploadFile();
+  const pickers = () => $injector.get('ThirdPartyFileProviderService');
+  const read = (pick: () => PromiseLike<PickedFile>) => async () => [await getPhoneFiles().readFileAsBlob(await pick())];
+
+  const sources: (FileSource & { isOffered: () => boolean })[] = [
+    {
+      id: 'tavrin-mobile-app-photo-library',
+      label: 'FILES.UPLOAD.PHOTO_LIBRARY',
+      iconClassNames: 'fa fa-picture-o',
+      isOffered: () => canUpload && images,
+      choose: ({ imageOnly }) => read(() => getPhoneFiles().openPhotoLibrary({ imageOnly }))(),
+    },
+    {
+      id: 'tavrin-mobile-app-camera',
+      label: 'FILES.UPLOAD.TAKE_PHOTO',
+      iconClassNames: 'tvi tvi-camera',
+      isOffered: () => canUpload && images,
+      choose: read(() => getPhoneFiles().openCamera()),
+    },
+    {
+      id: 'tavrin-mobile-app-photo-video',
+      label: 'FILES.UPLOAD.RECORD_VIDEO',
+      iconClassNames: 'fa fa-video-camera',
+      isOffered: () => canUpload && videos && getPhoneFiles().canCaptureVideo(),
+      choose: read(() => getPhoneFiles().captureVideo()),
+    },
+    {
+      id: 'tavrin-mobile-app-file-picker',
+      label: 'FILES.UPLOAD.SELECT_FILE',
+      iconClassNames: 'tvi tvi-attachment',
+      isOffered: () => canUpload && !isImageOnly,
+      choose: ({ accept }) => read(() => getPhoneFiles().openFilePicker(accept))(),
+    },
+    {
+      id: providers.DROPBOX,
+      label: 'Dropbox',
+      iconClassNames: 'fa fa-dropbox',
+      isOffered: () => links && !isInPhoneShell,
+      choose: () => pickers().selectDropboxFiles(),
+    },
+    {
+      id: providers.GOOGLE_DRIVE,
+      label: 'Google Drive',
+      iconClassNames: 'fa fa-google',
+      isOffered: () => links && !isInPhoneShell,
+      choose: () => pickers().selectGoogleDriveFiles(),
+    },
+    {
+      id: providers.BOX,
+      label: 'Box',
+      iconClassNames: 'fa fa-square',
+      isOffered: () => links && !isInPhoneShell,
+      choose: () => pickers().selectBoxFiles(),
+    },
+    {
+      id: providers.LINK,
+      label: 'FILES.UPLOAD.ENTER_LINK',
+      iconClassNames: 'fa fa-external-link',
+      isOffered: () => links,
+      choose: () => pickers().selectLinkFiles(),
+    },
+    {
+      id: 'tavrin-record-audio',
+      label: 'FILES.UPLOAD.RECORD_AUDIO',
+      iconClassNames: 'fa fa-microphone',
+      isOffered: () => audio && $injector.get('SoundService').canRecordAudio(),
+      choose: () => recordAudio($injector),
+    },
+  ];
+  return sources.filter(({ isOffered }) => isOffered());
+}

@@ -1,0 +1,81 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { FileRecord } from '../../../shared/records';
+import type { ChosenFile, FileLink, TavrinFileUploadService } from '../../contracts';
+
+const isLink = (file: ChosenFile): file is FileLink => 'fileUrl' in file && Boolean(file.fileUrl);
+
+module('tavrin.ui').factory(
+  'TavrinFileUploadService',
+  inject(
+    ['$q', '$translate', 'TavrinRest', 'TavrinStore', 'ToastService', 'utils'],
+    ($q, $translate, TavrinRest, TavrinStore, ToastService, utils): TavrinFileUploadService => {
+      function withToast<Result>(isShown: boolean, work: angular.IPromise<Result>) {
+        if (!isShown) return work;
+        const toast = ToastService.create({
+          title: $translate.instant('FILES.UPLOAD.UPLOADING_FILE'),
+          showSpinner: true,
+          showOkayButton: false,
+          onClick: null,
+        });
+        const dismiss = () => toast.dismiss();
+        work.then(dismiss, dismiss);
+        return work;
+      }
+
+      return {
+        uploadUserFile: ({ file, showToast, dependentOnTransactionId, waitForServerResponse }) =>
+          withToast(
+            showToast !== false,
+            TavrinStore.dispatch(TavrinStore.currentUser().uploadFile({ file }), { dependentOnTransactionId, waitForServerResponse }),
+          ),
+
+        uploadFilesForEntry({
+          listId,
+          elementUUID,
+          entryUUID,
+          files,
+          manualErrorHandling = true,
+          dependentOnTransactionId,
+          waitForServerResponse,
+          returnUploadedFiles = false,
+          showToast = false,
+        }) {
+          const entry = TavrinStore.entry({ listId, uuid: entryUUID });
+          const options = { dependentOnTransactionId, waitForServerResponse };
+          const links = files.filter(isLink);
+
+          const changes = files
+            .filter((file) => !isLink(file))
+            .map((file) =>
+              TavrinStore.dispatch<any>(entry.uploadFile({ uuid: utils.createUUID(), file, elementUUID }), {
+                priority: -1,
+                manualErrorHandling,
+                ...options,
+              }),
+            );
+          const hasUploads = changes.length > 0;
+          if (links.length > 0) {
+            changes.push(
+              TavrinRest.post(`lists/${listId}/elements/${elementUUID}/fileLinks`, { files: links }).then((records: FileRecord[]) =>
+                TavrinStore.dispatch<any>(entry.addFiles({ files: records, elementUuid: elementUUID }), options),
+              ),
+            );
+          }
+
+          const updated = $q.all(changes).then((results) => {
+            const last = results.at(-1);
+            // links answer at once, uploads when the service has them: neither answer need show the other's files
+            return hasUploads && links.length > 0 ? entry.load().catch(() => last) : last;
+          });
+          return withToast(
+            showToast,
+            returnUploadedFiles
+              ? updated.then((result) => (files.length > 0 ? (result?.[`${elementUUID}_filesData`] ?? []).slice(-files.length) : []))
+              : updated,
+          );
+        },
+      };
+    },
+  ),
+);

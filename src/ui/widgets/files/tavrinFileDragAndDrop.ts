@@ -1,0 +1,83 @@
+import { inDigest } from '../../../binding/digest';
+import { angular } from '../../../framework/angular';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+
+/** Takes files that are dropped from outside the browser. */
+module('tavrin.ui').directive(
+  'tavrinFileDragAndDrop',
+  inject(
+    ['$translate', 'ObservableValue', 'ToastService', 'globals', 'tavgularBindings', 'utils'],
+    ($translate, ObservableValue, ToastService, { isMobileApp }, tavgularBindings, utils) => ({
+      restrict: 'A',
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+        if (isMobileApp) return;
+        const { onFilesDropped, addOverlay, attachToParent, ...given } = tavgularBindings(scope, attributes, {
+          onFilesDropped: '&',
+          filesDraggedOver$: '?=',
+          addOverlay: '!',
+          attachToParent: '!',
+        } as const);
+        const isDraggedOver$ = given.filesDraggedOver$ ?? ObservableValue(false);
+        const target = (attachToParent ? element.parent() : element) as JQuery<any>;
+        const names = utils.getNamespaceEventsFn(`tavrinFileDragAndDrop${scope.$id}`);
+
+        const dataOf = (event: JQuery.Event | JQueryEventObject) =>
+          ((event as JQuery.TriggeredEvent).originalEvent as DragEvent).dataTransfer;
+        /** The pointer also enters and leaves what is inside the target. */
+        const isInside = (event: JQuery.Event | JQueryEventObject) => {
+          const { relatedTarget } = (event as JQuery.TriggeredEvent).originalEvent as DragEvent;
+          return relatedTarget instanceof Node && target[0].contains(relatedTarget);
+        };
+        const setDraggedOver = (isOver: boolean) => inDigest(scope, () => isDraggedOver$.setValue(isOver));
+
+        target.on(names('dragenter'), (event) => {
+          if (!isInside(event)) setDraggedOver(Boolean(dataOf(event)?.types.includes('Files')));
+        });
+        target.on(names('dragleave'), (event) => {
+          if (!isInside(event)) setDraggedOver(false);
+        });
+        target.on(names('drop'), (event) => {
+          setDraggedOver(false);
+          const dropped = [...(dataOf(event)?.files ?? [])];
+          // folders have no size either
+          const files = dropped.filter(({ size }) => size > 0);
+          if (files.length < dropped.length) {
+            ToastService.create({
+              type: ToastService.ERROR,
+              title: $translate.instant('FILES.UPLOAD.SOME_FILES_COULD_NOT_BE_UPLOADED'),
+              message: $translate.instant('FILES.UPLOAD.EMPTY_FILES_DROP_ERROR'),
+              showOkayButton: true,
+            });
+          }
+          if (files.length === 0) return;
+          event.preventDefault();
+          inDigest(scope, () => onFilesDropped({ files }));
+        });
+
+        let overlay: JQLite | undefined;
+        function showOverlay(isShown: boolean) {
+          overlay?.remove();
+          overlay = undefined;
+          if (!isShown) return;
+          // what is in view, wherever the target is scrolled to
+          overlay = angular
+            .element(
+              '<div class="tavrin-file-drag-and-drop__overlay"><i class="tvi tvi-upload-to-cloud-o" aria-hidden="true"></i><span></span></div>',
+            )
+            .css({ top: target[0].scrollTop, bottom: 'auto', height: target[0].clientHeight }) as JQLite;
+          overlay.children('span').text($translate.instant('FILES.UPLOAD.DROP_FILES_HERE'));
+          if (target.css('position') === 'static') target.css('position', 'relative');
+          target.prepend(overlay);
+        }
+        const endOverlay = addOverlay ? isDraggedOver$.stream(showOverlay) : () => {};
+
+        scope.$on('$destroy', () => {
+          endOverlay();
+          overlay?.remove();
+          target.off(names());
+        });
+      },
+    }),
+  ),
+);

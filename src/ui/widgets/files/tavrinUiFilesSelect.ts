@@ -1,0 +1,111 @@
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { ChosenFile } from '../../contracts';
+import { readAccept } from './accept';
+import { type FileSource, getFileSources } from './fileSources';
+
+const mimetypeOf = (file: ChosenFile) => ('fileUrl' in file ? file.mimetype : file.type);
+
+/** The rows of a menu that offers every way of choosing files. What is chosen goes to the caller, who uploads it. */
+module('tavrin.ui').component('tavrinUiFilesSelect', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-files-select',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$scope',
+      'ObservableValue',
+      'TavrinFileService',
+      'TavrinGlobalEventService',
+      'ToastService',
+      'globals',
+      'tavgularComponentBindings',
+      'tavrinLazyLoad',
+    ],
+    (
+      $attrs,
+      $element,
+      $injector,
+      $scope,
+      ObservableValue,
+      TavrinFileService,
+      TavrinGlobalEventService,
+      ToastService,
+      { isMobileApp },
+      tavgularComponentBindings,
+      tavrinLazyLoad,
+    ) => {
+      const {
+        onFilesSelected,
+        allowMultiple$,
+        imageOnly,
+        allowImages = true,
+        allowDrawings = true,
+        allowLinks = true,
+        allowVideos = true,
+        allowAudio = true,
+        ...given
+      } = tavgularComponentBindings($scope, $attrs, {
+        onFilesSelected: '&',
+        allowMultiple$: '!$',
+        accept: '?*',
+        imageOnly: '!*',
+        allowImages: '?!*',
+        allowDrawings: '?!*',
+        allowLinks: '?!*',
+        allowVideos: '?!*',
+        allowAudio: '?!*',
+      } as const);
+      if (imageOnly && given.accept) console.warn('Passing both imageOnly and accept is not supported. Ignoring accept.');
+      const accept: string | undefined = imageOnly ? 'image/*' : given.accept;
+      const accepted = readAccept(accept, { images: allowImages, videos: allowVideos, audio: allowAudio, links: allowLinks });
+
+      // the menu around the rows, when it is one
+      const sheet = $element.closest('.tavrin-ui-action-sheet-window').length > 0 ? ($scope.$parent as any).$dialog : undefined;
+
+      function select(files: readonly ChosenFile[]) {
+        const taken = files.filter((file) => accepted.accepts(mimetypeOf(file)));
+        if (taken.length > 0) {
+          onFilesSelected({ files: taken });
+          sheet?.cancel();
+        } else if (files.length > 0) {
+          ToastService.create({
+            type: ToastService.ERROR,
+            title: 'File was not accepted.',
+            message: `Please use one of the following formats: ${accept}`,
+            showOkayButton: true,
+          });
+        }
+      }
+
+      Object.assign($scope, {
+        accept,
+        allowMultiple$,
+        isInBrowser: !isMobileApp,
+        sources$: ObservableValue(getFileSources($injector, accepted)),
+        canDraw: accepted.images && allowDrawings,
+        select,
+        choose: ({ choose }: FileSource) =>
+          $injector
+            .get('$q')
+            .when(choose({ imageOnly: accepted.isImageOnly, accept }))
+            // cancelled, or the provider has said what is wrong
+            .then(select, () => {}),
+        openDrawing: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiDrawDialog'),
+      });
+      if (isMobileApp) return;
+
+      // a paste is meant for the menu only while nothing lies above it
+      const identifier = `tavrin-ui-files-select--${$scope.$id}`;
+      const releaseKeys = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, ({ key }) => key !== 'Escape');
+      const endPasting = TavrinFileService.onFilesPasted((files) => {
+        if (TavrinGlobalEventService.hasKeyListenerAccess(identifier)) $scope.$applyAsync(() => select(files));
+      });
+      $scope.$on('$destroy', () => {
+        releaseKeys();
+        endPasting();
+      });
+    },
+  ),
+});
