@@ -10,8 +10,4 @@ export default {
   RichTextEmbedExternalLinkDialog: { meanwhile: 'Nothing can be embedded.' },
   TavrinUiDrawDialog: { meanwhile: 'Nothing can be drawn.' },
   TavrinUiTableEditorDialog: { meanwhile: 'Tables are edited as text.' },
-
-  TavrinFileUploadService: { meanwhile: 'No file is uploaded.' },
-  ThirdPartyFileProviderService: { meanwhile: 'No file can be chosen elsewhere.' },
-  ShortcutsDialog: { meanwhile: 'The shortcuts cannot be looked up.' },
 } satisfies Pending;
