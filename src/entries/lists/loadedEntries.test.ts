@@ -1,0 +1,131 @@
+import { sortBy } from 'lodash-es';
+import { expect, test, vi } from 'vitest';
+import type { ListEntry } from '../../shared/records';
+import { makeEntry } from '../../shared/testing/listFixture';
+import { type ChangedEntries, makeLoadedEntries } from './loadedEntries';
+
+/** A store of one list, ordered by hand, of which others change entries. Answers and news take their time. */
+function makeStore(count: number, delay: () => number = () => 0) {
+  const stored = new Map(Array.from({ length: count }, (_, index) => [index, makeEntry(index, { sortOrder: index })]));
+  const matches = (entry: ListEntry) => !(entry as any).hidden;
+  const read = () => sortBy([...stored.values()].filter(matches), ['sortOrder', 'id']);
+  const later = <Value>(value: Value) => new Promise<Value>((resolve) => setTimeout(() => resolve(value), delay()));
+  const questions: { skip: number; limit: number }[] = [];
+
+  const loaded = makeLoadedEntries({
+    async load({ skip, limit }) {
+      questions.push({ skip, limit });
+      await later(null);
+      const all = read();
+      // a copy, as it stands when the store reads it
+      return later({ filteredTotal: all.length, listEntries: all.slice(skip, skip + limit).map((entry) => ({ ...entry })) });
+    },
+    getSorting: () => ({ functions: [({ sortOrder }) => sortOrder, ({ id }) => id], directions: ['asc', 'asc'] }),
+    filter: (_listId, entries) => entries.filter(matches),
+  });
+  // news come in the order in which things have happened
+  let news: Promise<unknown> = Promise.resolve();
+  const tell = (changes: Omit<ChangedEntries, 'listId'>) => {
+    news = news.then(() => later(null)).then(() => loaded.change({ listId: 1, ...changes }));
+  };
+
+  return {
+    loaded,
+    questions,
+    read,
+    whenToldEverything: () => news,
+    add(id: number, sortOrder: number) {
+      stored.set(id, makeEntry(id, { sortOrder }));
+      tell({ added: [{ ...stored.get(id)! }] });
+    },
+    change(id: number, values: object) {
+      const entry = stored.get(id);
+      if (!entry) return;
+      stored.set(id, { ...entry, ...values });
+      tell({ changed: [{ ...stored.get(id)! }] });
+    },
+    remove(id: number) {
+      const entry = stored.get(id);
+      stored.delete(id);
+      if (entry) tell({ removed: [entry] });
+    },
+  };
+}
+
+const idsOf = (entries: readonly ListEntry[]) => entries.map(({ id }) => id);
+
+test('an entry that changes before its page has come is neither lost nor counted twice', async () => {
+  const store = makeStore(600);
+  await store.loaded.reload(250);
+  store.change(500, { displayString: 'changed' });
+  store.change(3, { sortOrder: 300.5 });
+  store.remove(599);
+  await store.whenToldEverything();
+  expect(idsOf(store.loaded.entries$.getValue()).slice(-2)).toEqual([3, 500]);
+  await expect.poll(() => store.loaded.total$.getValue()).toBe(599);
+
+  await store.loaded.loadMore(250);
+  await store.loaded.loadMore(250);
+  expect(idsOf(store.loaded.entries$.getValue())).toEqual(idsOf(store.read()));
+  expect(store.loaded.total$.getValue()).toBe(599);
+  expect(store.loaded.isComplete()).toBe(true);
+});
+
+test('when everything is there, nothing is asked any more', async () => {
+  const store = makeStore(20);
+  await store.loaded.reload(250);
+  store.add(100, -1);
+  store.change(5, { hidden: true });
+  store.change(6, { hidden: true });
+  store.change(6, { hidden: false, sortOrder: 50 });
+  await store.whenToldEverything();
+  expect(idsOf(store.loaded.entries$.getValue())).toEqual(idsOf(store.read()));
+  expect(store.loaded.total$.getValue()).toBe(20);
+  expect(store.questions).toEqual([{ skip: 0, limit: 250 }]);
+});
+
+test('answers to old questions are dropped', async () => {
+  const store = makeStore(600);
+  await store.loaded.reload(250);
+  const page = store.loaded.loadMore(250);
+  expect(store.loaded.loadMore(250)).toBe(page);
+  await Promise.all([store.loaded.reload(100), page]);
+  expect(store.loaded.entries$.getValue().length).toBe(100);
+  store.loaded.clear();
+  expect([store.loaded.total$.getValue(), store.loaded.isComplete()]).toEqual([0, true]);
+});
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])('whatever others do while it loads, in the end it holds what the store holds (%i)', async (seed) => {
+  let state = seed * 7919;
+  const random = (limit: number) => {
+    state = (state * 48271) % 2147483647;
+    return state % limit;
+  };
+  const store = makeStore(120, () => random(3));
+  const { loaded } = store;
+  const first = loaded.reload(25);
+  for (let step = 0; step < 60; step += 1) {
+    const id = random(130);
+    const doing = random(5);
+    if (doing === 0) store.add(200 + step, random(1200) / 10);
+    else if (doing === 1) store.remove(id);
+    else if (doing === 2) store.change(id, { sortOrder: random(1200) / 10 + 0.001 * step });
+    else if (doing === 3) store.change(id, { hidden: random(2) === 0 });
+    else if (!loaded.isComplete()) loaded.loadMore(10);
+    await new Promise((resolve) => setTimeout(resolve, random(2)));
+
+    const ids = idsOf(loaded.entries$.getValue());
+    expect(new Set(ids).size).toBe(ids.length);
+    const places = loaded.entries$.getValue().map(({ sortOrder }) => sortOrder);
+    expect(places).toEqual(sortBy(places));
+  }
+  await first;
+  await store.whenToldEverything();
+  await vi.waitFor(async () => {
+    if (!loaded.isComplete()) await loaded.loadMore(25);
+    expect(loaded.isComplete()).toBe(true);
+  });
+  expect(idsOf(loaded.entries$.getValue())).toEqual(idsOf(store.read()));
+  expect(loaded.total$.getValue()).toBe(store.read().length);
+  loaded.destroy();
+});

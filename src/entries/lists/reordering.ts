@@ -1,0 +1,111 @@
+import { isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { angular } from '../../framework/angular';
+import type { Injector } from '../../framework/injectables';
+import type { List, OrderTerm, Uuid } from '../../shared/records';
+import type { ListEntriesDndConfig } from '../contracts';
+import type { EntryRow } from './rows';
+
+const rowOf = (element: Element | null | undefined): EntryRow | undefined =>
+  element ? angular.element(element as HTMLElement).data('row') : undefined;
+
+interface Options {
+  $injector: Injector;
+  rows$: ReadOnlyObservableValue<EntryRow[]>;
+  /** List id to whether the user may change its entries. */
+  updatePermissions$: ReadOnlyObservableValue<Readonly<Record<number, boolean>> | null>;
+  isDisabled: () => boolean;
+  getScrollContainer: () => JQLite;
+  /** Puts the rows back where they belong. */
+  forceRerender: () => void;
+}
+
+/** Dragging an entry to another place of its group. */
+export function makeReordering(options: Options): ListEntriesDndConfig {
+  const { $injector, rows$, updatePermissions$, isDisabled, getScrollContainer, forceRerender } = options;
+  const TavrinStore = $injector.get('TavrinStore');
+  const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
+
+  return {
+    listEntryElementSelector: '[list-entry-uuid]',
+    dragConfig: {
+      direction: 'vertical',
+      ...($injector.get('tavrinIsOnMobile') && { axis: 'y' }),
+
+      moves(item: Element) {
+        const listId = rowOf(item)?.listEntry?.listId;
+        return !isDisabled() && listId !== undefined && updatePermissions$.getValue()?.[listId] === true;
+      },
+
+      accepts(item: Element, target: Element, _source: Element, sibling: Element | null) {
+        const isAboveFirstTitle = sibling !== null && sibling === target.firstElementChild && rows$.getValue()[0]?.type === 'title';
+        if (isAboveFirstTitle && rowOf(sibling)?.index === 0) return false;
+        let neighbour: Element | null | undefined = sibling;
+        // in front of a title is the end of the group above it
+        if (!sibling) neighbour = target.lastElementChild;
+        else if (rowOf(sibling)?.type === 'title') neighbour = sibling.previousElementSibling;
+        return isEqual(rowOf(neighbour)?.groupId, rowOf(item)?.groupId);
+      },
+    },
+
+    drop({ listEntryElement, previousListEntryElement }) {
+      const row = rowOf(listEntryElement);
+      if (!row?.listEntry) return;
+      const previous = rowOf(previousListEntryElement);
+      const anchor = previous && isEqual(previous.groupId, row.groupId) ? previous.listEntry : undefined;
+      const { listId, uuid } = row.listEntry;
+      TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).reorder({ beforeAnchorUuid: anchor?.uuid ?? null })).catch(forceRerender);
+    },
+
+    onDragInstanceReady({ dragInstance }) {
+      dragInstance.on('drag', () => getScrollContainer().trigger(scrolling.start));
+      dragInstance.on('dragend', () => getScrollContainer().trigger(scrolling.end));
+    },
+  };
+}
+
+const isManualOrder = ([first]: readonly OrderTerm[] = []) => isEqual(first, { column: 'sortOrder', direction: 'asc' });
+
+interface KeyboardOptions {
+  $injector: Injector;
+  list: List;
+  orderBy: readonly OrderTerm[] | undefined;
+  rows: readonly EntryRow[];
+  selectedUuids: readonly Uuid[];
+  direction: number;
+  event: { preventDefault(): void };
+}
+
+let isRunning = false;
+
+/** Moves the selected entry by one place. */
+export async function reorderWithKeyboard({ $injector, list, orderBy, rows, selectedUuids, direction, event }: KeyboardOptions) {
+  if (!isManualOrder(orderBy)) return;
+  event.preventDefault();
+  if (isRunning || selectedUuids.length !== 1) return;
+  const index = rows.findIndex(({ listEntry }) => listEntry?.uuid === selectedUuids[0]);
+  if (index === -1) return;
+  const { groupId } = rows[index];
+
+  let anchor: EntryRow | undefined = rows[direction > 0 ? index + 1 : index - 2];
+  const isOfGroup = anchor && isEqual(anchor.groupId, groupId);
+  if (direction > 0) {
+    if (!isOfGroup || anchor.type === 'title') return;
+  } else {
+    if (anchor && !isOfGroup) return;
+    if (anchor?.type === 'title') anchor = undefined;
+  }
+
+  const TavrinStore = $injector.get('TavrinStore');
+  const { id: listId, workspaceId } = list;
+  if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
+  isRunning = true;
+  try {
+    const model = TavrinStore.entry({ listId, uuid: selectedUuids[0] });
+    await TavrinStore.dispatch(model.reorder({ beforeAnchorUuid: anchor?.listEntry?.uuid ?? null }));
+  } catch {
+    // the store takes it back and tells the user
+  } finally {
+    isRunning = false;
+  }
+}

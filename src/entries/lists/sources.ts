@@ -1,0 +1,117 @@
+import { isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import type { Injector } from '../../framework/injectables';
+import type { EntrySource, FilterTree, List, ListElement, ListEntry, OrderTerm, TagAssignment } from '../../shared/records';
+import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filterTrees';
+import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '../../shared/workerUtils/sorting';
+import { type LoadedEntries, makeLoadedEntries } from './loadedEntries';
+
+/** A list whose entries are shown, with the host's filter and order for it. */
+export interface Source extends EntrySource {
+  filter: FilterTree | Record<string, never>;
+  orderBy: OrderTerm[];
+}
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  sources$: ReadOnlyObservableValue<Source[]>;
+  listsById$: ReadOnlyObservableValue<Record<number, List>>;
+  listElementsPerList$: ReadOnlyObservableValue<Record<number, ListElement[]> | null>;
+  /** Before a change of others is shown. */
+  onLiveChange(): void;
+}
+
+/** The entries of the sources, loaded in pages and kept current by what the store tells of each list. */
+export function followSources({ $injector, scope, sources$, listsById$, listElementsPerList$, onLiveChange }: Options): LoadedEntries {
+  const TavrinStore = $injector.get('TavrinStore');
+  const { currentUser } = $injector.get('AuthenticationService');
+  const userTags = $injector.get('TavrinUserTagsService');
+  const utils = $injector.get('utils');
+  const elementcategories = () => Object.values(TavrinStore.getEcMap());
+
+  let sorting: EntrySortingHandler | undefined;
+  const forgetSorting = () => {
+    sorting = undefined;
+  };
+
+  const loaded = makeLoadedEntries({
+    load: (range) => TavrinStore.globalEntries().load({ sources: sources$.getValue(), ...range }),
+    getSorting() {
+      const listElementsByListId = listElementsPerList$.getValue() ?? {};
+      sorting ??= getListEntrySortingHandlerForSources({
+        sources: sources$.getValue(),
+        listElementsByListId,
+        elementcategories: elementcategories(),
+        taskDataByListId: Object.fromEntries(
+          sources$.getValue().map(({ listId }) => {
+            const list = listsById$.getValue()[listId];
+            const listElements = listElementsByListId[listId] ?? [];
+            return [listId, list && utils.getTaskData({ list, listElements, elementcategories: elementcategories() })];
+          }),
+        ),
+        timezone: currentUser?.timezone,
+      });
+      return sorting;
+    },
+    filter(listId, listEntries) {
+      const source = sources$.getValue().find((candidate) => candidate.listId === listId);
+      if (!source) return [];
+      return TavrinStore.entries({ listId }).applyFilterSync({
+        listEntries,
+        filter: source.filter as FilterTree,
+        listElements: listElementsPerList$.getValue()?.[listId] ?? [],
+        elementcategories: elementcategories(),
+        currentUser: $injector.get('AuthenticationService').currentUser,
+        userTagAssignments: userTags.tagAssignments$.getValue(),
+      });
+    },
+  });
+
+  /** Tags of the user are no change of the entry: the store is asked for those that got or lost one. */
+  function followTags({ listId }: Source) {
+    const keyOf = ({ listEntryId }: TagAssignment) => listEntryId;
+    return userTags.tagAssignments$.onChange(async (assignments, last = []) => {
+      const before = new Map(
+        last.filter((assignment) => assignment.listId === listId).map((assignment) => [keyOf(assignment), assignment]),
+      );
+      const changed = assignments.filter(
+        (assignment) => assignment.listId === listId && !isEqual(assignment, before.get(keyOf(assignment))),
+      );
+      if (changed.length === 0) return;
+      const load = (id: number): PromiseLike<ListEntry> => TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: id });
+      const entries = await Promise.all(changed.map((assignment) => load(keyOf(assignment))));
+      loaded.change({ listId, changed: entries });
+    });
+  }
+
+  let ends: (() => void)[] = [];
+  const release = () => {
+    for (const end of ends.splice(0)) end();
+  };
+  /** Follows the lists anew. The first page is the caller's. */
+  function follow() {
+    release();
+    forgetSorting();
+    ends = sources$.getValue().flatMap((source) => {
+      const { listId, filter } = source;
+      const entries = TavrinStore.entries({ listId });
+      const asksForTags = !isFilterEmpty(filter) && getAllFilterTerms(filter).some(({ type }) => type === 'userTags');
+      return [
+        entries.subscribe((changes) => {
+          onLiveChange();
+          loaded.change({ listId, ...changes, removed: [...(changes.removed ?? []), ...(changes.deleted ?? [])] });
+        }),
+        entries.onReloadNeeded(() => void loaded.reload(Math.max(250, loaded.entries$.getValue().length)).catch(() => {})),
+        ...(asksForTags ? [followTags(source)] : []),
+      ];
+    });
+  }
+  onScopeEnd(scope, sources$.onChange(follow));
+  onScopeEnd(scope, listElementsPerList$.onChange(forgetSorting));
+  onScopeEnd(scope, release);
+  onScopeEnd(scope, loaded.destroy);
+  follow();
+  return loaded;
+}

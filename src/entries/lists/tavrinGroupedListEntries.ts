@@ -1,0 +1,538 @@
+import { keyBy } from 'lodash-es';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { FilterTree, List, ListElement, Uuid, WorkspaceWithLists } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { ShortcutAction } from '../../ui/contracts';
+import type { AddItemControlConfig } from '../contracts';
+import { makeReordering, reorderWithKeyboard } from './reordering';
+import { buildRows, type EntryGroupDescription, type EntryRow, groupEntries } from './rows';
+import { followSources, type Source } from './sources';
+
+const pageSize = 250;
+const pageSizeOfAll = 5000;
+/** So many rows before the end of what is loaded the next page is asked for: it is there when the user arrives. */
+const rowsAhead = 150;
+/** More requests in a row than that are a fault, not a long list. */
+const maximalPages = 10;
+const titleHeight = 44;
+
+const prototypeParameters = { list: { type: 'object' }, text: { type: 'string' }, indexInBuffer: { type: 'number' } } as const;
+const dataKey = 'tavrinGroupedListEntriesApi';
+
+/** Entries of one or several lists as one long column of cards, in groups where the host wants them. */
+module('tavrin.viewModi').component('tavrinGroupedListEntries', {
+  templateUrl: '/templates/viewModi/tavrin-grouped-list-entries',
+  transclude: { placeholder: '?tavrinGroupedListEntriesPlaceholder', groupTitle: '?tavrinGroupedListEntriesGroupTitle' },
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$scope',
+      '$transclude',
+      '$translate',
+      'CollectionService',
+      'CollectionServiceSelectedEntries',
+      'MobileStateTransitionService',
+      'ObservableValue',
+      'SharedAppLogic',
+      'ShortcutService',
+      'TavrinStore',
+      'ToastService',
+      'VirtualScrollerLogic',
+      'WorkspacesAndListsLiveCache',
+      'tavgularBindings',
+      'tavrinIsOnMobile',
+    ],
+    (
+      $attrs,
+      $element,
+      $injector,
+      $scope: angular.IScope & Record<string, any>,
+      $transclude,
+      $translate,
+      CollectionService,
+      CollectionServiceSelectedEntries,
+      MobileStateTransitionService,
+      ObservableValue,
+      SharedAppLogic,
+      ShortcutService,
+      TavrinStore,
+      ToastService,
+      VirtualScrollerLogic,
+      WorkspacesAndListsLiveCache,
+      tavgularBindings,
+      tavrinIsOnMobile,
+    ) => {
+      const bound = tavgularBindings($scope.$parent, $attrs, {
+        lists$: '$',
+        orderBy: '&',
+        filter: '&',
+        filterDependencies$: '$',
+        view: '?*',
+        badgeConfig: '?*',
+        sourceFilter: '?&',
+        addItemControlConfig$: '?$',
+        allowDragAndDrop: '!',
+        dragAndDropDisabled$: '?$',
+        customSplitElements: '?&',
+        splitElementsFilter: '?&',
+        onListEntriesChanged: '?&',
+        groupBy: '?&',
+        groupByDependencies$: '?$',
+        buildGroups: '?&',
+        shortcuts: '?!*',
+        swipeMenuEnabled$: '?$',
+        showPlaceholder$: '?$',
+        placeholderText$: '?$',
+        isReloading$: '?=',
+        api$: '?=',
+      });
+      $element.addClass('tavrin-grouped-list-entries');
+      let isDestroyed = false;
+      const computed = $scope.ComputedObservableValue.bind($scope) as angular.IScope['ComputedObservableValue'];
+      const follow = (end: () => void) => onScopeEnd($scope, end);
+
+      /* ------------------------------------------------------ lists, fields, rights */
+
+      const lists$ = computed([bound.lists$], (lists: List[] | null) => (lists ?? []).filter((list) => !list.deprecated_at));
+      const listsById$: ReadOnlyObservableValue<Record<number, List>> = computed([lists$], (lists) => keyBy(lists, 'id'));
+      const listElementsPerList$ = ObservableValue<Record<number, ListElement[]> | null>(null);
+
+      /** Per list id; the answer to an older question is dropped. */
+      function followPerList<Value>(ask: (list: List) => PromiseLike<Value>, take: (values: Record<number, Value>) => void) {
+        let asked = 0;
+        follow(
+          listsById$.stream(async (listsById) => {
+            asked += 1;
+            const question = asked;
+            try {
+              const values = await Promise.all(Object.values(listsById).map(async (list) => [list.id, await ask(list)] as const));
+              if (question === asked && !isDestroyed) inDigest($scope, () => take(Object.fromEntries(values)));
+            } catch {
+              // told where it happened; the last answer stays
+            }
+          }),
+        );
+      }
+      followPerList(async ({ id: listId }) => {
+        try {
+          await TavrinStore.whenEcMapReady;
+          return await TavrinStore.elements({ listId }).load();
+        } catch (error) {
+          console.error('Could not load listElements for', listId, error);
+          throw error;
+        }
+      }, listElementsPerList$.setValue);
+
+      const createPermissions$ = ObservableValue<Record<number, boolean> | null>(null);
+      const updatePermissions$ = ObservableValue<Record<number, boolean> | null>(null);
+      const mayIn =
+        (permission: 'createListEntries' | 'updateListEntries') =>
+        ({ id: listId, workspaceId }: List) =>
+          TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] });
+      followPerList(mayIn('createListEntries'), createPermissions$.setValue);
+      followPerList(mayIn('updateListEntries'), updatePermissions$.setValue);
+
+      /* -------------------------------------------------------------------- sources */
+
+      const sources$ = ObservableValue.withOptions<Source[]>([], { distinctUntilChanged: true });
+      function buildSources(): Source[] {
+        const elementsPerList = listElementsPerList$.getValue();
+        if (!elementsPerList) return [];
+        return lists$.getValue().flatMap((list) => {
+          const listElements = elementsPerList[list.id];
+          if (!listElements) return [];
+          let filter: FilterTree;
+          try {
+            filter = bound.filter({ list, listElements });
+          } catch {
+            return []; // the host's filter does not fit the list
+          }
+          const source = {
+            listId: list.id,
+            orderBy: bound.orderBy({ list, listElements }),
+            filter: isFilterEmpty(filter) ? {} : filter,
+          };
+          return bound.sourceFilter?.({ source, list, listElements }) === false ? [] : [source];
+        });
+      }
+
+      const initialLoadInProgress$ = ObservableValue(true);
+      const entriesAreReloading$ = ObservableValue(true);
+      const animationsAreActive$ = ObservableValue(false);
+      if (bound.isReloading$) follow(entriesAreReloading$.stream((isReloading) => bound.isReloading$!.setValue(isReloading)));
+
+      let animationTimer: ReturnType<typeof setTimeout> | undefined;
+      const loaded = followSources({
+        $injector,
+        scope: $scope,
+        sources$,
+        listsById$,
+        listElementsPerList$,
+        onLiveChange() {
+          animationsAreActive$.setValue(true);
+          clearTimeout(animationTimer);
+          animationTimer = setTimeout(() => animationsAreActive$.setValue(false), 100);
+        },
+      });
+
+      function onLoadingFailed(error: unknown): never {
+        if (!isDestroyed) {
+          console.error(error);
+          ToastService.create({
+            type: 'error',
+            message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', {
+              entryNamePlural: $translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
+            }),
+            showReloadButton: true,
+            uniqueKey: 'tavrin-grouped-list-entries--loading-failed',
+          });
+        }
+        throw error;
+      }
+
+      let reloads = 0;
+      async function reload() {
+        reloads += 1;
+        const run = reloads;
+        if (sources$.getValue().length === 0) loaded.clear();
+        else {
+          entriesAreReloading$.setValue(true);
+          await loaded
+            .reload(pageSize)
+            .catch(onLoadingFailed)
+            .catch(() => {});
+        }
+        if (run !== reloads || isDestroyed) return;
+        inDigest($scope, () => {
+          entriesAreReloading$.setValue(false);
+          initialLoadInProgress$.setValue(false);
+        });
+      }
+      follow(sources$.onChange(reload));
+      const updateSources = () => {
+        sources$.setValue(buildSources());
+        // nothing to wait for
+        if (sources$.getValue().length === 0 && (listElementsPerList$.getValue() || lists$.getValue().length === 0)) reload();
+      };
+
+      const loadMoreListEntries = (limit = pageSize) => loaded.loadMore(limit).catch(onLoadingFailed);
+      let pagesOfAll = 0;
+      async function loadAllListEntries(): Promise<void> {
+        while (!loaded.isComplete()) {
+          if (pagesOfAll > maximalPages) throw new Error('Too many requests');
+          pagesOfAll += 1;
+          await loadMoreListEntries(pageSizeOfAll);
+        }
+      }
+
+      /* ------------------------------------------------------------ groups and rows */
+
+      const listEntries$ = loaded.entries$;
+      const groups$: ReadOnlyObservableValue<EntryGroupDescription[]> = computed(
+        [listEntries$, listElementsPerList$, listsById$, bound.groupByDependencies$],
+        (listEntries, listElementsPerList, listsById) => {
+          if (listEntries.length === 0) return [];
+          if (bound.buildGroups) return bound.buildGroups({ listEntries, listElementsPerList, listsById });
+          if (!bound.groupBy) return [{ id: null, title: null, listEntries }];
+          return groupEntries(listEntries, (listEntry) => {
+            const list = listsById[listEntry.listId];
+            const listElements = listElementsPerList?.[listEntry.listId];
+            return list && listElements && bound.groupBy!({ list, listEntry, listElements });
+          });
+        },
+      );
+      const rows$ = computed([groups$], buildRows);
+      const rowCount$ = computed(
+        [loaded.total$, groups$],
+        (total, groups) => total + groups.filter(({ title = null }) => title !== null).length,
+      );
+      const sortedListEntriesAfterGrouping$ = computed([rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
+      if (bound.onListEntriesChanged) {
+        follow(sortedListEntriesAfterGrouping$.stream((listEntries) => bound.onListEntriesChanged!({ listEntries })));
+      }
+
+      /* ------------------------------------------------------------------ rendering */
+
+      const rowHeight = tavrinIsOnMobile ? 50 : 38;
+      const heights = new Map<Uuid, number>();
+      const heightsChanged$ = ObservableValue(0);
+      const viewportWidth$ = ObservableValue(0);
+      const viewportHeight$ = ObservableValue(0);
+      const heightOf = ({ type, key }: EntryRow) => (type === 'title' ? Math.max(titleHeight, rowHeight) : heights.get(key as Uuid));
+      const scroller = VirtualScrollerLogic({
+        viewportWidth$,
+        viewportHeight$,
+        columnWidth$: viewportWidth$,
+        rowHeight$: ObservableValue(rowHeight),
+        // rows of one height need no sums
+        rowHeights$: computed([rows$, heightsChanged$], (rows) =>
+          heights.size > 0 || rows.some(({ type }) => type === 'title') ? rows.map(heightOf) : null,
+        ),
+        columnCount$: ObservableValue(1),
+        rowCount$,
+        cleanUpThresholdRows: 1000,
+        preRenderRows: 25,
+      });
+      follow(scroller.destroy);
+
+      const visibleRows$ = ObservableValue<EntryRow[]>([]);
+      const isSameRow = (one: EntryRow, other: EntryRow | undefined) =>
+        one.key === other?.key && one.index === other?.index && one.listEntry === other?.listEntry && one.title === other?.title;
+      function renderRows({ isForced = false } = {}) {
+        const rows = rows$.getValue().slice(scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue() + 1);
+        const shown = visibleRows$.getValue();
+        if (!isForced && rows.length === shown.length && rows.every((row, index) => isSameRow(row, shown[index]))) return;
+        visibleRows$.setValue(rows);
+      }
+      let isWaiting = false;
+      const renderSoon = () => {
+        if (isWaiting) return;
+        isWaiting = true;
+        $scope.$evalAsync(() => {
+          isWaiting = false;
+          renderRows();
+        });
+      };
+      for (const source of [rows$, scroller.firstRenderedRowIndex$, scroller.lastRenderedRowIndex$]) follow(source.onChange(renderSoon));
+      const forceRerender = () => inDigest($scope, () => renderRows({ isForced: true }));
+
+      /** Pages come before the user reaches their rows. */
+      let isPaging = false;
+      async function loadVisibleRows() {
+        if (isPaging) return;
+        isPaging = true;
+        try {
+          for (let count = 0; !entriesAreReloading$.getValue() && !loaded.isComplete() && !isDestroyed; count += 1) {
+            const { total, lastIndex } = scroller.viewport$.getValue().rows.partiallyVisible;
+            const isThere = rows$.getValue().length > Math.min(lastIndex + rowsAhead, rowCount$.getValue() - 1);
+            if (total < 1 || isThere) return;
+            if (count > maximalPages) {
+              console.error(`Detected more than ${maximalPages} recursive calls to load entries. Aborting...`);
+              return;
+            }
+            // far down, the pages on the way there come together
+            const missing = lastIndex + 1 - rows$.getValue().length;
+            await loadMoreListEntries(Math.min(pageSizeOfAll, Math.ceil((missing + 1) / pageSize) * pageSize));
+          }
+        } catch {
+          // the user has been told
+        } finally {
+          isPaging = false;
+        }
+      }
+      follow(scroller.viewport$.onChange(loadVisibleRows));
+      follow(entriesAreReloading$.onChange(loadVisibleRows));
+
+      const readyToRender$ = computed(
+        [initialLoadInProgress$, MobileStateTransitionService.inProgress$],
+        (isLoading, isMoving) => !isLoading && !isMoving,
+      );
+      const showPlaceholder$ = computed([bound.showPlaceholder$, groups$], (isWanted, groups) => (isWanted ?? true) && groups.length === 0);
+
+      /* ------------------------------------------------------------------ the cards */
+
+      const badgeConfig$ = ObservableValue<Record<string, any>>({
+        maxNumberOfElementsInBadge: 'MAX',
+        imagePosition: 'right',
+        splitElementsFilter: (args: object) => bound.splitElementsFilter?.(args) !== false,
+        customSplitElements: bound.customSplitElements ?? null,
+        onOpen() {},
+        noActionOnOpen: false,
+        oneLine: true,
+        ...bound.badgeConfig,
+      });
+      if (bound.view) {
+        const followView = () => {
+          const { maxNumberOfElementsInBadge = 'MAX', badgeImagePosition = 'right' } = bound.view.getSettings();
+          badgeConfig$.setValue({ ...badgeConfig$.getValue(), maxNumberOfElementsInBadge, imagePosition: badgeImagePosition });
+        };
+        followView();
+        follow(bound.view.onChange(followView));
+      }
+
+      /* ------------------------------------------------------------- adding entries */
+
+      const elementsOf = async ({ id: listId }: List) =>
+        listElementsPerList$.getValue()?.[listId] ?? TavrinStore.elements({ listId }).load();
+
+      async function defaultCreateListEntryPrototype(parameters: { list: List; text: string; indexInBuffer: number }) {
+        const { list, text } = validateParameters(parameters, prototypeParameters) as typeof parameters;
+        return CollectionService.getListEntryUpdateOrCreateParams({ text, list, listElements: await elementsOf(list) });
+      }
+      function defaultGetFilter({ list }: { list: List }) {
+        const source = sources$.getValue().find(({ listId }) => listId === list.id);
+        return source ? source.filter : elementsOf(list).then((listElements) => bound.filter({ list, listElements }));
+      }
+      const addItemControlConfig$: ReadOnlyObservableValue<AddItemControlConfig | null> = computed(
+        [bound.addItemControlConfig$, createPermissions$, initialLoadInProgress$],
+        (config: AddItemControlConfig | null | undefined, permissions, isLoading) => {
+          const answers = Object.values(permissions ?? {});
+          const mayCreate = permissions && (answers.length === 0 || answers.includes(true));
+          if (!mayCreate || !config || isLoading) return null;
+          return {
+            initialList: lists$.getValue()[0] ?? WorkspacesAndListsLiveCache.workspaces$.getValue()[0]?.lists[0],
+            createListEntryPrototype: defaultCreateListEntryPrototype,
+            getFilter: defaultGetFilter,
+            getRecentLists: () => [],
+            onListSelected() {},
+            showListSelection: true,
+            ...config,
+          };
+        },
+      );
+      const workspacesForAddItemControl$ = computed(
+        [addItemControlConfig$, sources$, WorkspacesAndListsLiveCache.allWorkspaces$],
+        (config, sources, workspaces) => {
+          const given = config?.workspaces;
+          if (given) return ObservableValue.isObservable(given) ? given.getValue() : given;
+          const ids = new Set(sources.map(({ listId }) => listId));
+          return workspaces.flatMap((workspace: WorkspaceWithLists) => {
+            const lists = workspace.lists.filter(({ id }) => ids.has(id));
+            return lists.length > 0 ? { ...workspace, lists } : [];
+          });
+        },
+      );
+
+      /* ------------------------------------------------------------------- keyboard */
+
+      const findScrollContainer = () => $element.find('.tavrin-grouped-list-entries__scroll-container');
+      const findAddInput = () => $element.find('tavrin-add-item-control .tavrin-ui-dynamic-input');
+
+      function select({ direction, amount, extend }: ShortcutAction, event: Event, list: List) {
+        const selected = CollectionServiceSelectedEntries.getSelectedListEntryUuids({ listId: list.id });
+        if (selected.length > 1) return;
+        event.preventDefault();
+        const entries = sortedListEntriesAfterGrouping$.getValue();
+        const current = entries.findIndex(({ uuid }) => uuid === selected[0]);
+        const isToTheEnd = amount === ShortcutService.AMOUNT_AS_MUCH_AS_POSSIBLE;
+        let steps = Number(amount);
+        if (isToTheEnd) steps = entries.length;
+        if (amount === ShortcutService.AMOUNT_ONE_PAGE) steps = Math.max(1, scroller.viewport$.getValue().rows.completelyVisible.total);
+        const lowest = extend || isToTheEnd ? 0 : -1;
+        const next = Math.min(Math.max(current + Number(direction) * steps, lowest), entries.length - 1);
+
+        const { id: listId } = list;
+        if (next === -1) {
+          findAddInput().trigger('focus');
+          CollectionServiceSelectedEntries.resetSelection({ listId });
+          return;
+        }
+        const entry = entries[next];
+        if (!entry) return;
+        findAddInput().trigger('blur');
+        CollectionServiceSelectedEntries.replaceSelection({ listId, selectedUuids: [entry.uuid] });
+        const row = rows$.getValue().find(({ key }) => key === entry.uuid)!;
+        findScrollContainer().scrollTop(scroller.getScrollTopForRow({ rowIndex: row.index, minimalMovement: true }));
+      }
+
+      function onShortcut({ shortcutAction, event }: { shortcutAction: ShortcutAction; event: Event }) {
+        const lists = lists$.getValue();
+        if (lists.length !== 1) return;
+        const [list] = lists;
+        if (shortcutAction.type === 'SELECT') select(shortcutAction, event, list);
+        if (shortcutAction.type === 'REORDER') {
+          reorderWithKeyboard({
+            $injector,
+            list,
+            orderBy: sources$.getValue()[0]?.orderBy,
+            rows: rows$.getValue(),
+            selectedUuids: CollectionServiceSelectedEntries.getSelectedListEntryUuids({ listId: list.id }),
+            direction: Number(shortcutAction.direction),
+            event,
+          });
+        }
+      }
+
+      /* ---------------------------------------------------------------- the template */
+
+      Object.assign($scope, {
+        listsById$,
+        listElementsPerList$,
+        listEntries$,
+        filteredTotal$: loaded.total$,
+        groups$,
+        rows$,
+        rowCount$,
+        visibleRows$,
+        sortedListEntriesAfterGrouping$,
+        initialLoadInProgress$,
+        entriesAreReloading$,
+        animationsAreActive$,
+        readyToRender$,
+        showPlaceholder$,
+        badgeConfig$,
+        addItemControlConfig$,
+        workspacesForAddItemControl$,
+        swipeMenuEnabled$: bound.swipeMenuEnabled$ ?? ObservableValue(true),
+        canvasHeight$: scroller.canvasHeight$,
+        canvasOffsetTop$: scroller.canvasOffsetTop$,
+        /** Where the rows end that are loaded; null when all are. */
+        loadedHeight$: computed([rows$, rowCount$, heightsChanged$], (rows, rowCount) =>
+          rows.length < rowCount ? scroller.getScrollTopForRow({ rowIndex: rows.length }) : null,
+        ),
+        viewportWidth$,
+        viewportHeight$,
+        placeholderText$: computed(
+          [bound.placeholderText$, lists$],
+          (text, lists) =>
+            text ??
+            $translate.instant('NO_ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList(lists.length === 1 ? lists[0] : null) as any),
+        ),
+        hasPlaceholder: ($transclude as any).isSlotFilled('placeholder'),
+        hasGroupTitle: ($transclude as any).isSlotFilled('groupTitle'),
+        hasShortcuts: !tavrinIsOnMobile && (bound.shortcuts ?? true),
+        loadMoreListEntries,
+        loadAllListEntries,
+        forceRerender,
+        onShortcut,
+        defaultCreateListEntryPrototype,
+        defaultGetFilter,
+        getAttributesForRow: ({ type, listEntry }: EntryRow) => (type === 'listEntry' ? { listEntryUuid: listEntry!.uuid } : {}),
+        getStylesForRow: (row: EntryRow) => (row.type === 'title' ? { height: `${heightOf(row)}px` } : { minHeight: `${rowHeight}px` }),
+        dragAndDropConfig: bound.allowDragAndDrop
+          ? makeReordering({
+              $injector,
+              rows$,
+              updatePermissions$,
+              isDisabled: () => Boolean(bound.dragAndDropDisabled$?.getValue()),
+              getScrollContainer: findScrollContainer,
+              forceRerender,
+            })
+          : null,
+
+        /** The browser scrolls; what comes into view is drawn before it paints. */
+        onScroll(container: HTMLElement) {
+          const [first, last] = [scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue()];
+          scroller.scrollTop$.setValue(container.scrollTop);
+          const isMoved = first !== scroller.firstRenderedRowIndex$.getValue() || last !== scroller.lastRenderedRowIndex$.getValue();
+          if (isMoved && !$scope.$root.$$phase) $scope.$digest();
+        },
+        onHeightChanged({ row, height }: { row: EntryRow; height: number }) {
+          if (row.type !== 'listEntry' || Math.abs((heightOf(row) ?? rowHeight) - height) < 0.5) return;
+          heights.set(row.key as Uuid, height);
+          heightsChanged$.setValue(heightsChanged$.getValue() + 1);
+        },
+      });
+
+      const api = { listsById$, listElementsPerList$, listEntries$, forceRerender };
+      $element.data(dataKey, api);
+      (bound.api$ as Observable<any> | undefined)?.setValue(api);
+
+      updateSources();
+      for (const source of [lists$, listElementsPerList$, bound.filterDependencies$]) follow(source.onChange(updateSources));
+      follow(() => {
+        isDestroyed = true;
+        clearTimeout(animationTimer);
+        $element.removeData(dataKey);
+        (bound.api$ as Observable<any> | undefined)?.setValue(null);
+      });
+    },
+  ),
+});

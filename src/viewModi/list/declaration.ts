@@ -1,0 +1,11 @@
+import { inject } from '../../framework/injectables';
+import { declareLazyModule } from '../../framework/modules';
+import { cacheTemplates } from '../../framework/templates';
+
+const templates = import.meta.glob('/templates/lazy-modules/tavrin.viewModi.list/*.html', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+declareLazyModule('tavrin.viewModi.list').run(inject(['$templateCache'], ($templateCache) => cacheTemplates($templateCache, templates)));

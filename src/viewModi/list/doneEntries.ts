@@ -1,0 +1,55 @@
+import { filterTermModi } from '../../shared/constants/filters';
+import type { ElementCategory, FilterTree, ListElement, ListEntry } from '../../shared/records';
+import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { getTaskProgress, type TaskData } from '../../shared/utils/tasks';
+
+const isDone = (listEntry: ListEntry, taskData: TaskData) => getTaskProgress({ taskData, listEntries: [listEntry] }).done === 1;
+
+export interface Group {
+  id: 'TODO' | 'DONE' | null;
+  title: string | null;
+  listEntries?: ListEntry[];
+}
+
+interface GroupOptions {
+  taskData: TaskData | null;
+  doneTasksAreVisible: boolean;
+  doneTitle: string;
+}
+
+/** Open entries without a title, then the done ones. While those are hidden only their title is left. */
+export function buildGroups(listEntries: ListEntry[], { taskData, doneTasksAreVisible, doneTitle }: GroupOptions): Group[] {
+  if (!taskData) return [{ id: null, title: null, listEntries }];
+  const [open, done]: [ListEntry[], ListEntry[]] = [[], []];
+  for (const listEntry of listEntries) (isDone(listEntry, taskData) ? done : open).push(listEntry);
+  const groups: Group[] = [{ id: 'TODO', title: null, listEntries: open }];
+  if (!doneTasksAreVisible || done.length > 0) groups.push({ id: 'DONE', title: doneTitle, listEntries: done });
+  return groups;
+}
+
+interface DoneFilterOptions {
+  taskData: TaskData;
+  listElements: readonly ListElement[];
+  elementcategories: readonly ElementCategory[];
+  baseFilterTree: FilterTree;
+  /** The others. */
+  negated?: boolean;
+}
+
+/** The done entries among those that the base filter lets through. */
+export function buildDoneFilter({
+  taskData,
+  listElements,
+  elementcategories,
+  baseFilterTree,
+  negated = false,
+}: DoneFilterOptions): FilterTree {
+  const builder = makeFilterTreeBuilder({ listElements, elementcategories });
+  const term = builder.term({
+    elementId: taskData.listElement.id,
+    modus: filterTermModi.EQUALS,
+    value: [taskData.done?.id],
+    negated,
+  });
+  return builder.filterTree({ terms: [term], baseTree: baseFilterTree });
+}

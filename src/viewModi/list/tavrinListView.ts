@@ -1,0 +1,254 @@
+import { debounce } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { listAddons } from '../../shared/constants/addons';
+import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { TaskData } from '../../shared/utils/tasks';
+import type { ViewModel } from '../../workspaces/contracts';
+import { buildDoneFilter, buildGroups } from './doneEntries';
+
+const manualOrder: OrderTerm[] = [
+  { column: 'sortOrder', direction: 'asc' },
+  { column: 'uuid', direction: 'asc' },
+];
+const openFirst: OrderTerm[] = [{ column: 'taskIsDone', direction: 'asc' }, ...manualOrder];
+
+/** The default view of a list: all its entries below each other, those of a task list split into open and done ones. */
+lazyModule('tavrin.viewModi.list').component('tavrinListView', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.list/list-view',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$q',
+      '$scope',
+      '$state',
+      '$translate',
+      'AuthenticationService',
+      'BulkOperationService',
+      'CollectionService',
+      'CollectionServiceSelectedEntries',
+      'EntryService',
+      'ObservableValue',
+      'TavrinStore',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobilePhone',
+      'utils',
+    ],
+    (
+      $attrs,
+      $element,
+      $injector,
+      $q,
+      $scope: angular.IScope & Record<string, any>,
+      $state,
+      $translate,
+      AuthenticationService,
+      BulkOperationService,
+      CollectionService,
+      CollectionServiceSelectedEntries,
+      EntryService,
+      ObservableValue,
+      TavrinStore,
+      tavgularComponentBindings,
+      tavrinIsOnMobilePhone,
+      utils,
+    ) => {
+      const given = tavgularComponentBindings($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
+      const view: ViewModel = given.view;
+      const { id: listId } = given.list as List;
+      const elementcategories = Object.values(TavrinStore.getEcMap());
+      const computed = $scope.ComputedObservableValue.bind($scope) as angular.IScope['ComputedObservableValue'];
+      const follow = (end: () => void) => onScopeEnd($scope, end);
+      let isDestroyed = false;
+      follow(() => {
+        isDestroyed = true;
+      });
+
+      const list$ = ObservableValue<List>(given.list);
+      const listElements$ = ObservableValue<ListElement[]>(given.listElements);
+      const view$ = ObservableValue(view);
+      follow(TavrinStore.list({ id: listId }).subscribe(list$.setValue));
+      follow(TavrinStore.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)));
+      follow(view.onChange(() => view$.setValue(view)));
+
+      const taskData$: ReadOnlyObservableValue<TaskData | null> = computed([list$, listElements$], (list, listElements) =>
+        utils.getTaskData({ list, listElements, elementcategories }),
+      );
+      const doneTasksAreVisible$ = ObservableValue.withOptions(true, { distinctUntilChanged: true });
+      follow(view$.stream((current) => doneTasksAreVisible$.setValue(current.getSettings().doneTasksAreVisible ?? true)));
+
+      /* ------------------------------------------------------------- filter and totals */
+
+      const baseFilterTree$ = ObservableValue.withOptions<FilterTree>(given.filter?.buildFilterCriteria() ?? {}, {
+        distinctUntilChanged: true,
+      });
+      follow(
+        CollectionService.onSelectedFilterChanged((filter) =>
+          baseFilterTree$.setValue(filter?.buildFilterCriteria() ?? ({} as FilterTree)),
+        ),
+      );
+
+      async function countEntries() {
+        CollectionService.setCollectionLoadingTo(true);
+        try {
+          const { total, filteredTotal } = await TavrinStore.entries({ listId }).count({ filter: baseFilterTree$.getValue() });
+          if (isDestroyed) return;
+          CollectionService.setEntriesCount(total);
+          CollectionService.setFilteredEntriesCount(filteredTotal);
+        } catch {
+          // the numbers stay as they are
+        } finally {
+          if (!isDestroyed) CollectionService.setCollectionLoadingTo(false);
+        }
+      }
+      const recount = debounce(() => {
+        if (isDestroyed) return;
+        if (isFilterEmpty(baseFilterTree$.getValue())) CollectionService.setFilteredEntriesCount(CollectionService.countEntries());
+        else countEntries();
+      }, utils.debounceValueForReloadingViewsAfterFilterChanged);
+      follow(baseFilterTree$.onChange(recount));
+      follow(recount.cancel);
+      countEntries();
+
+      const doneFilter = (baseFilterTree: FilterTree, negated = false) =>
+        buildDoneFilter({
+          taskData: taskData$.getValue()!,
+          listElements: listElements$.getValue(),
+          elementcategories,
+          baseFilterTree,
+          negated,
+        });
+
+      /* -------------------------------------------------------------- adding entries */
+
+      const selectionModeActive$ = ObservableValue(CollectionServiceSelectedEntries.isEntrySelectionModeActive({ listId }));
+      follow(
+        CollectionServiceSelectedEntries.onChange(() =>
+          selectionModeActive$.setValue(CollectionServiceSelectedEntries.isEntrySelectionModeActive({ listId })),
+        ),
+      );
+      const addEntryControlIsVisibleOnMobilePhone$ = ObservableValue(false);
+      const usesDialog$ = computed([list$], (list) => EntryService.useDialogForCreationOfEntriesInList({ list }));
+      const isAddLineHidden$ = ObservableValue(false);
+      follow(
+        ObservableValue.stream(
+          [usesDialog$, selectionModeActive$, addEntryControlIsVisibleOnMobilePhone$],
+          (usesDialog, isSelecting, isOpened) =>
+            isAddLineHidden$.setValue(usesDialog || isSelecting || (tavrinIsOnMobilePhone && !isOpened)),
+        ),
+      );
+      const findAddInput = () => $element.find('tavrin-add-item-control .tavrin-ui-dynamic-input');
+      if (tavrinIsOnMobilePhone) {
+        $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
+          if (!(target as Element).textContent?.trim()) inDigest($scope, () => addEntryControlIsVisibleOnMobilePhone$.setValue(false));
+        });
+      }
+
+      /* ------------------------------------------------------------------- task hint */
+
+      const isHintWanted =
+        !utils.isTaskList({ list: given.list }) && AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
+      const isHintVisible$ = ObservableValue(isHintWanted);
+      const taskOnboarding = {
+        get visible() {
+          return isHintVisible$.getValue();
+        },
+        visible$: isHintVisible$,
+        dismiss() {
+          isHintVisible$.setValue(false);
+          TavrinStore.dispatch(TavrinStore.currentUser().updateSettings({ taskAddonInfoDismissed: true }));
+        },
+        async onClick() {
+          const addons = $injector.get('TavrinAddonService');
+          try {
+            await addons.openSettingsForListAddon(list$.getValue(), addons.getListAddon(list$.getValue(), listAddons.TASKS.id));
+          } catch {
+            return; // the user has left it as it is
+          }
+          taskOnboarding.dismiss();
+        },
+      };
+
+      Object.assign($scope, {
+        list$,
+        listElements$,
+        view,
+        view$,
+        lists$: computed([list$], (list) => [list]),
+        workspace$: $injector.get('NavigationBarParameterService').workspace$,
+        taskData$,
+        doneTasksAreVisible$,
+        baseFilterTree$: baseFilterTree$.readOnly(),
+        filterDependencies$: computed([baseFilterTree$, doneTasksAreVisible$], (...dependencies) => dependencies),
+        selectionModeActive$: selectionModeActive$.readOnly(),
+        addItemControlConfig$: computed([isAddLineHidden$], (isHidden) => (isHidden ? null : { showListSelection: false })),
+        renderFloatingPlusButton$: computed(
+          [usesDialog$, addEntryControlIsVisibleOnMobilePhone$, selectionModeActive$],
+          (usesDialog) => tavrinIsOnMobilePhone && !usesDialog,
+        ),
+        addEntryControlIsVisibleOnMobilePhone$,
+        entryNamePlural$: computed([list$], (list) => utils.getListEntryNameForList({ list, plural: true })),
+        numberOfValidBadgeElements$: computed(
+          [listElements$],
+          (listElements) => listElements.filter(({ elementcategory }) => !TavrinStore.getEcMap()[elementcategory]?.isStatic).length,
+        ),
+        taskOnboarding,
+
+        buildGroups: ({ listEntries }: { listEntries: ListEntry[] }) =>
+          buildGroups(listEntries, {
+            taskData: taskData$.getValue(),
+            doneTasksAreVisible: doneTasksAreVisible$.getValue(),
+            doneTitle: $translate.instant('NEW_LIST_TEMPLATE.STAGE_CATEGORIES.DONE'),
+          }),
+        getFilterTreeForGroupedListEntries: ({
+          baseFilterTree,
+          doneTasksAreVisible,
+        }: {
+          baseFilterTree: FilterTree;
+          doneTasksAreVisible: boolean;
+        }) => (taskData$.getValue() && !doneTasksAreVisible ? doneFilter(baseFilterTree, true) : baseFilterTree),
+        getOrderByForGroupedListEntries: ({ taskData }: { taskData: TaskData | null }) => (taskData ? openFirst : manualOrder),
+        setVisibleEntries: CollectionService.setVisibleEntries,
+
+        setDoneTasksVisibility(isVisible: boolean) {
+          view.extendSettings({ doneTasksAreVisible: isVisible });
+          return view.save();
+        },
+        async bulkActionForDoneListEntries() {
+          const filter = doneFilter(baseFilterTree$.getValue());
+          const { filteredTotal } = await TavrinStore.entries({ listId }).count({ filter });
+          return BulkOperationService.openModalAndSetValues({
+            filter,
+            listEntriesFilteredTotal: filteredTotal,
+            availableListElementsInDialog: listElements$.getValue(),
+            selectedListElementInDialog: taskData$.getValue()!.listElement,
+            list: list$.getValue(),
+            elementcategories,
+            useSelection: false,
+          });
+        },
+        deprecateDoneListEntries: () =>
+          BulkOperationService.deprecateListEntriesViaFilter({
+            list: list$.getValue(),
+            listElements: listElements$.getValue(),
+            listEntryUuids: [],
+            shouldDeleteAll: true,
+            filter: doneFilter(baseFilterTree$.getValue()),
+          }),
+
+        onFloatingPlusButtonClicked() {
+          addEntryControlIsVisibleOnMobilePhone$.setValue(true);
+          setTimeout(() => findAddInput().trigger('focus'));
+        },
+        goHome: () => $state.go('index'),
+        openGlobalAddEntryModal: () => $q.when($injector.get('GlobalAddEntryService').openDialog()).catch(() => {}),
+      });
+    },
+  ),
+});

@@ -1,0 +1,148 @@
+import type { Browser, Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { makeList, shareList, type TestList } from '../fixtures/lists';
+import { signUp, type TestUser } from '../fixtures/service';
+
+/** The client's own storage belongs to a context: another user needs one of his own. */
+async function open(page: Page, { token, request }: TestUser, { path }: TestList) {
+  // nobody is welcomed in the middle of the journey
+  await request('PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 });
+  await page.goto(`/login?token=${token}`);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await page.goto(path);
+}
+const openElsewhere = async (browser: Browser, url: string, user: TestUser, list: TestList) => {
+  const page = await (await browser.newContext({ baseURL: url })).newPage();
+  await open(page, user, list);
+  return page;
+};
+const titles = (page: Page) => page.locator('.tavrin-badge-heading');
+const addLine = (page: Page) => page.locator('.tavrin-add-item-control .tavrin-ui-dynamic-input');
+
+async function paste(page: Page, text: string) {
+  await addLine(page).evaluate((element, pasted) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', pasted);
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, text);
+}
+
+test('entries are typed and pasted, seen by others at once, and still there after a reload', async ({ page, browser, service }) => {
+  const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
+  const list = await makeList(ada);
+  await shareList(ada, list, grace);
+  await open(page, ada, list);
+  const elsewhere = await openElsewhere(browser, service.url, grace, list);
+  await expect(addLine(elsewhere)).toBeVisible();
+
+  await addLine(page).click();
+  for (const title of ['Bread', 'Milk', 'R&D <b>tea</b>', 'Apples', 'Rice']) {
+    await page.keyboard.type(title);
+    await page.keyboard.press('Enter');
+  }
+  await expect(titles(page)).toHaveText(['Rice', 'Apples', 'R&D <b>tea</b>', 'Milk', 'Bread']);
+  await expect(titles(elsewhere)).toHaveText(['Rice', 'Apples', 'R&D <b>tea</b>', 'Milk', 'Bread']);
+
+  await paste(page, '- Salt\n- Pepper\n- Oil\n- Flour\n- Sugar');
+  await page.getByRole('button', { name: 'Create 5' }).click();
+  const all = ['Salt', 'Pepper', 'Oil', 'Flour', 'Sugar', 'Rice', 'Apples', 'R&D <b>tea</b>', 'Milk', 'Bread'];
+  await expect(titles(page)).toHaveText(all);
+  await expect(titles(elsewhere)).toHaveText(all);
+
+  const started = Date.now();
+  await page.keyboard.type('Yeast');
+  await page.keyboard.press('Enter');
+  await expect(titles(elsewhere).first()).toHaveText('Yeast');
+  test.info().annotations.push({ type: 'seen by others after', description: `${Date.now() - started} ms` });
+
+  await page.reload();
+  await expect(titles(page)).toHaveText(['Yeast', ...all]);
+  await elsewhere.context().close();
+});
+
+test('an entry is dragged to another place, and its title is edited where it stands', async ({ page, browser, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['One', 'Two', 'Three', 'Four'] });
+  await open(page, ada, list);
+  const elsewhere = await openElsewhere(browser, service.url, ada, list);
+  await expect(titles(elsewhere)).toHaveText(['One', 'Two', 'Three', 'Four']);
+
+  await titles(page).nth(0).hover();
+  await page.mouse.down();
+  const target = (await titles(page).nth(2).boundingBox())!;
+  await page.mouse.move(target.x + 60, target.y + 4, { steps: 8 });
+  await page.mouse.move(target.x + 60, target.y + 18, { steps: 4 });
+  await page.mouse.up();
+  await expect(titles(page)).toHaveText(['Two', 'Three', 'One', 'Four']);
+  await expect(titles(elsewhere)).toHaveText(['Two', 'Three', 'One', 'Four']);
+
+  await titles(page).nth(1).click({ button: 'right' });
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await expect(titles(elsewhere)).toHaveText(['Two', 'Three!', 'One', 'Four']);
+  await page.reload();
+  await expect(titles(page)).toHaveText(['Two', 'Three!', 'One', 'Four']);
+  await elsewhere.context().close();
+});
+
+/** The rows that stand in the middle of the pane: a gap would show the pane itself. */
+const findRow = (page: Page) =>
+  page.evaluate(() => {
+    const pane = document.querySelector('.tavrin-grouped-list-entries__scroll-container')!.getBoundingClientRect();
+    const at = (share: number) => document.elementFromPoint(pane.left + pane.width / 3, pane.top + pane.height * share);
+    return [0.1, 0.5, 0.9].map((share) => at(share)?.closest('.tavrin-grouped-list-entries__row')?.textContent?.trim() ?? null);
+  });
+
+test('a list of 10,000 entries opens, scrolls without gaps and can be filtered', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: Array.from({ length: 10_000 }, (_, index) => `Entry ${index + 1}`) });
+  await open(page, ada, list);
+  await expect(titles(page).first()).toHaveText('Entry 1');
+
+  const pane = page.locator('.tavrin-grouped-list-entries__scroll-container');
+  await pane.hover();
+  for (let turn = 0; turn < 20; turn += 1) {
+    await page.mouse.wheel(0, 600);
+    // one frame is all that it may take
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+    expect(await findRow(page)).not.toContain(null);
+  }
+  await pane.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  await expect(page.getByText('Entry 10000', { exact: true })).toBeVisible();
+  expect(await findRow(page)).not.toContain(null);
+
+  await page.evaluate(() => {
+    const injector = (window as any).angular.element(document.documentElement).injector();
+    const filter = injector.get('CollectionService').getFilter();
+    const [term] = filter.findTerms();
+    Object.assign(term, { text: 'Entry 77', active: true });
+    filter.filterCriteriaChanged();
+    injector.get('$rootScope').$apply();
+  });
+  await expect(titles(page).first()).toHaveText('Entry 77');
+  await expect(titles(page).nth(1)).toHaveText('Entry 770');
+});
+
+test.describe('on a phone', () => {
+  test.use({
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+    userAgent: 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0.0.0 Mobile Safari/537.36',
+  });
+
+  test('the plus button opens the line in which entries are added', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada, { titles: ['Bread'] });
+    await open(page, ada, list);
+    await expect(titles(page)).toHaveText(['Bread']);
+    await expect(addLine(page)).toHaveCount(0);
+    await page.locator('.tavrin-floating-plus-button').tap();
+    await expect(addLine(page)).toBeFocused();
+    await page.keyboard.type('Milk');
+    await page.keyboard.press('Enter');
+    await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+    await page.reload();
+    await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+  });
+});
