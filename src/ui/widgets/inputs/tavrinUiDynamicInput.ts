@@ -60,9 +60,9 @@ module('tavrin.ui.forms').directive(
         const valueNow = () => model$.getValue() ?? '';
 
         function takeText() {
-          const text = readText();
           // the browser leaves a line break behind, which would hide the placeholder
           if (!element.text() && element.children().length <= 1) element.empty();
+          const text = readText();
           if (text !== valueNow()) model$.setValue(text);
         }
 

@@ -1,0 +1,75 @@
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import { markdown, markdownLanguage } from '@codemirror/lang-markdown';
+import { syntaxHighlighting } from '@codemirror/language';
+import { Compartment, EditorState } from '@codemirror/state';
+import { EditorView, keymap, placeholder } from '@codemirror/view';
+import { classHighlighter } from '@lezer/highlight';
+import { markdownCommands } from './markdownCommands';
+
+interface Options {
+  parent: HTMLElement;
+  text: string;
+  onChange: (text: string) => void;
+  onCursorMoved: (view: EditorView) => void;
+  /** The editor inserts nothing by itself. */
+  onPaste: (event: ClipboardEvent) => void;
+}
+
+/** The keys that end an edit do nothing in the text. */
+const ownKeys = defaultKeymap.filter(({ key }) => key !== 'Mod-Enter' && key !== 'Escape');
+
+/** An editor for markdown as it is written. */
+export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, onPaste }: Options) {
+  const hint = new Compartment();
+  // the page's policy lets in only styles that carry its nonce
+  const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce;
+
+  const view = new EditorView({
+    parent,
+    state: EditorState.create({
+      doc: text,
+      extensions: [
+        EditorView.domEventHandlers({
+          paste(event) {
+            event.preventDefault();
+            onPaste(event);
+            return true;
+          },
+        }),
+        nonce ? EditorView.cspNonce.of(nonce) : [],
+        history(),
+        keymap.of([
+          { key: 'Mod-b', run: markdownCommands.bold },
+          { key: 'Mod-i', run: markdownCommands.italic },
+          indentWithTab,
+          ...historyKeymap,
+        ]),
+        markdown({ base: markdownLanguage, completeHTMLTags: false, pasteURLAsLink: false }),
+        keymap.of(ownKeys),
+        syntaxHighlighting(classHighlighter),
+        EditorState.tabSize.of(4),
+        EditorView.lineWrapping,
+        EditorView.contentAttributes.of({ spellcheck: 'true', autocorrect: 'on', autocapitalize: 'sentences', dir: 'auto' }),
+        hint.of([]),
+        EditorView.updateListener.of(({ docChanged, selectionSet, state }) => {
+          if (docChanged) onChange(state.doc.toString());
+          if (docChanged || selectionSet) onCursorMoved(view);
+        }),
+      ],
+    }),
+  });
+
+  return {
+    view,
+    getText: () => view.state.doc.toString(),
+    getSelectedText: () => view.state.sliceDoc(view.state.selection.main.from, view.state.selection.main.to),
+    setPlaceholder: (words: string) => view.dispatch({ effects: hint.reconfigure(words ? placeholder(words) : []) }),
+    /** In the place of what is selected, as one step of the history. */
+    insert: (words: string) => view.dispatch(view.state.replaceSelection(words), { scrollIntoView: true, userEvent: 'input.paste' }),
+    focus(moveCaretToEnd = false) {
+      if (moveCaretToEnd) view.dispatch({ selection: { anchor: view.state.doc.length } });
+      view.focus();
+    },
+    run: (name: string) => void (markdownCommands as Record<string, (view: EditorView) => boolean>)[name]?.(view),
+  };
+}

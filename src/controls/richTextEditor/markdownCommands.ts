@@ -1,0 +1,145 @@
+import { indentLess, indentMore, redo, selectAll, undo } from '@codemirror/commands';
+import { type ChangeSpec, EditorSelection, type EditorState, type Line } from '@codemirror/state';
+import type { EditorView } from '@codemirror/view';
+
+type Command = (view: EditorView) => boolean;
+
+/** An empty line gets a number only where nothing has one yet. */
+export function numberLines(lines: readonly string[]): string[] {
+  let number = 1;
+  return lines.map((line) => {
+    if (/^\d\. /.test(line)) return line.slice(3);
+    if (!line && number > 1) return line;
+    number += 1;
+    return `${number - 1}. ${line}`;
+  });
+}
+
+/** Takes the bullets away when every line has one. */
+export function toggleBullets(lines: readonly string[]): string[] {
+  const bullet = /^(\s*)[-*+] /;
+  const filled = lines.filter((line) => line.trim());
+  if (filled.length && filled.every((line) => bullet.test(line))) return lines.map((line) => line.replace(bullet, '$1'));
+  return lines.map((line) => (bullet.test(line) || (!line.trim() && lines.length > 1) ? line : line.replace(/^\s*/, '$&- ')));
+}
+
+const linesOf = (state: EditorState, from: number, to: number): Line[] => {
+  const lines = [state.doc.lineAt(from)];
+  while (lines.at(-1)!.to < to) lines.push(state.doc.line(lines.at(-1)!.number + 1));
+  return lines;
+};
+
+/** Rewrites the lines of each selection; the cursor goes behind the last of them. */
+const rewriteLines =
+  (rewrite: (lines: readonly string[]) => string[]): Command =>
+  (view) => {
+    const { state } = view;
+    const changes: ChangeSpec[] = [];
+    let end = 0;
+    for (const { from, to } of state.selection.ranges) {
+      const lines = linesOf(state, from, to);
+      const rewritten = rewrite(lines.map(({ text }) => text));
+      for (const [index, line] of lines.entries()) changes.push({ from: line.from, to: line.to, insert: rewritten[index] });
+      end = lines.at(-1)!.to;
+    }
+    const change = state.changes(changes);
+    view.dispatch({ changes: change, selection: { anchor: change.mapPos(end, 1) }, scrollIntoView: true, userEvent: 'input' });
+    return true;
+  };
+
+/** Puts marks around each selection, or takes them away when they are there. */
+const toggleMarks =
+  (mark: string): Command =>
+  (view) => {
+    const { state } = view;
+    const isMarked = (from: number, to: number) =>
+      state.sliceDoc(from - mark.length, from) === mark && state.sliceDoc(to, to + mark.length) === mark;
+    view.dispatch(
+      state.changeByRange(({ from, to }) => {
+        const inner = { from: from + mark.length, to: to - mark.length };
+        if (from >= mark.length && isMarked(from, to)) {
+          const changes = [
+            { from: from - mark.length, to: from },
+            { from: to, to: to + mark.length },
+          ];
+          return { changes, range: EditorSelection.range(from - mark.length, to - mark.length) };
+        }
+        if (inner.to >= inner.from && isMarked(inner.from, inner.to)) {
+          const changes = [
+            { from, to: inner.from },
+            { from: inner.to, to },
+          ];
+          return { changes, range: EditorSelection.range(from, inner.to - mark.length) };
+        }
+        const changes = [
+          { from, insert: mark },
+          { from: to, insert: mark },
+        ];
+        return { changes, range: EditorSelection.range(from + mark.length, to + mark.length) };
+      }),
+      { scrollIntoView: true, userEvent: 'input' },
+    );
+    return true;
+  };
+
+const fence = '```';
+
+/** Fences around the selected lines, on lines of their own. */
+const toggleCodeBlock: Command = (view) => {
+  const { state } = view;
+  const { from, to } = state.selection.main;
+  const lines = linesOf(state, from, to);
+  const [first, last] = [lines[0], lines.at(-1)!];
+  const before = first.number > 1 ? state.doc.line(first.number - 1) : null;
+  const after = last.number < state.doc.lines ? state.doc.line(last.number + 1) : null;
+  const isFenced = before?.text.startsWith(fence) && after?.text.trim() === fence;
+  const changes = isFenced
+    ? [
+        { from: before!.from, to: first.from },
+        { from: last.to, to: after!.to },
+      ]
+    : [
+        { from: first.from, insert: `${fence}\n` },
+        { from: last.to, insert: `\n${fence}` },
+      ];
+  const change = state.changes(changes);
+  const selection = EditorSelection.range(change.mapPos(from, 1), change.mapPos(to, from === to ? 1 : -1));
+  view.dispatch({
+    changes: change,
+    selection: isFenced || from !== to ? selection : { anchor: first.from + 4 + from - first.from },
+    userEvent: 'input',
+  });
+  return true;
+};
+
+const tableTemplate = '| A | B | C |\n|---|---|---|\n|   |   |   |\n|   |   |   |';
+
+/** A table needs an empty line before and behind it. */
+const insertTable: Command = (view) => {
+  const { state } = view;
+  const { from, to } = state.selection.main;
+  const before = from === 0 ? '' : state.sliceDoc(from - 1, from) === '\n' ? '\n' : '\n\n';
+  const insert = `${before}${tableTemplate}\n\n`;
+  const header = from + before.length + 2;
+  view.dispatch({
+    changes: { from, to, insert },
+    selection: EditorSelection.range(header, header + 1),
+    scrollIntoView: true,
+    userEvent: 'input',
+  });
+  return true;
+};
+
+export const markdownCommands = {
+  bold: toggleMarks('**'),
+  italic: toggleMarks('_'),
+  code: toggleCodeBlock,
+  unorderedList: rewriteLines(toggleBullets),
+  orderedList: rewriteLines(numberLines),
+  table: insertTable,
+  undo,
+  redo,
+  indentMore,
+  indentLess,
+  selectAll,
+} satisfies Record<string, Command>;

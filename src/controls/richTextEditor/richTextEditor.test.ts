@@ -1,0 +1,317 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../binding';
+import { draw } from '../../framework/testing';
+import { sanitize } from '../../shell/localization/sanitizer';
+import '../../ui/shortcuts';
+import '../../ui/widgets';
+import '../embedRenderService';
+import '../markdownService';
+import { editorKit } from '../testing/editorKit';
+import '../textfieldControlService';
+import type { RichTextButtonApi } from './buttonApi';
+import { numberLines, toggleBullets } from './markdownCommands';
+
+let kit: Awaited<ReturnType<typeof editorKit>>;
+let injector: typeof kit.injector;
+const confirm = vi.fn(async () => true);
+
+beforeAll(async () => {
+  await import('./main');
+  await import('../markdown/main');
+  kit = await editorKit({ $sanitize: sanitize }, { TavrinConfirmService: { confirmAsBoolean: confirm } });
+  ({ injector } = kit);
+});
+
+let release = () => {};
+beforeEach(() => {
+  kit.answers.length = 0;
+  kit.opened.length = 0;
+  confirm.mockClear();
+});
+afterEach(() => release());
+
+type Type = 'plain' | 'html' | 'markdown';
+
+/** An editor of a text that its host owns. */
+async function edit(type: Type, text: string, uploadFile?: (file: File) => unknown) {
+  const host = { text, type, writes: 0 };
+  let api!: RichTextButtonApi;
+  const page = draw(
+    injector,
+    `<div><rich-text-editor text-api="textApi" set-button-api="setApi(api)" show-buttons="true" ${uploadFile ? 'upload-file="uploadFile(file)"' : ''}></rich-text-editor></div>`,
+    {
+      textApi: {
+        getText: () => host.text,
+        setText(changed: string) {
+          host.text = changed;
+          host.writes += 1;
+        },
+        getTextType: () => host.type,
+        setTextType(changed: Type) {
+          host.type = changed;
+        },
+      },
+      setApi(changed: RichTextButtonApi) {
+        api = changed;
+      },
+      uploadFile,
+    },
+  );
+  release = page.release;
+  await vi.waitFor(() => expect(api.isFocused()).toBe(true));
+  const scope = page.element.find('.tavrin-rich-text-editor').scope() as any;
+  return {
+    ...page,
+    host,
+    get api() {
+      return api;
+    },
+    scope,
+    find: (selector: string) => page.element.find(selector)[0] as HTMLElement,
+    switchTo: (to: Type) => scope.switchTextType(scope.textTypeOptions.find((option: any) => option.type === to)),
+  };
+}
+
+function paste(target: Element, data: Record<string, string>, files: File[] = []) {
+  const clipboardData = new DataTransfer();
+  for (const [type, value] of Object.entries(data)) clipboardData.setData(type, value);
+  for (const file of files) clipboardData.items.add(file);
+  target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
+test('lines are numbered, and without numbers again', () => {
+  const cases: [lines: string[], expected: string[]][] = [
+    [
+      ['a', 'b'],
+      ['1. a', '2. b'],
+    ],
+    [
+      ['1. a', '2. b'],
+      ['a', 'b'],
+    ],
+    [
+      ['', 'a', '', 'b'],
+      ['1. ', '2. a', '', '3. b'],
+    ],
+    [
+      ['12. a', '1a b'],
+      ['1. 12. a', '2. 1a b'],
+    ],
+  ];
+  for (const [lines, expected] of cases) expect(numberLines(lines)).toEqual(expected);
+  expect(toggleBullets(['a', '', '  b'])).toEqual(['- a', '', '  - b']);
+  expect(toggleBullets(['- a', '', '  * b'])).toEqual(['a', '', '  b']);
+});
+
+test.each<Type>(['plain', 'html', 'markdown'])(
+  'what is typed into a %s text reaches the host at once; looking changes nothing',
+  async (type) => {
+    const editor = await edit(type, 'one');
+    expect(editor.host.writes).toBe(0);
+    await userEvent.keyboard(' two');
+    expect(editor.host.text.replace(/<.*?>/g, '')).toBe('one two');
+    await userEvent.keyboard('{Enter}  three');
+    const text = injector.get('TextfieldControlService').convertRichText(editor.host.text.replace('</div><div>', '\n'), type, 'plain');
+    expect(text.replaceAll('\u00a0', ' ').replaceAll('&nbsp;', ' ')).toContain('one two\n');
+    expect(editor.host.text).toContain('three');
+  },
+);
+
+test.each<Type>(['html', 'markdown'])('undo and redo belong to the %s editor while it has the focus', async (type) => {
+  const { requestExclusiveKeyListenerAccess, hasKeyListenerAccess, releaseExclusiveKeyListenerAccess } =
+    injector.get('TavrinGlobalEventService');
+  requestExclusiveKeyListenerAccess('app');
+  const editor = await edit(type, 'one');
+  const key = (keyCode: number, more: object = {}) =>
+    ({ type: 'keydown', keyCode, which: keyCode, ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, ...more }) as any;
+  const undo = key(90, { ctrlKey: true });
+  await vi.waitFor(() => expect(hasKeyListenerAccess('app', undo)).toBe(false));
+  expect(hasKeyListenerAccess('app', key(65))).toBe(true);
+  await userEvent.keyboard(' two');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor.host.text).not.toContain('two');
+  await userEvent.keyboard('{Control>}y{/Control}');
+  expect(editor.host.text).toContain('two');
+  (document.activeElement as HTMLElement).blur();
+  await vi.waitFor(() => expect(hasKeyListenerAccess('app', undo)).toBe(true));
+  releaseExclusiveKeyListenerAccess('app', { useTimeout: false });
+});
+
+test('another kind of text: the text is converted, and asked is only where something may be lost', async () => {
+  const editor = await edit('plain', '1 < 2\n> *');
+  await editor.switchTo('markdown');
+  expect([editor.host.type, editor.host.text, confirm.mock.calls.length]).toEqual(['markdown', '1 < 2\n> *', 0]);
+  confirm.mockResolvedValueOnce(false);
+  await editor.switchTo('html');
+  expect([editor.host.type, confirm.mock.calls.length]).toEqual(['markdown', 1]);
+  release();
+
+  const html = await edit('html', 'a<br><b>b</b> &lt;');
+  await html.switchTo('plain');
+  expect([html.host.type, html.host.text]).toEqual(['plain', 'a\nb <']);
+  html.digest();
+  await vi.waitFor(() => expect(html.api.isFocused()).toBe(true));
+  expect(html.find('.tavrin-ui-dynamic-input').textContent).toBe('a\nb <');
+  release();
+
+  const hostile = await edit('plain', '<img src=x onerror=alert(1)><script>alert(1)</script>');
+  await hostile.switchTo('html');
+  expect(hostile.host.text).not.toMatch(/onerror=|<script/);
+});
+
+const insertions: [
+  type: Type,
+  member: 'insertLink' | 'insertImage' | 'embedExternalLink' | 'insertTavrinInline',
+  answer: object,
+  expected: string,
+][] = [
+  ['html', 'insertLink', { linkUrl: 'x.test', linkName: ' a "b" ' }, '<a href="https://x.test" target="_blank">a "b"</a>'],
+  ['html', 'insertLink', { linkUrl: 'mailto:a@b.test', linkName: '' }, '<a href="mailto:a@b.test" target="_blank">mailto:a@b.test</a>'],
+  ['html', 'insertLink', { linkUrl: 'https://app.test/c', linkName: 'c' }, '<a href="https://app.test/c">c</a>'],
+  [
+    'html',
+    'insertImage',
+    { linkUrl: 'x.test/"a.png', linkName: '"><script>' },
+    '<img src="https://x.test/&quot;a.png" alt="&quot;&gt;&lt;script&gt;">',
+  ],
+  ['html', 'embedExternalLink', { linkUrl: 'https://www.x.test', linkName: '' }, 'tavrin-inline="x.test">https://www.x.test</a>'],
+  ['html', 'insertTavrinInline', { linkUrl: 'https://app.test/f', linkName: 'f', isImage: true }, '<img src="https://app.test/f" alt="f">'],
+  ['markdown', 'insertLink', { linkUrl: 'x.test', linkName: 'a' }, '[a](http://x.test)'],
+  ['markdown', 'insertImage', { linkUrl: 'https://x.test', linkName: '' }, '![](https://x.test)'],
+  ['markdown', 'embedExternalLink', { linkUrl: 'https://x.test', linkName: '' }, 'tavrin-inline="x.test">https://x.test</a>'],
+];
+test.each(insertions)(
+  '%s, %s: %j goes where the selection was before the dialog took the focus',
+  async (type, member, answer, expected) => {
+    const editor = await edit(type, 'one two three');
+    await userEvent.keyboard('{ArrowLeft>6}{Shift>}{ArrowLeft>3}{/Shift}');
+    const other = document.createElement('input');
+    document.body.append(other);
+    kit.answers.push(async () => {
+      other.focus();
+      return answer;
+    });
+    const button = editor.find('button');
+    await editor.api[member]!({ currentTarget: button } as any);
+    expect(kit.opened[0][1]).toEqual(member === 'insertTavrinInline' ? { initialText: 'two' } : { selectedText: 'two' });
+    expect(kit.opened[1]).toMatchObject({ toggleElement: button, isForm: true });
+    await vi.waitFor(() => expect(editor.host.text).toContain(expected));
+    expect(editor.host.text).toMatch(/one(?: |&nbsp;)<?.*[>)] three/);
+    await userEvent.keyboard('!');
+    expect(editor.host.text).toMatch(/[>)]! three/);
+    kit.answers.push(() => Promise.reject(new Error('cancelled')));
+    const before = editor.host.text;
+    await editor.api[member]!();
+    expect(editor.host.text).toBe(before);
+    other.remove();
+  },
+);
+
+test('a link takes the place of the link around the selection', async () => {
+  const editor = await edit('html', 'a <a href="https://x.test">old</a> b');
+  const range = document.createRange();
+  range.setStart(editor.find('a').firstChild!, 2);
+  getSelection()!.setBaseAndExtent(range.startContainer, 2, range.startContainer, 2);
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  kit.answers.push(async () => ({ linkUrl: 'https://y.test', linkName: 'new' }));
+  await editor.api.insertLink!();
+  await vi.waitFor(() => expect(editor.host.text).toContain('new'));
+  expect(editor.find('.tavrin-html-editor__area').textContent).toBe('a new b');
+});
+
+test('HTML: commands, source and what comes from elsewhere', async () => {
+  const editor = await edit('html', 'word');
+  const area = editor.find('.tavrin-html-editor__area');
+  await userEvent.keyboard('{Control>}a{/Control}');
+  editor.api.bold!();
+  await vi.waitFor(() => expect(editor.host.text).toContain('<b>word</b>'));
+  editor.api.bold!();
+  editor.api.orderedList!();
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/^<ol><li>word/));
+
+  editor.scope.toggleSourceMode();
+  const source = editor.find('textarea') as HTMLTextAreaElement;
+  expect([source.value, document.activeElement, editor.api.isFocused()]).toEqual([editor.host.text, source, true]);
+  await userEvent.fill(source, 'a<script>alert(1)</script><b onclick="x()">c</b>');
+  expect(editor.host.text).toContain('<b>c</b>');
+  editor.scope.toggleSourceMode();
+  expect(editor.host.text).not.toMatch(/<script|onclick/);
+  expect(area.textContent).toContain('c');
+
+  await userEvent.keyboard('{Control>}a{/Control}');
+  paste(area, { 'text/html': '<p>x<o:p>y</o:p></p><img src="x" onerror="alert(1)">', 'text/plain': 'xy' });
+  await userEvent.keyboard('!');
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/<p>y/));
+  expect(editor.host.text).not.toContain('onerror');
+
+  const before = editor.host.text;
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData('text/plain', 'dropped');
+  const { x, y } = area.getBoundingClientRect();
+  const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, clientX: x + 5, clientY: y + 5 });
+  area.dispatchEvent(drop);
+  expect([drop.defaultPrevented, editor.host.text]).toEqual([true, before]);
+});
+
+test('markdown: files, pictures in the text and cells of a spreadsheet are pasted each in their way', async () => {
+  const upload = vi.fn(async (file: File) => {
+    if (file.name === 'bad.png') throw new Error('refused');
+    return { id: 1, shortId: file.name, listId: 1, fileName: file.name, mimetype: file.type };
+  });
+  const editor = await edit('markdown', '', upload);
+  const content = editor.find('.cm-content');
+  const png = (name: string) => new File(['x'], name, { type: 'image/png' });
+
+  paste(content, { 'text/plain': 'Caption' }, [png('a.png'), png('bad.png'), png('b.png')]);
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/^Caption\n!\[a\.png\]\(.*\)\n!\[b\.png\]\(.*\)\n$/));
+
+  editor.api.execCommand!('selectAll');
+  paste(content, { 'text/plain': 'see ![c](data:image/png;base64,eA==) there' });
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/^see !\[c\]\(\/files\/c\) there$/));
+
+  editor.api.execCommand!('selectAll');
+  paste(content, {
+    'text/html': '<meta name=ProgId content=Excel.Sheet><table><tr><td>1</td><td>2</td></tr></table>',
+    'text/plain': '1\t2',
+  });
+  await userEvent.keyboard('typed');
+  expect(editor.host.text).toMatch(/\|1\|2\|\s*typed$/);
+});
+
+test('markdown: marks, lists and tables', async () => {
+  const editor = await edit('markdown', 'one\ntwo');
+  editor.api.execCommand!('selectAll');
+  editor.api.orderedList!();
+  expect(editor.host.text).toBe('1. one\n2. two');
+  await userEvent.keyboard('!');
+  expect(editor.host.text).toBe('1. one\n2. two!');
+  editor.api.execCommand!('selectAll');
+  for (const [member, marked] of [
+    ['bold', '**1. one\n2. two!**'],
+    ['italic', '_1. one\n2. two!_'],
+    ['code', '```\n1. one\n2. two!\n```'],
+  ] as const) {
+    editor.api[member]!();
+    expect(editor.host.text).toBe(marked);
+    editor.api[member]!();
+    expect(editor.host.text).toBe('1. one\n2. two!');
+  }
+  editor.api.table!();
+  expect(editor.host.text).toMatch(/^\| A \| B \| C \|\n\|---\|/);
+  editor.api.forceMinHeight!(300, { paddingTop: 10, paddingBottom: 10 });
+  expect(editor.find('.cm-editor').offsetHeight).toBe(280);
+  editor.api.forceMinHeight!('clear');
+  expect(editor.find('.cm-editor').offsetHeight).toBeLessThan(280);
+});
+
+test('the help finds rows by their name and by their syntax', async () => {
+  await injector.get('openMarkdownHelp')();
+  const scope: any = injector.get('$rootScope').$new();
+  injector.invoke(kit.opened[0].controller, undefined, { $scope: scope });
+  expect(scope.rows$.getValue()).toHaveLength(11);
+  scope.query$.setValue('code');
+  expect(scope.rows$.getValue()).toHaveLength(2);
+  scope.query$.setValue('[TEXT]');
+  expect(scope.rows$.getValue()).toHaveLength(1);
+});

@@ -1,0 +1,201 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { TextType } from '../../shared/records';
+import type { RichTextButtonApi } from './buttonApi';
+import { buttonsOf } from './buttons';
+
+/** The host owns the text; the editor writes every change back at once. */
+export interface RichTextApi {
+  getText(): string;
+  setText(text: string): void;
+  getTextType(): TextType;
+  setTextType(type: TextType): void;
+}
+
+const options = (['PLAIN', 'HTML', 'MARKDOWN'] as const).map((name) => ({
+  type: textTypes[name] as TextType,
+  translateId: `RICH_TEXT_EDITOR.EDITOR_TYPES.${name}`,
+}));
+type TextTypeOption = (typeof options)[number];
+
+const aFunction = { type: 'function' } as const;
+
+/** A text in one of the three types, with the editor that suits it. */
+lazyModule('tavrin.controls.richTextEditor').directive(
+  'richTextEditor',
+  inject(
+    [
+      '$translate',
+      'ShortcutService',
+      'tavgularComponentBindings',
+      'TavrinConfirmService',
+      'TavrinGlobalEventService',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      'TextfieldControlService',
+      'openMarkdownHelp',
+      'utils',
+    ],
+    (
+      $translate,
+      ShortcutService,
+      tavgularComponentBindings,
+      TavrinConfirmService,
+      TavrinGlobalEventService,
+      tavrinIsOnMobile,
+      tavrinLazyLoad,
+      TextfieldControlService,
+      openMarkdownHelp,
+      utils,
+    ): angular.IDirective => ({
+      restrict: 'E',
+      scope: {},
+      templateUrl: TextfieldControlService.templateUrls.RICH_TEXT_EDITOR,
+      controller: inject(['$scope', '$element', '$attrs'], (scope, element, attributes) => {
+        const bindings = tavgularComponentBindings(scope, attributes, {
+          textApi: '*',
+          setButtonApi: '?&',
+          allowSwitchingTextType: '?*',
+          uploadFile: '?&',
+          showButtons$: '?$',
+          autofocus: '?!*',
+          placeholder$: '?$',
+        } as const);
+        const textApi: RichTextApi = bindings.textApi;
+        const allowSwitchingTextType = bindings.allowSwitchingTextType ?? true;
+        utils.validateParameters(textApi, {
+          getText: aFunction,
+          setText: aFunction,
+          getTextType: aFunction,
+          setTextType: aFunction,
+        });
+
+        const selectedTextType$ = ObservableValue<TextTypeOption | undefined>(options.find(({ type }) => type === textApi.getTextType()));
+        const text$ = ObservableValue(textApi.getText());
+        const buttonApi$ = ObservableValue<RichTextButtonApi | null>(null);
+        const hasFocus$ = ObservableValue(false);
+        const isSourceShown$ = ObservableValue(false);
+        const placeholder$: ReadOnlyObservableValue<string> =
+          bindings.placeholder$ ?? ObservableValue($translate.instant('RICH_TEXT_EDITOR.INPUT_PLACEHOLDER'));
+
+        const keyListener = `rich-text-dialog--${scope.$id}`;
+        const release = () => void TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(keyListener);
+        const subscriptions = [
+          text$.onChange((text) => textApi.setText(text)),
+          selectedTextType$.onChange((option) => option && textApi.setTextType(option.type)),
+          buttonApi$.onChange((api) => bindings.setButtonApi?.({ api })),
+          // undoing typing, not the last change of data
+          hasFocus$.onChange((hasFocus) => {
+            if (!hasFocus) release();
+            else {
+              TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
+                keyListener,
+                (event: any) => ShortcutService.isUndo(event) || ShortcutService.isRedo(event),
+              );
+            }
+          }),
+        ];
+        onScopeEnd(scope, () => {
+          for (const unsubscribe of subscriptions) unsubscribe();
+          release();
+        });
+
+        async function switchTextType(option?: TextTypeOption | null) {
+          const selected = selectedTextType$.getValue();
+          if (!option || !selected || option.type === selected.type) return;
+          if (selected.type !== textTypes.PLAIN && text$.getValue()) {
+            const isConfirmed = await TavrinConfirmService.confirmAsBoolean({
+              title: $translate.instant('RICH_TEXT_EDITOR.CONFIRM_MODE_SWITCH.TITLE'),
+              text: $translate.instant('RICH_TEXT_EDITOR.CONFIRM_MODE_SWITCH.INSTRUCTIONS', {
+                fromMode: $translate.instant(selected.translateId),
+                toMode: $translate.instant(option.translateId),
+              }),
+              okButtonClass: 'tavrin-button-danger',
+              okButtonText: $translate.instant('RICH_TEXT_EDITOR.CONFIRM_MODE_SWITCH.CONFIRM_BUTTON'),
+            });
+            if (!isConfirmed) return;
+          }
+          const converted = TextfieldControlService.convertRichText(text$.getValue(), selected.type, option.type);
+          // only HTML is content of the page as it stands; the others are made safe where they are shown
+          text$.setValue(option.type === textTypes.HTML ? utils.sanitizeHTML(converted) : converted);
+          isSourceShown$.setValue(false);
+          // the old editor goes without a word
+          hasFocus$.setValue(false);
+          selectedTextType$.setValue(option);
+        }
+
+        const findPlainInput = () => element.find('.tavrin-ui-dynamic-input');
+        const plainText$ = ObservableValue(text$.getValue());
+        subscriptions.push(
+          // the browser ends every text with a line break
+          plainText$.onChange((text) => text$.setValue((text ?? '').trimEnd())),
+          selectedTextType$.onChange((option) => {
+            if (option?.type !== textTypes.PLAIN) return;
+            plainText$.setValue(text$.getValue());
+            initializePlainButtonApi();
+          }),
+        );
+        const autofocus = bindings.autofocus ?? true;
+        function initializePlainButtonApi() {
+          const api = { focus: () => void findPlainInput().trigger('focus'), isFocused: () => findPlainInput().is(':focus') };
+          buttonApi$.setValue(api);
+          // linked, but not in the page yet
+          if (autofocus) setTimeout(api.focus);
+        }
+        if (selectedTextType$.getValue()?.type === textTypes.PLAIN) initializePlainButtonApi();
+
+        Object.assign(scope, {
+          textTypes,
+          textTypeOptions: options,
+          selectedTextType$,
+          text$,
+          plainText$,
+          textApi: { getText: text$.getValue, setText: text$.setValue },
+          buttonApi$,
+          hasFocus$,
+          isSourceShown$,
+          placeholder$,
+          showButtons$: bindings.showButtons$ ?? ObservableValue(false),
+          buttonGroups$: scope.ComputedObservableValue([buttonApi$], buttonsOf),
+          press: (member: 'bold', event: Event) => buttonApi$.getValue()?.[member]?.(event),
+          allowSwitchingTextType,
+          hasFooter$: scope.ComputedObservableValue(
+            [selectedTextType$],
+            (option) => allowSwitchingTextType || option?.type !== textTypes.PLAIN,
+          ),
+          autofocus,
+          uploadFile: (file: File) => bindings.uploadFile?.({ file }),
+          isOnMobile: tavrinIsOnMobile,
+          switchTextType,
+          getTextTypeDialog: () =>
+            tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'TavrinUiSelectDialog',
+            )({
+              options,
+              key: 'type',
+              displayKey: 'translateId',
+              translateOptions: true,
+              titleTranslateId: 'RICH_TEXT_EDITOR.TEXT_TYPE',
+              initialOption: selectedTextType$.getValue(),
+            }),
+          getSourceModeTitle: (isShown: boolean) =>
+            $translate.instant(isShown ? 'RICH_TEXT_EDITOR.BUTTON_BAR.VIEW_RICH_TEXT' : 'RICH_TEXT_EDITOR.BUTTON_BAR.VIEW_SOURCECODE'),
+          toggleSourceMode() {
+            const wasHidden = !isSourceShown$.getValue();
+            buttonApi$.getValue()?.source?.();
+            isSourceShown$.setValue(wasHidden);
+          },
+          openMarkdownHelp,
+          initializedButtonApi: (api: RichTextButtonApi) => buttonApi$.setValue(api),
+          initializePlainButtonApi,
+          delegateFocus: () => buttonApi$.getValue()?.focus(true),
+        });
+      }),
+    }),
+  ),
+);

@@ -1,0 +1,100 @@
+import Squire from 'squire-rte';
+
+interface Options {
+  html: string;
+  /** Makes any markup safe to show. */
+  sanitize: (html: string) => string;
+  onChange: (html: string) => void;
+}
+
+/** Tags of office programs that nobody else knows: "o:p" is a paragraph. */
+const withoutOfficeTags = (html: string) => html.replace(/(<\/?)o:(?=\w)/gi, '$1');
+
+const formats = {
+  bold: ['B', 'bold', 'removeBold'],
+  italic: ['I', 'italic', 'removeItalic'],
+  underline: ['U', 'underline', 'removeUnderline'],
+  unorderedList: ['UL', 'makeUnorderedList', 'removeList'],
+  orderedList: ['OL', 'makeOrderedList', 'removeList'],
+} as const;
+
+/** An editing area for HTML. It keeps its selection while something else has the focus. */
+export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }: Options) {
+  const editor = new Squire(root, {
+    addLinks: false,
+    sanitizeToDOMFragment: (markup) => document.createRange().createContextualFragment(sanitize(withoutOfficeTags(markup))),
+    didError: (error) => console.error(error),
+  });
+  let lastHtml = '';
+  const showWhetherEmpty = () =>
+    root.classList.toggle('tavrin-html-editor__area--empty', !root.textContent && !root.querySelector('img, li'));
+
+  function setHtml(markup: string) {
+    editor.setHTML(markup);
+    lastHtml = editor.getHTML();
+    showWhetherEmpty();
+  }
+  setHtml(html);
+
+  editor.addEventListener('input', () => {
+    showWhetherEmpty();
+    const changed = editor.getHTML();
+    if (changed === lastHtml) return;
+    lastHtml = changed;
+    onChange(changed);
+  });
+
+  // a text without markup, or a file, would replace the page or arrive as one line
+  let isOwnDrag = false;
+  root.addEventListener('dragstart', () => {
+    isOwnDrag = true;
+  });
+  root.addEventListener('dragend', () => {
+    isOwnDrag = false;
+  });
+  const refuseDrop = (event: DragEvent) => {
+    if (isOwnDrag || event.dataTransfer?.types.includes('text/html')) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  root.parentElement?.addEventListener('drop', refuseDrop, true);
+  root.addEventListener('click', (event) => {
+    if ((event.target as Element).closest('a')) event.preventDefault();
+  });
+
+  const toggle = (name: keyof typeof formats) => () => {
+    const [tag, add, remove] = formats[name];
+    editor[editor.hasFormat(tag) ? remove : add]().focus();
+  };
+  const align = (side: string) => () => void editor.setTextAlignment(side).focus();
+
+  return {
+    getHtml: () => editor.getHTML(),
+    setHtml,
+    getRange: () => editor.getSelection().cloneRange(),
+    focus(moveCaretToEnd = false) {
+      if (moveCaretToEnd) editor.moveCursorToEnd();
+      editor.focus();
+    },
+    /** In the place of what is selected, and of the elements of that name around or within it. */
+    insert(markup: string, range: Range, replacedTag: 'a' | 'img') {
+      editor.setSelection(range).saveUndoState(range);
+      for (const element of root.querySelectorAll(replacedTag)) if (range.intersectsNode(element)) element.remove();
+      editor.insertHTML(markup).focus();
+    },
+    commands: {
+      bold: toggle('bold'),
+      italic: toggle('italic'),
+      underline: toggle('underline'),
+      alignLeft: align('left'),
+      alignCenter: align('center'),
+      alignRight: align('right'),
+      removeFormat: () => void editor.removeAllFormatting().focus(),
+      unorderedList: toggle('unorderedList'),
+      orderedList: toggle('orderedList'),
+      undo: () => void editor.undo(),
+      redo: () => void editor.redo(),
+    },
+    destroy: () => editor.destroy(),
+  };
+}

@@ -1,0 +1,99 @@
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import { writeAttributes, writeLink } from '../embedMarkup';
+import type { RichTextButtonApi } from './buttonApi';
+import { completeAddress, type Insertion } from './insertions';
+import { makeSquireEditor } from './squireEditor';
+
+/** Pixels that the buttons around the source need. */
+const spaceAroundSource = 60;
+
+/** Text with its formatting, or its markup: the user switches between the two views. */
+lazyModule('tavrin.controls.richTextEditor').directive(
+  'tavrinTextfieldHtml',
+  inject(
+    ['$translate', 'askForInsertion', 'TavrinEmbedRenderService', 'TavrinUrlService', 'tavgularComponentBindings', 'utils'],
+    ($translate, askForInsertion, TavrinEmbedRenderService, TavrinUrlService, tavgularComponentBindings, utils) => ({
+      restrict: 'E',
+      scope: {},
+      template:
+        '<div class="tavrin-html-editor">' +
+        '<div class="tavrin-html-editor__area tavrin-rich-text" role="textbox" aria-multiline="true" dir="auto"></div>' +
+        '<textarea class="tavrin-html-editor__source" spellcheck="false" hidden></textarea>' +
+        '</div>',
+      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi } = tavgularComponentBindings(
+          scope,
+          attributes,
+          { placeholder$: '<', initialValue: '*', autofocus: '*', onChange: '&', onFocus: '?&', onBlur: '?&', initButtonApi: '&' } as const,
+        );
+        const area = element.find('.tavrin-html-editor__area')[0] as HTMLElement;
+        const source = element.find('.tavrin-html-editor__source')[0] as HTMLTextAreaElement;
+        const report = (value: string) => onChange({ value });
+        const editor = makeSquireEditor(area, { html: utils.sanitizeHTML(initialValue), sanitize: utils.sanitizeHTML, onChange: report });
+
+        function toggleSource() {
+          const isShown = !source.hidden;
+          if (isShown) {
+            editor.setHtml(utils.sanitizeHTML(source.value));
+            report(editor.getHtml());
+          } else {
+            source.value = editor.getHtml();
+            source.placeholder = $translate.instant('CONTROLS.TEXTFIELD.ENTER_A_TEXT');
+            const height = element.closest('[tavrin-ui-scrollpane]').height() ?? 0;
+            source.style.height = height > spaceAroundSource ? `${height - spaceAroundSource}px` : '';
+          }
+          source.hidden = isShown;
+          area.hidden = !isShown;
+          scope.$emit('tavrin-ui-scrollpane-update');
+          api.focus();
+        }
+        // what is typed here is kept, also when nobody goes back to the other view
+        source.addEventListener('input', () => report(utils.sanitizeHTML(source.value)));
+
+        /** The dialog takes the focus: the text goes where the selection was before. */
+        const insert =
+          (kind: Parameters<typeof askForInsertion>[0], write: (insertion: Insertion) => string) =>
+          async (event?: Event | JQuery.TriggeredEvent) => {
+            const range = editor.getRange();
+            const insertion = await askForInsertion(kind, range.toString(), event);
+            if (!insertion?.linkUrl || !area.isConnected || !source.hidden) return;
+            editor.insert(write(insertion), range, kind === 'image' || insertion.isImage ? 'img' : 'a');
+          };
+        const writeInline = ({ linkUrl, linkName }: Insertion) =>
+          TavrinEmbedRenderService.buildTavrinInlineAnchorHTML({ url: completeAddress(linkUrl, 'https://'), text: linkName });
+        const writeImage = ({ linkUrl, linkName }: Insertion) =>
+          `<img ${writeAttributes({ src: completeAddress(linkUrl, 'https://'), alt: linkName })}>`;
+
+        const api: RichTextButtonApi = {
+          type: textTypes.HTML,
+          ...editor.commands,
+          source: toggleSource,
+          insertLink: insert('link', ({ linkUrl, linkName }) => {
+            const href = completeAddress(linkUrl, 'https://');
+            return writeLink({ href, target: TavrinUrlService.isInAppUrl(href) ? null : '_blank' }, linkName?.trim() || href);
+          }),
+          insertImage: insert('image', writeImage),
+          embedExternalLink: insert('embed', writeInline),
+          insertTavrinInline: insert('inline', (insertion) => (insertion.isImage ? writeImage(insertion) : writeInline(insertion))),
+          focus: (moveCaretToEnd) => (source.hidden ? editor.focus(moveCaretToEnd) : source.focus()),
+          isFocused: () => document.activeElement === area || document.activeElement === source,
+        };
+
+        element.on('focusin', ($event) => onFocus?.({ $event })).on('focusout', ($event) => onBlur?.({ $event }));
+        onScopeEnd(
+          scope,
+          placeholder$.stream((placeholder: string | undefined) => {
+            area.setAttribute('placeholder', placeholder ?? '');
+            area.setAttribute('aria-label', placeholder ?? '');
+          }),
+        );
+        onScopeEnd(scope, editor.destroy);
+        initButtonApi({ api });
+        if (autofocus) setTimeout(() => area.isConnected && api.focus(true));
+      },
+    }),
+  ),
+);

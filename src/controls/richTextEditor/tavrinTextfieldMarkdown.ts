@@ -1,0 +1,190 @@
+import type { EditorView } from '@codemirror/view';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { FileRecord } from '../../shared/records';
+import type { RichTextButtonApi } from './buttonApi';
+import { makeCodeMirrorEditor } from './codeMirrorEditor';
+import { completeAddress, type Insertion } from './insertions';
+
+/** Pixels that stay free above and below the cursor. */
+const margin = 10;
+/** Milliseconds that a dialog may take to come in. */
+const longestTransition = 500;
+
+const writeImage = ({ linkUrl, linkName }: Insertion) => `![${linkName}](${linkUrl})`;
+
+lazyModule('tavrin.controls.richTextEditor').directive(
+  'tavrinTextfieldMarkdown',
+  inject(
+    [
+      '$q',
+      'askForInsertion',
+      'MarkdownService',
+      'TavrinEmbedRenderService',
+      'TavrinFileService',
+      'TavrinGlobalEventService',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+    ],
+    (
+      $q,
+      askForInsertion,
+      MarkdownService,
+      TavrinEmbedRenderService,
+      TavrinFileService,
+      TavrinGlobalEventService,
+      tavgularComponentBindings,
+      tavrinIsOnMobile,
+    ) => ({
+      restrict: 'E',
+      scope: {},
+      template: '<div class="tavrin-markdown-editor"></div>',
+      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile } = tavgularComponentBindings(
+          scope,
+          attributes,
+          {
+            placeholder$: '<',
+            initialValue: '*',
+            autofocus: '*',
+            onChange: '&',
+            onFocus: '?&',
+            onBlur: '?&',
+            initButtonApi: '&',
+            uploadFile: '?&',
+          } as const,
+        );
+        const findPane = (): HTMLElement | null => element[0].closest('[tavrin-ui-scrollpane]');
+        const updateScrollbar = () => scope.$emit('tavrin-ui-scrollpane-update');
+
+        function keepCursorInView(view: EditorView) {
+          if (tavrinIsOnMobile) return;
+          view.requestMeasure({
+            read: () => view.coordsAtPos(view.state.selection.main.head),
+            write(cursor) {
+              const pane = findPane();
+              if (!cursor || !pane || !view.hasFocus) return;
+              const { top, bottom } = pane.getBoundingClientRect();
+              if (cursor.top < top) pane.scrollTop -= top - cursor.top + margin;
+              else if (cursor.bottom > bottom) pane.scrollTop += cursor.bottom - bottom + margin;
+              else return;
+              updateScrollbar();
+            },
+          });
+        }
+
+        const upload = (file: File): angular.IPromise<Partial<FileRecord>> => {
+          const stored = uploadFile?.({ file });
+          return typeof stored?.then === 'function'
+            ? $q.when(stored)
+            : $q.reject(new Error('Uploading files is not supported in this context.'));
+        };
+
+        async function insertWithFiles(text: string, files: File[]) {
+          // a file that could not be stored is left out; who uploads has told why
+          const stored = await Promise.all(files.map((file) => upload(file).catch(() => null)));
+          const links = stored.filter((file) => file !== null).map((file) => `${MarkdownService.getMarkdownForInlineFile({ file })}\n`);
+          editor.insert((text && `${text}\n`) + links.join(''));
+        }
+
+        function onPaste(event: ClipboardEvent) {
+          const { clipboardData } = event;
+          if (!clipboardData) return;
+          const text = MarkdownService.extractMarkdownFromClipboard(clipboardData);
+          const files = [...clipboardData.files];
+          if (files.length && !TavrinFileService.shouldPastedFilesBeIgnored(clipboardData)) {
+            // they belong to this text: nobody else takes them as well
+            event.stopPropagation();
+            insertWithFiles(text, files);
+          } else if (!/\(data:image\//i.test(text)) {
+            // at once, so that what is typed next stands behind it
+            editor.insert(text);
+          } else {
+            MarkdownService.uploadAndReplaceInlinedImages({ text, uploadFile: upload }).then(editor.insert, (error) =>
+              console.error(error),
+            );
+          }
+        }
+
+        const editor = makeCodeMirrorEditor({
+          parent: element.find('.tavrin-markdown-editor')[0],
+          text: initialValue ?? '',
+          onPaste,
+          onCursorMoved: keepCursorInView,
+          onChange(value) {
+            onChange({ value });
+            if (value) return;
+            findPane()?.scrollTo({ top: 0 });
+            updateScrollbar();
+          },
+        });
+
+        const insert =
+          (kind: Parameters<typeof askForInsertion>[0], write: (insertion: Insertion) => string) =>
+          async (event?: Event | JQuery.TriggeredEvent) => {
+            const insertion = await askForInsertion(kind, editor.getSelectedText(), event);
+            if (!insertion?.linkUrl || typeof insertion.linkName !== 'string' || !element[0].isConnected) return;
+            const linkUrl = kind === 'inline' ? insertion.linkUrl : completeAddress(insertion.linkUrl, 'http://');
+            editor.insert(write({ ...insertion, linkUrl }));
+            editor.focus();
+          };
+        const writeInline = ({ linkUrl, linkName }: Insertion) =>
+          TavrinEmbedRenderService.buildTavrinInlineAnchorHTML({ url: linkUrl, text: linkName });
+        const press = (name: string) => () => {
+          editor.run(name);
+          editor.focus();
+        };
+
+        const api: RichTextButtonApi = {
+          type: textTypes.MARKDOWN,
+          bold: press('bold'),
+          italic: press('italic'),
+          code: press('code'),
+          unorderedList: press('unorderedList'),
+          orderedList: press('orderedList'),
+          table: press('table'),
+          insertLink: insert('link', ({ linkUrl, linkName }) => `[${linkName}](${linkUrl})`),
+          insertImage: insert('image', writeImage),
+          embedExternalLink: insert('embed', writeInline),
+          insertTavrinInline: insert('inline', (insertion) => (insertion.isImage ? writeImage(insertion) : writeInline(insertion))),
+          focus: editor.focus,
+          isFocused: () => editor.view.hasFocus,
+          execCommand: (command) => command && editor.run(command),
+          forceMinHeight(height, spacing) {
+            if (height !== 'clear' && typeof height !== 'number') return;
+            const isSet = height !== 'clear';
+            const minHeight = isSet ? `${height - (spacing ? spacing.paddingTop + spacing.paddingBottom : 0)}px` : '';
+            for (const part of document.querySelectorAll<HTMLElement>('.tavrin-markdown-editor :is(.cm-editor, .cm-scroller)')) {
+              part.style.minHeight = minHeight;
+              if (part.matches('.cm-scroller')) part.style.overflow = isSet ? 'hidden' : '';
+            }
+            if (isSet) return;
+            editor.view.requestMeasure();
+            updateScrollbar();
+          },
+        };
+
+        element.on('focusin', ($event) => onFocus?.({ $event })).on('focusout', ($event) => onBlur?.({ $event }));
+        onScopeEnd(
+          scope,
+          placeholder$.stream((placeholder: string | undefined) => editor.setPlaceholder(placeholder ?? '')),
+        );
+        onScopeEnd(scope, () => editor.view.destroy());
+        initButtonApi({ api });
+
+        async function focusWhenShown() {
+          const dialog = element.closest('.tavrin-ui-dialog');
+          if (dialog.length) {
+            const eventFilter = ({ target }: Event) => target === dialog[0];
+            await TavrinGlobalEventService.awaitTransitionEnd({ element: dialog, eventFilter, maxTransitionTime: longestTransition });
+          }
+          if (element[0].isConnected) editor.focus(true);
+        }
+        // linked, but not in the page yet
+        if (autofocus) setTimeout(focusWhenShown);
+      },
+    }),
+  ),
+);

@@ -1,0 +1,67 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { cacheTemplates } from '../../framework/templates';
+import type { testInjector } from '../../framework/testing';
+import type { TavrinUrlService } from '../../shell/contracts';
+import '../convertHtmlTableToMarkdown';
+import { controlInjector, ecMap } from './controlKit';
+
+const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+/**
+ * An injector with the editors of texts. Dialogs answer with what `answers` holds; `opened` has the name and the parameters of
+ * each, then the place where it was opened.
+ */
+export async function editorKit(
+  { $sanitize, ...patterns }: { $sanitize: (html: unknown) => string } & Partial<TavrinUrlService>,
+  provide: Parameters<typeof controlInjector>[0] = {},
+) {
+  const answers: (() => Promise<any>)[] = [];
+  const opened: any[] = [];
+  const loadModule = async (_modules: unknown, names: string[] = []) =>
+    Object.fromEntries(names.map((name) => [name, injector.get(name as 'makeMarkdownRenderer')]));
+  const injector: ReturnType<typeof testInjector> = controlInjector({
+    TavrinStore: { getEcMap: () => ecMap },
+    TavrinUrlService: {
+      isInAppUrl: (url: string) => url.startsWith('https://app.test'),
+      parseUrl: (url: string) => URL.parse(url),
+      parseEntryUrl: () => null,
+      parseFileUrl: () => null,
+      getBaseHostname: () => 'app.test',
+      getAttributesForLink: ({ url }: any) => ({ href: url }),
+      ...patterns,
+    },
+    $sanitize,
+    TavrinUiDialogService: { createDialog: (options: any) => ({ open: async () => opened.push(options) }) },
+    TavrinFileService: {
+      shouldPastedFilesBeIgnored: () => false,
+      shouldPastedTextBeIgnored: () => false,
+      imageUrl: ({ fileId }: any) => `/files/${fileId}`,
+    },
+    ClipboardService: { wasPastedFromMSExcel: ({ clipboardData }: any) => clipboardData.getData('text/html').includes('ProgId') },
+    tavrinLazyLoad: {
+      load: (modules: unknown, names: string[]) => injector.get('$q').when(loadModule(modules, names)),
+      makeDialog: (_module: string, name: string) => (parameters: object) => {
+        const $q = injector.get('$q');
+        opened.push([name, parameters]);
+        return $q.resolve({ open: (place: object) => $q.when(answers.shift()!()).finally(() => opened.push(place)) });
+      },
+    },
+    globals: { appType: 'fendra', serverUrl: 'https://app.test' },
+    appConfig: { get: (key: string) => (/transform/.test(key) ? (value: unknown) => value : true) },
+    mobileAppIsPaused$: ObservableValue(false),
+    TavrinMobileService: { isIOS: () => false },
+    ...({ translateFilter: (id: string) => id } as object),
+    tavrinIsOnMobile: false,
+    tavrinIsOnTouchScreen: false,
+    SessionStorageService: { getItem: () => null, setItem: () => {} },
+    ...provide,
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  (injector as any).loadNewModules(['tavrin.markdown.plugins', 'tavrin.controls.richTextEditor']);
+  await injector.get('TextfieldControlService').loadMarkdown();
+  return { injector, answers, opened };
+}

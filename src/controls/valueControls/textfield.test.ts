@@ -1,0 +1,187 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import '../../entries/arrowNavigation';
+import '../../entries/details/entryEventHandling';
+import { draw } from '../../framework/testing';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { sanitize } from '../../shell/localization/sanitizer';
+import * as patterns from '../../shell/url/patterns';
+import '../../ui/shortcuts';
+import '../../ui/widgets';
+import '../controlService';
+import '../embedRenderService';
+import '../markdownService';
+import { ecMap, makeField } from '../testing/controlKit';
+import { editorKit } from '../testing/editorKit';
+import '../textfieldControlService';
+
+let kit: Awaited<ReturnType<typeof editorKit>>;
+const confirm = vi.fn();
+const uploadFilesForEntry = vi.fn();
+const saved: object[] = [];
+const text = makeField('Textfield', { name: 'Notes' });
+const files = makeField('Files');
+let elements = [text, files];
+
+beforeAll(async () => {
+  await Promise.all([import('./main'), import('../richTextEditor/main'), import('../markdown/main')]);
+  kit = await editorKit(
+    { $sanitize: sanitize, ...patterns },
+    {
+      TavrinStore: {
+        getEcMap: () => ecMap,
+        currentUser: () => ({
+          hasPermissions: async () => true,
+          setupObservablePermissions: () => (permitted$: any) => {
+            permitted$.setValue(true);
+            return [];
+          },
+        }),
+        elements: () => ({ load: async () => elements }),
+        entry: () => ({ update: (values: object) => values }),
+        dispatch: async (action: object) => saved.push(action),
+      },
+      TavrinConfirmService: { confirmUnsavedChanges: confirm },
+      TavrinFileUploadService: { uploadFilesForEntry },
+      ReminderService: {},
+      ReminderTemplateService: {},
+      ElementsTextTemplates: {},
+    },
+  );
+  (kit.injector as any).loadNewModules(['tavrin.controls.values']);
+});
+
+let release = () => {};
+beforeEach(() => {
+  saved.length = 0;
+  kit.opened.length = 0;
+  kit.answers.length = 0;
+  confirm.mockReset();
+});
+afterEach(() => release());
+
+const keysOf = (values: object) => Object.fromEntries(Object.entries(values).map(([name, value]) => [`${text.uuid}_${name}`, value]));
+
+/** The control in the details of an entry, with who turns clicks and keys into its modes. */
+function show(values: object) {
+  const listEntry$ = ObservableValue<any>({ uuid: 'entry', id: 5, listId: 1, ...keysOf(values) });
+  const page = draw(
+    kit.injector,
+    `<div entry-event-handling tavrin-ui-scrollpane style="height: 600px; overflow: auto">
+      <tavrin-ui-list><tavrin-ui-list-section>
+        <kelbro-ui-textfield list="list$" list-element="element$" list-entry="listEntry$"></kelbro-ui-textfield>
+      </tavrin-ui-list-section></tavrin-ui-list>
+      <p class="elsewhere">elsewhere</p>
+    </div>`,
+    { list$: ObservableValue({ id: 1, workspaceId: 1 }), element$: ObservableValue(text), listEntry$ },
+  );
+  release = page.release;
+  const control = page.element.find('.tavrin-control').data('control-scope');
+  return {
+    ...page,
+    control,
+    listEntry$,
+    find: (selector: string) => page.element.find(selector)[0],
+    async edit() {
+      await userEvent.click(page.element.find('.tavrin-ui-list__row')[0]);
+      await vi.waitFor(() => expect(page.element.find('rich-text-editor :focus').length).toBe(1));
+    },
+    isAtRest: () => vi.waitFor(() => expect(control.controlMode$.getValue()).toBe('read')),
+  };
+}
+
+test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
+  ['Save', async () => true, [{ text: 'one two', textType: 'plain' }]],
+  ['Discard', () => Promise.reject(reasonsToCloseDialog.cancelButtonClicked), []],
+  ['Escape, which is no answer,', () => Promise.reject(reasonsToCloseDialog.escKeyPress), [{ text: 'one two', textType: 'plain' }]],
+])('Escape asks first, and %s decides whether the text is written', async (_answer, settle, written) => {
+  const control = show({ text: 'one', textType: 'plain' });
+  confirm.mockImplementation(settle);
+  await control.edit();
+  await userEvent.keyboard(' two{Escape}');
+  await control.isAtRest();
+  expect([confirm.mock.calls.length, saved]).toEqual([1, written.map(keysOf)]);
+});
+
+test('without a change Escape neither asks nor writes; another click saves what was typed', async () => {
+  const control = show({ text: '<b>one</b>', textType: 'html' });
+  await control.edit();
+  await userEvent.keyboard('{Escape}');
+  await control.isAtRest();
+  expect([confirm.mock.calls.length, saved]).toEqual([0, []]);
+
+  await control.edit();
+  await userEvent.keyboard(' two{Enter}three');
+  expect(control.control.controlMode$.getValue()).toBe('edit');
+  await userEvent.click(control.find('.elsewhere'));
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: expect.stringMatching(/one two.*three/), textType: 'html' })]);
+});
+
+test('Enter with Ctrl ends the edit, and a changed kind of text alone is written', async () => {
+  const control = show({ text: 'one', textType: 'markdown' });
+  await control.edit();
+  await userEvent.keyboard('!{Control>}{Enter}{/Control}');
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: 'one!', textType: 'markdown' })]);
+  control.control.controlMode$.setValue('edit');
+  control.control.richTextApi.setTextType('plain');
+  await control.control.update();
+  expect(saved[1]).toEqual(keysOf({ text: 'one', textType: 'plain' }));
+});
+
+test.each([
+  ['plain', 'a <b> www.x.test', 'a <b> www.x.test', 'a[href="https://www.x.test"]'],
+  ['markdown', '**a** <img src=x onerror=alert(1)>', 'a ', 'strong'],
+  ['html', '<i>a</i><script>alert(1)</script>', 'a<script>alert(1)</script>', 'i'],
+  [undefined, '<i>a</i>', 'a', 'i'],
+])('a text of the type %s is shown as it is meant, and runs nothing', async (textType, stored, shown, selector) => {
+  const control = show({ text: stored, ...(textType && { textType }) });
+  const preview = control.find('.tavrin-rich-text');
+  expect(preview.textContent?.trimEnd()).toBe(shown.trimEnd());
+  expect(preview.querySelector(selector)).toBeTruthy();
+  expect(preview.querySelector('script, [onerror]')).toBe(null);
+  control.listEntry$.setValue({ ...control.listEntry$.getValue(), ...keysOf({ text: '' }) });
+  control.digest();
+  expect([control.find('.tavrin-rich-text'), Boolean(control.find('.tavrin-control-empty-message'))]).toEqual([undefined, true]);
+});
+
+test('a long text is folded until the user asks for all of it', async () => {
+  const show400 = (height: number) => show({ text: `<div style="height: ${height}px">a</div>`, textType: 'html' });
+  const fits = show400(400);
+  await vi.waitFor(() => expect(fits.control.heightOfRenderedText$.getValue()).toBe(400));
+  expect(fits.control.isPreviewLarge$.getValue()).toBe(false);
+  fits.release();
+  const long = show400(900);
+  await vi.waitFor(() => expect(long.element.text()).toContain('CONTROLS.TEXTFIELD.SHOW_MORE_TEXT'));
+  expect(long.find('.tavrin-control-textfield__preview').offsetHeight).toBe(400);
+  await userEvent.click(long.element.find('.tavrin-ui-list__row')[1]);
+  await vi.waitFor(() => expect(long.find('.tavrin-control-textfield__preview').offsetHeight).toBe(900));
+  expect(long.control.controlMode$.getValue()).toBe('read');
+});
+
+test('the large window takes over what was typed; its text is written once, or not at all', async () => {
+  const control = show({ text: 'one', textType: 'plain' });
+  await control.edit();
+  await userEvent.keyboard(' two');
+  kit.answers.push(() => Promise.reject(new Error('cancelled')));
+  await control.control.openFullscreen(new Event('click'));
+  await control.isAtRest();
+  expect([kit.opened[0][1].text, saved]).toEqual(['one two', []]);
+  kit.answers.push(async () => ({ text: '*three*', textType: 'markdown' }));
+  await control.control.openFullscreen();
+  expect(saved).toEqual([keysOf({ text: '*three*', textType: 'markdown' })]);
+});
+
+test('pasted files go into the field for files', async () => {
+  const { control } = show({ text: '', textType: 'markdown' });
+  const file = new File(['x'], 'x.png');
+  uploadFilesForEntry.mockResolvedValue([{ id: 1 }, { id: 2 }]);
+  expect(await control.uploadFile({ file })).toEqual({ id: 2 });
+  expect(uploadFilesForEntry.mock.calls[0][0]).toMatchObject({ elementUUID: files.uuid, entryUUID: 'entry', files: [file] });
+  elements = [text];
+  await expect(control.uploadFile({ file })).rejects.toThrow('The list does not have a files element.');
+  elements = [text, files];
+});

@@ -1,0 +1,226 @@
+import { kebabCase, pick } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { textTypes } from '../../shared/constants/texts';
+import type { FileRecord, ListEntry, TextType } from '../../shared/records';
+import type { RichTextParameters } from '../contracts';
+import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
+import type { RichTextApi } from '../richTextEditor/richTextEditor';
+import { controlDirective } from './valueControl';
+
+/** Pixels of a long text that are shown until the user asks for more. */
+const restrictedHeight = 400;
+/** Pixels that stay free above the control when it is scrolled to. */
+const spaceAbove = 35;
+
+lazyModule('tavrin.controls.values').directive(
+  'kelbroUiTextfield',
+  inject(
+    [
+      '$q',
+      '$timeout',
+      'AuthenticationService',
+      'connectValueControl',
+      'ControlService',
+      'ObservableValue',
+      'replaceUrlsWithLinksFilter',
+      'TavrinConfirmService',
+      'TavrinFileUploadService',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'TextfieldControlService',
+      'utils',
+    ],
+    (
+      $q,
+      $timeout,
+      AuthenticationService,
+      connectValueControl,
+      ControlService,
+      ObservableValue,
+      replaceUrlsWithLinks,
+      TavrinConfirmService,
+      TavrinFileUploadService,
+      tavrinIsOnMobile,
+      tavrinLazyLoad,
+      TavrinStore,
+      TextfieldControlService,
+      utils,
+    ) =>
+      controlDirective('textfield', (place) => {
+        const control = connectValueControl(
+          place,
+          {
+            // a new line; with Ctrl or Meta it ends the edit
+            handlesEnter: ({ ctrlKey, metaKey }) => !ctrlKey && !metaKey,
+            setToReadWhenKeyboardWillHideOnIOS: true,
+          },
+          { showElementName: '!*', showElementIcon: '!*' },
+        );
+        const { ControlModi, getStored, listElement$, listEntry$ } = control;
+        const { element } = place;
+
+        // what is shown
+        const displayText$ = control.ComputedObservableValue(
+          [listEntry$, listElement$, TextfieldControlService.isMarkdownReady$],
+          (): string => {
+            const text: string = getStored('text') ?? '';
+            const type: TextType | null = getStored('textType');
+            if (type === textTypes.MARKDOWN) return utils.sanitizeHTML(TextfieldControlService.convertRichText(text, type, textTypes.HTML));
+            return utils.sanitizeHTML(type === textTypes.PLAIN ? replaceUrlsWithLinks(text) : text);
+          },
+        );
+        const heightOfRenderedText$ = ObservableValue(0);
+        const isPreviewLarge$ = control.ComputedObservableValue([heightOfRenderedText$], (height) => height > restrictedHeight);
+        const showMore$ = ObservableValue(false);
+
+        /** Back to the beginning of the text when that has left the pane. */
+        function scrollToTop({ onlyWhenAbove = false } = {}) {
+          const pane = element[0].closest('[tavrin-ui-scrollpane]');
+          if (!pane) return;
+          const distance = element[0].getBoundingClientRect().top - pane.getBoundingClientRect().top;
+          if (onlyWhenAbove && distance >= 0) return;
+          pane.scrollTop += distance - spaceAbove;
+          control.$emit('tavrin-ui-scrollpane-update');
+        }
+
+        // what is edited
+        const listEntryEdit$ = ObservableValue<ListEntry | null>(null);
+        const listEntryBeforeEdit$ = ObservableValue<ListEntry | null>(null);
+        const buttonApi$ = ObservableValue<RichTextButtonApi | null>(null);
+        const keyOf = (suffix: string) => `${listElement$.getValue().uuid}_${suffix}`;
+        const getEdited = (suffix: string) => (listEntryEdit$.getValue() as any)?.[keyOf(suffix)];
+        const setEdited = (suffix: string) => (value: unknown) =>
+          listEntryEdit$.setValue({ ...listEntryEdit$.getValue()!, [keyOf(suffix)]: value });
+        const takeStoredEntry = () => {
+          listEntryEdit$.setValue(listEntry$.getValue());
+          listEntryBeforeEdit$.setValue(listEntry$.getValue());
+        };
+        const isDirty = () => {
+          const [before, edited] = [listEntryBeforeEdit$.getValue(), listEntryEdit$.getValue()];
+          return Boolean(before && edited && ControlService.isControlDirty(listElement$.getValue(), before, edited));
+        };
+        const richTextApi: RichTextApi = {
+          getText: () => getEdited('text') ?? '',
+          setText: setEdited('text'),
+          getTextType: () => getEdited('textType') ?? textTypes.PLAIN,
+          setTextType: setEdited('textType'),
+        };
+
+        function update(): angular.IPromise<unknown> {
+          const edited = listEntryEdit$.getValue();
+          if (!edited || !isDirty()) return $q.resolve(edited);
+          const { listId, uuid } = edited;
+          const values = pick(edited, ControlService.getKeysToStore(listElement$.getValue()));
+          return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(values));
+        }
+
+        async function uploadFile({ file }: { file: File }): Promise<Partial<FileRecord>> {
+          const { listId, uuid: entryUUID } = listEntry$.getValue();
+          const elements = await TavrinStore.elements({ listId }).load();
+          const ecMap = TavrinStore.getEcMap();
+          const filesElement = elements.find(({ elementcategory }) => ecMap[elementcategory]?.name === 'Files');
+          if (!filesElement) throw new Error('The list does not have a files element.');
+          const stored = await TavrinFileUploadService.uploadFilesForEntry({
+            listId: filesElement.listId,
+            elementUUID: filesElement.uuid,
+            entryUUID,
+            files: [file],
+            manualErrorHandling: false,
+            showToast: true,
+            returnUploadedFiles: true,
+          });
+          return stored.at(-1);
+        }
+
+        // the editor comes when it is first needed, or before that when the page has nothing else to do
+        const isEditorReady$ = ObservableValue(false);
+        const loadEditor = () =>
+          tavrinLazyLoad.load('tavrin.controls.richTextEditor').then(
+            () => isEditorReady$.setValue(true),
+            // the loader has told the user
+            () => {},
+          );
+        control.controlMode$.onChange((mode) => {
+          if (mode === ControlModi.EDIT) {
+            takeStoredEntry();
+            loadEditor();
+          }
+          if (mode === ControlModi.READ && isPreviewLarge$.getValue() && !tavrinIsOnMobile) scrollToTop({ onlyWhenAbove: true });
+        });
+
+        const isTextfieldInfoDismissed$ = ObservableValue(Boolean(AuthenticationService.getUserSettings().textfieldInfoDismissed));
+        const openEditorDialog = tavrinLazyLoad.makeDialog<RichTextParameters, { text: string; textType: TextType }>(
+          'tavrin.dialogs',
+          'RichTextEditorDialog',
+        );
+
+        Object.assign(control, {
+          restrictedHeight,
+          displayText$,
+          heightOfRenderedText$,
+          isPreviewLarge$,
+          showMore$,
+          textfieldClassNames$: control.ComputedObservableValue(
+            [listEntry$, listElement$],
+            () => `tavrin-control-textfield--${kebabCase(getStored('textType') ?? '')}`,
+          ),
+          listEntryEdit$,
+          listEntryBeforeEdit$,
+          richTextApi,
+          isEditorReady$: isEditorReady$ as ReadOnlyObservableValue<boolean>,
+          setButtonApi: (api: RichTextButtonApi) => buttonApi$.setValue(api),
+          uploadFile,
+          userIsLoggedIn: AuthenticationService.isRegistered(),
+          isOnMobile: tavrinIsOnMobile,
+          isTextfieldInfoDismissed$,
+          dismissTextfieldHelp() {
+            isTextfieldInfoDismissed$.setValue(true);
+            AuthenticationService.updateUserSettings({ textfieldInfoDismissed: true });
+          },
+          togglePreview() {
+            if (showMore$.getValue()) scrollToTop();
+            showMore$.setValue(!showMore$.getValue());
+          },
+
+          focusMe: () => buttonApi$.getValue()?.focus(true),
+          update,
+          reset: () =>
+            isDirty()
+              ? TavrinConfirmService.confirmUnsavedChanges().then(
+                  () => {},
+                  // who closes the question without an answer has not said that the text may go
+                  (reason) => reason !== reasonsToCloseDialog.escKeyPress && takeStoredEntry(),
+                )
+              : $q.resolve(),
+
+          async openFullscreen(event?: Event) {
+            if (!listEntryEdit$.getValue()) takeStoredEntry();
+            const { name, businessData } = listElement$.getValue();
+            const parameters: RichTextParameters = {
+              title: name,
+              text: richTextApi.getText(),
+              textType: richTextApi.getTextType(),
+              defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
+              uploadFile,
+            };
+            // whoever follows the clicks of the details starts no edit
+            event?.preventDefault();
+            // what was typed here goes on in the dialog
+            takeStoredEntry();
+            $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
+            const result = await openEditorDialog(parameters)
+              .then((dialog) => dialog.open())
+              .catch(() => null);
+            if (!result) return;
+            richTextApi.setText(result.text);
+            richTextApi.setTextType(result.textType);
+            await update();
+          },
+        });
+      }),
+  ),
+);
