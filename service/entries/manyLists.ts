@@ -1,6 +1,6 @@
 import { castArray, intersection, keyBy } from 'lodash-es';
 import { filterEntries, isLive, type ListData } from '../../src/shared/compute/listData';
-import { getScoreForEntry, PREFERRED_LIST_WEIGHT, toSearchWords } from '../../src/shared/compute/searchScore';
+import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/compute/searchScore';
 import {
   type CalendarSource,
   type CalendarTotals,
@@ -193,24 +193,22 @@ export function searchEverywhere(options: SearchOptions): SearchResult {
     .sort((one, other) => one.id - other.id);
 
   const hits = (words.lowerQuery ? candidates : []).flatMap((list) => {
-    const data = listDataOf(list);
-    const elements = Object.values(data.listElementsByUuid);
-    const weight = preferredListIds.includes(list.id) ? PREFERRED_LIST_WEIGHT : 1;
-    return data.listEntries
-      .filter((entry) => isLive(entry) !== searchInArchive && !excluded.has(entry.uuid))
-      .map((entry) => ({ entry, score: weight * getScoreForEntry({ ...words, entry, elements, elementcategoriesById: categoriesById }) }))
-      .filter(({ score }) => score > 0);
+    const { listEntries: entries, listElementsByUuid } = listDataOf(list);
+    const isPreferred = preferredListIds.includes(list.id);
+    return findHits(
+      { entries, elements: Object.values(listElementsByUuid), elementcategoriesById: categoriesById, isPreferred },
+      { ...words, searchInArchive, excluded },
+    );
   });
-  hits.sort((one, other) => other.score - one.score);
-  const listEntries = hits.slice(skip, skip + limit).map(({ entry }) => entry);
+  const { listEntries, thereAreMoreResults } = getPageOfHits(hits, { skip, limit });
   const related = [...new Set(listEntries.map(({ listId }) => listId))].flatMap((id) => lists.get(id) ?? []);
   return {
     listEntries,
-    thereAreMoreResults: hits.length > skip + limit,
+    thereAreMoreResults,
     ...(options.includeRelatedLists === false ? {} : { lists: related }),
     ...(options.includeRelatedListElements === false ? {} : { listElements: related.flatMap(({ id }) => visibleElements(id)) }),
     ...(options.includeRelatedWorkspaces === false
       ? {}
-      : { workspaces: workspaces.where({ id: [...new Set(related.map(({ workspaceId }) => workspaceId))] }) }),
+      : { workspaces: [...new Set(related.map(({ workspaceId }) => workspaceId))].flatMap((id) => workspaces.get(id) ?? []) }),
   };
 }

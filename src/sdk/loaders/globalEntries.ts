@@ -8,6 +8,7 @@ import type { Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
 import { makeEntriesUtils } from './query/entriesUtils';
+import { makeGlobalSearch } from './query/globalSearch';
 
 const number = (byDefault: number) => ({ type: 'number', default: byDefault }) as const;
 const calendarParameters = {
@@ -43,6 +44,15 @@ export default (tools: LoaderTools): Loaders => {
       ),
     );
   }
+  const search = makeGlobalSearch(tools, async (answer) => {
+    const perList = Object.entries(groupBy(answer.listElements, 'listId'));
+    await Promise.all([
+      keep(answer),
+      ...perList.map(([listId, listElements]) =>
+        optimisticState.onListElementsArrived({ listId: Number(listId), listElements, publishChanges: false }),
+      ),
+    ]);
+  });
   const ask = (path: string, body: object) => rules.askAndKeep<any>(() => tavrinFetch.post(path, body), keep);
 
   /** Each list is filtered and ordered by its own fields. */
@@ -97,6 +107,8 @@ export default (tools: LoaderTools): Loaders => {
 
   return {
     GLOBAL_ENTRIES: {
+      search,
+
       luceneSearch: (_identifiers, params) => entriesUtils.luceneSearch(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
       luceneSearchSubentries: (_identifiers, params) =>
         entriesUtils.luceneSearchSubentries(pick(params, ['query', 'limit', 'restrictToListIds']) as any),

@@ -162,6 +162,32 @@ test('entries of many lists as one: from the lists that are held, or all from th
   expect(asked).toEqual(['post users/me/entries']);
 });
 
+test('a search in the lists that are held: those of the edition, and only the latest search', async () => {
+  const tagged = (id: number, appType: string) => list(id, { resourceTags: [{ appType, tag: 'list' }] });
+  const heldLists = [1, 2, 3, 4];
+  const { ask } = await start([
+    ['CURRENT_USER', {}, { id: 7, fullname: 'Ada' }],
+    [
+      'WORKSPACES_WITH_LISTS',
+      {},
+      [{ id: 1, lists: [tagged(1, 'fendra'), tagged(2, 'fendra'), tagged(3, 'corvano'), tagged(4, 'fendra')] }],
+    ],
+    ...heldLists.flatMap((listId): Holding[] => [
+      ['LIST_SYNCHRONIZATION', { listId }, { listId, ...(listId === 4 && { deactivated_at: removed.deprecated_at }) }],
+      ['LIST_ELEMENTS', { listId }, oneElementOfEachType.map((element) => ({ ...element, listId }))],
+      ['LIST_ENTRIES', { listId }, [makeEntry(listId, { listId, displayString: `milk ${listId}` })]],
+    ]),
+  ]);
+  const search = (params: object) => ask('GLOBAL_ENTRIES', {}, { query: 'milk', loadFromCache: true, ...params }, 'search');
+
+  expect(idsOf((await search({})).listEntries)).toEqual([1, 2]);
+  expect(idsOf((await search({ searchInAllApps: true, preferredListIds: [3] })).listEntries)).toEqual([3, 1, 2]);
+  const [older, newer] = await Promise.all([search({ abortKey: 'a' }), search({ abortKey: 'a' })]);
+  expect([older, idsOf(newer.listEntries)]).toEqual(['loadGlobalSearchResultsFromCache was aborted.', [1, 2]]);
+  expect(await search({ query: undefined })).toContain('query');
+  expect(asked).toEqual([]);
+});
+
 test('what hangs off a list, from the list that is held and from earlier answers', async () => {
   const filter = (id: number, name: string, changes = {}) => ({ listId: 1, id, uuid: makeUuid(id), name, ...changes });
   const filesOf = (id: number) => ({ Files_filesData: [{ id, listId: 2, fileName: 'plan' }] });

@@ -201,3 +201,25 @@ test('the list view, boards and the figures of a table', async () => {
   const aggregate = Object.fromEntries(Object.values(list.byName).map(({ uuid }) => [uuid, tableViewAggregations.EMPTY.id]));
   await bothAnswer('loadAggregationsForTableView', { aggregate, allowDeprecated: true });
 });
+
+test('the search over all lists', async () => {
+  const search = async (query: string, params: object = {}) => {
+    const ask = (sdk: TestSdk) =>
+      sdk.load('GLOBAL_ENTRIES', {}, { query, listIds: [list.id], ...params, loadFromCache: sdk === holding }, 'search');
+    const [offline, online] = await Promise.all([holding, asking].map(ask));
+    expect(offline, query).toEqual(online);
+    return [titles(offline.listEntries), offline.thereAreMoreResults];
+  };
+  // the title before the other fields, the whole query before its words
+  expect(await search(' MILK ')).toEqual([['milk', 'Milk & honey'], false]);
+  expect(await search('honey milk')).toEqual([['Milk & honey', 'milk'], false]);
+  for (const words of ['grace', 'plan.txt', 'second text', 'blue', 'other', '5', 'example.com/b', '  ']) await search(words);
+  expect(await search('milk', { limit: 1 })).toEqual([['milk'], true]);
+  expect(await search('milk', { limit: 1, skip: 1 })).toEqual([['Milk & honey'], false]);
+  const { milk } = await list.byTitle();
+  expect(await search('milk', { excludeListEntryUUIDs: [milk.uuid] })).toEqual([['Milk & honey'], false]);
+  expect(await search('removed', { searchInArchive: true })).toEqual([['Removed'], false]);
+  const related = { includeRelatedLists: false, includeRelatedWorkspaces: false, includeRelatedListElements: false };
+  expect(await search('milk', { ...related, preferredListIds: [list.id] })).toEqual([['milk', 'Milk & honey'], false]);
+  expect(await search('milk', { listIds: [404] })).toEqual([[], false]);
+});

@@ -1,4 +1,5 @@
-import type { ElementCategory, ElementCategoryName, ListElement, ListEntry } from '../records';
+import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../records';
+import { isLive } from './listData';
 
 /** A search over many lists: the words as they are compared. */
 export interface SearchWords {
@@ -16,7 +17,7 @@ const EQUAL = 50;
 const CONTAINS_ALL = 10;
 const TITLE_WEIGHT = 100;
 /** Of hits in the list that the user looks at. */
-export const PREFERRED_LIST_WEIGHT = 10;
+const PREFERRED_LIST_WEIGHT = 10;
 
 /** How well a text fits: the whole query before single words. */
 export function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { text: string | null | undefined }): number {
@@ -63,4 +64,38 @@ export function getScoreForEntry({
     else for (const record of value ?? []) for (const key of keys) score += scoreOf(record?.[key]);
   }
   return score;
+}
+
+interface ListToSearch {
+  entries: readonly ListEntry[];
+  elements: readonly ListElement[];
+  elementcategoriesById: Readonly<Record<number, ElementCategory>>;
+  isPreferred: boolean;
+}
+
+interface Hit {
+  entry: ListEntry;
+  score: number;
+}
+
+/** Entries that the service does not have yet come last. */
+const byAge = ({ entry: one }: Hit, { entry: other }: Hit) => (one.id ?? Number.MAX_VALUE) - (other.id ?? Number.MAX_VALUE);
+
+/** The entries of one list that fit, in the order in which they were made: the stored one differs from place to place. */
+export function findHits(
+  { entries, elements, elementcategoriesById, isPreferred }: ListToSearch,
+  { searchInArchive, excluded, ...words }: SearchWords & { searchInArchive: boolean; excluded: ReadonlySet<Uuid> },
+): Hit[] {
+  const weight = isPreferred ? PREFERRED_LIST_WEIGHT : 1;
+  return entries
+    .filter((entry) => isLive(entry) !== searchInArchive && !excluded.has(entry.uuid))
+    .map((entry) => ({ entry, score: weight * getScoreForEntry({ ...words, entry, elements, elementcategoriesById }) }))
+    .filter(({ score }) => score > 0)
+    .sort(byAge);
+}
+
+/** One page, best first; equal ones stay in the order in which they were found. */
+export function getPageOfHits(hits: readonly Hit[], { skip, limit }: { skip: number; limit: number }) {
+  const best = [...hits].sort((one, other) => other.score - one.score);
+  return { listEntries: best.slice(skip, skip + limit).map(({ entry }) => entry), thereAreMoreResults: hits.length > skip + limit };
 }

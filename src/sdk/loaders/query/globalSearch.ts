@@ -1,0 +1,110 @@
+import { keyBy, omit, sortBy, uniq } from 'lodash-es';
+import { findHits, getPageOfHits, toSearchWords } from '../../../shared/compute/searchScore';
+import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import type { LoaderTools } from '../../types';
+import { makeLoaderRules } from '../loaderRules';
+
+const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
+const emptyList = { type: 'array', default: [] } as const;
+
+const parameters = {
+  query: { type: 'string' },
+  listIds: { type: ['array', 'undefined'] },
+  /** Lists whose hits come first. */
+  preferredListIds: emptyList,
+  searchInArchive: flag(false),
+  searchInAllApps: flag(false),
+  /** Those that are shown already. */
+  excludeListEntryUUIDs: emptyList,
+  includeRelatedLists: flag(true),
+  includeRelatedWorkspaces: flag(true),
+  includeRelatedListElements: flag(true),
+  limit: { type: 'number', default: 20 },
+  skip: { type: 'number', default: 0 },
+  loadFromCache: flag(false),
+  /** A newer search in the lists that are held ends an older one under the same key. */
+  abortKey: { type: ['string', 'null'], default: null },
+} as const;
+
+/** Milliseconds without looking whether a newer search has come. */
+const patience = 10;
+const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
+
+/** Finds entries of all lists by the words in them: the service does, or without a connection this does in what is held here. */
+export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult) => Promise<unknown>) {
+  const { globals, inMemoryDb, tavrinFetch } = tools;
+  const rules = makeLoaderRules(tools);
+
+  const readElements = (listId: number): ListElement[] => sortBy(Object.values(rules.peek('LIST_ELEMENTS', { listId }) ?? {}), 'sortOrder');
+
+  return async (_identifiers: unknown, params: unknown): Promise<SearchResult> => {
+    const { loadFromCache, abortKey, ...question } = validateParameters({ ...(params as object) }, parameters);
+    const query = question.query.trim();
+
+    async function searchHere(checkpoint: () => void): Promise<SearchResult> {
+      const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
+      const workspacesById: Record<number, Workspace> = keyBy(
+        workspaces.map((workspace) => omit(workspace, 'lists')),
+        'id',
+      );
+      const listsById = keyBy(
+        workspaces.flatMap(({ lists }) => lists ?? []),
+        'id',
+      );
+      const isOfEdition = (listId: number) => listsById[listId]?.resourceTags?.some(({ appType }) => appType === globals.appType);
+      const listIds = Object.keys(inMemoryDb.getActiveListSynchronizations())
+        .map(Number)
+        .filter((id) => (question.listIds?.includes(id) ?? true) && (question.searchInAllApps || isOfEdition(id)))
+        .sort((one, other) => one - other);
+
+      const words = {
+        ...toSearchWords(query),
+        searchInArchive: question.searchInArchive,
+        excluded: new Set(question.excludeListEntryUUIDs),
+      };
+      const elementcategoriesById = keyBy(rules.peek('ELEMENTCATEGORIES'), 'id');
+      const hits: ReturnType<typeof findHits> = [];
+      let lastTurn = performance.now();
+      for (const listId of words.lowerQuery ? listIds : []) {
+        if (performance.now() - lastTurn > patience) {
+          await nextTurn();
+          lastTurn = performance.now();
+        }
+        checkpoint();
+        await inMemoryDb.ensureListStateIsLoaded({ listId });
+        const entries: ListEntry[] = Object.values(rules.peek('LIST_ENTRIES', { listId }) ?? {});
+        if (entries.length === 0) continue;
+        const elements = readElements(listId);
+        if (elements.length === 0) console.warn('Fields not cached.', listId);
+        else {
+          const isPreferred = question.preferredListIds.includes(listId);
+          hits.push(...findHits({ entries, elements, elementcategoriesById, isPreferred }, words));
+        }
+      }
+
+      const page = getPageOfHits(hits, question);
+      const related = uniq(page.listEntries.map(({ listId }) => listId)).flatMap((id): List | [] => listsById[id] ?? []);
+      return {
+        ...page,
+        ...(question.includeRelatedLists && { lists: related }),
+        ...(question.includeRelatedListElements && { listElements: related.flatMap(({ id }) => readElements(id)) }),
+        ...(question.includeRelatedWorkspaces && {
+          workspaces: uniq(related.map(({ workspaceId }) => workspaceId)).flatMap((id) => workspacesById[id] ?? []),
+        }),
+      };
+    }
+
+    return rules.byConnection<SearchResult>({
+      loadFromCache,
+      offline: () => rules.abortable({ name: 'loadGlobalSearchResultsFromCache', abortKey }, searchHere),
+      server: async () => {
+        const { answer } = await rules.askAndStore(
+          (): Promise<SearchResult> => tavrinFetch.get('entries/search', { query: { ...question, query } }),
+          keep,
+        );
+        return answer;
+      },
+    });
+  };
+}
