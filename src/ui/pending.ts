@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  ResourceIconSearchDialog: { meanwhile: 'No icon can be searched.' },
   TavrinUiEmojiService: { meanwhile: 'No text counts as an emoji.', make: () => ({ isEmoji: () => false }) },
 
   TavrinUiEmojiDialog: { meanwhile: 'No emoji can be chosen.' },

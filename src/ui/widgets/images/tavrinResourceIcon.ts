@@ -1,5 +1,6 @@
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import { loadResourceImage } from './resourceImage';
 
 /** What lists, workspaces and organizations carry of an icon of their own. */
 interface WithIcon {
@@ -16,8 +17,8 @@ const organizationColors = { color: '#ffffff', background: '#a129ff' };
 module('tavrin.ui').component('tavrinResourceIcon', {
   templateUrl: '/templates/tavrinUi/tavrin-resource-icon',
   controller: inject(
-    ['$injector', '$scope', '$attrs', 'globals', 'tavgularComponentBindings'],
-    ($injector, $scope, $attrs, { isMobileApp }, tavgularComponentBindings) => {
+    ['$injector', '$scope', '$attrs', 'tavgularComponentBindings'],
+    ($injector, $scope, $attrs, tavgularComponentBindings) => {
       const { resource$, bigIcon, hideIfUnset, imageSize, resourceType } = tavgularComponentBindings($scope, $attrs, {
         resource$: '$',
         bigIcon: '!',
@@ -32,15 +33,6 @@ module('tavrin.ui').component('tavrinResourceIcon', {
         if (isOfOrganization) return 'tvi tvi-3members-o';
         if (resourceType !== 'workspace') return '';
         return $injector.get('appConfig').get('isWorkspaceDashboard')(resource) ? 'tvi tvi-dashboard' : 'tvi tvi-folder-closed';
-      }
-
-      async function loadImage(imageId: string): Promise<string> {
-        if (isMobileApp) {
-          const phoneFiles = $injector.get('TavrinMobileFileService');
-          if (phoneFiles.isSupported()) return phoneFiles.getUserImageSrc({ imageLink: imageId });
-        }
-        const src = $injector.get('TavrinFileService').imageUrl({ fileId: imageId, width: size, height: size });
-        return $injector.get('TavrinUiSrcPool').load({ src, priority: 1, cacheResult: true });
       }
 
       Object.assign($scope, {
@@ -66,7 +58,9 @@ module('tavrin.ui').component('tavrinResourceIcon', {
         imageStyles$: $scope.AsyncComputedObservableValue(
           [resource$],
           async (resource: WithIcon | null | undefined) =>
-            resource?.imageId ? { backgroundImage: `url(${JSON.stringify(await loadImage(resource.imageId))})` } : null,
+            resource?.imageId
+              ? { backgroundImage: `url(${JSON.stringify(await loadResourceImage($injector, resource.imageId, size))})` }
+              : null,
           null,
         ),
       });

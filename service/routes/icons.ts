@@ -1,0 +1,13 @@
+import { findIcons } from '../icons';
+import { integer, optional, text } from '../parameters';
+import { route } from '../route';
+
+export default [
+  route('GET /api/v1/icons', 'public', {
+    query: { query: optional(text), page: optional(integer), hitsPerPage: optional(integer) },
+    handle({ query: { query = '', page = 0, hitsPerPage = 1000 } }) {
+      const found = findIcons(query);
+      return { nbHits: found.length, hits: found.slice(page * hitsPerPage, (page + 1) * hitsPerPage) };
+    },
+  }),
+];

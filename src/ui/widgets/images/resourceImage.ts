@@ -1,0 +1,11 @@
+import type { Injector } from '../../../framework/injectables';
+
+/** Resolves with an address that shows the uploaded picture of a list, a workspace or an organization. */
+export async function loadResourceImage($injector: Injector, imageId: string, size: number): Promise<string> {
+  if ($injector.get('globals').isMobileApp) {
+    const phoneFiles = $injector.get('TavrinMobileFileService');
+    if (phoneFiles.isSupported()) return phoneFiles.getUserImageSrc({ imageLink: imageId });
+  }
+  const src = $injector.get('TavrinFileService').imageUrl({ fileId: imageId, width: size, height: size });
+  return $injector.get('TavrinUiSrcPool').load({ src, priority: 1, cacheResult: true });
+}

@@ -1,0 +1,39 @@
+import type { ResourceIconChoice } from '../../contracts';
+
+const environment = import.meta.env;
+const read = (name: string) => (environment[name] as string | undefined) ?? '';
+
+/** Where icons are looked up: at the service, or at an index of the operator's own, which the page's policy must then allow. */
+const index = {
+  queryUrl: read('VITE_ICON_INDEX_URL') || '/api/v1/icons',
+  headers: Object.fromEntries(
+    [
+      [read('VITE_ICON_INDEX_APPLICATION_HEADER'), read('VITE_ICON_INDEX_APPLICATION_ID')],
+      [read('VITE_ICON_INDEX_KEY_HEADER'), read('VITE_ICON_INDEX_SEARCH_KEY')],
+    ].filter(([name]) => name),
+  ) as Record<string, string>,
+};
+
+export const iconsPerPage = 1000;
+
+export interface FoundIcons {
+  icons: ResourceIconChoice[];
+  total: number;
+}
+
+interface Answer {
+  nbHits: number;
+  hits: { objectID: string; name: string; css_class: string }[];
+}
+
+export const searchIcons = ($http: angular.IHttpService, search: { query?: string; page?: number } = {}): angular.IPromise<FoundIcons> =>
+  $http
+    .get<Answer>(index.queryUrl, {
+      params: { hitsPerPage: iconsPerPage, analytics: false, ...search },
+      // who asks is nobody's business there
+      headers: { ...index.headers, Authorization: undefined } as any,
+    })
+    .then(({ data: { nbHits, hits } }) => ({
+      icons: hits.map(({ objectID, name, css_class }) => ({ id: objectID, name, className: `fa ${css_class}` })),
+      total: nbHits,
+    }));

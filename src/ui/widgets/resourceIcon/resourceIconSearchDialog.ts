@@ -1,0 +1,104 @@
+import { unionBy } from 'lodash-es';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { ResourceIconChoice } from '../../contracts';
+import { type FoundIcons, iconsPerPage, searchIcons } from './iconIndex';
+
+/** Views whose icons are offered before anything is searched. */
+const quickPicks = [
+  'USER_WIDGETS',
+  'USER_GROUPED_BAR_CHART',
+  'USER_GROUPED_PIE_CHART',
+  'USER_CALENDAR',
+  'USER_TODAY',
+  'USER_AGENDA',
+  'USER_ALL',
+  'USER_KANBAN',
+  'USER_RESOURCE_PLANNING',
+  'USER_ASSIGNMENTS',
+  'USER_DONE',
+  'USER_FILES',
+] as const;
+
+/** Looks through all icons that there are. */
+module('tavrin.ui').factory(
+  'ResourceIconSearchDialog',
+  inject(
+    ['$http', '$timeout', '$translate', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiDialogService', 'utils'],
+    ($http, $timeout, $translate, ObservableValue, { viewTypes }, TavrinUiDialogService, utils) =>
+      () => {
+        let first: FoundIcons = { icons: [], total: 0 };
+        const firstSearch = searchIcons($http).then((found) => {
+          first = found;
+        });
+
+        return TavrinUiDialogService.createDialog<ResourceIconChoice | null>({
+          title: $translate.instant('LIST_SETTINGS_DIALOG.CUSTOM_ICON_DROPDOWN.HEADING'),
+          templateUrl: '/templates/tavrinUi/tavrin-resource-icon-search-dialog',
+          resolve: { firstSearch },
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const query$ = ObservableValue('');
+            const found$ = ObservableValue(first);
+            const isLoading$ = ObservableValue(false);
+            let choice: ResourceIconChoice | null = null;
+
+            const getQuery = () => query$.getValue().trim();
+
+            /** An answer to what the user does not ask any more changes nothing. */
+            async function search(page?: number) {
+              const query = getQuery();
+              isLoading$.setValue(true);
+              try {
+                const found = await searchIcons($http, { ...(query && { query }), ...(page && { page }) });
+                if (query !== getQuery()) return;
+                const shown = page ? found$.getValue().icons : [];
+                found$.setValue({ total: found.total, icons: unionBy(shown, found.icons, 'id') });
+              } catch {
+                // the icons stay as they are
+              } finally {
+                if (query === getQuery()) isLoading$.setValue(false);
+              }
+            }
+
+            let count = first.icons.length;
+            const ends = [
+              ObservableValue.debounce(query$, 200).onChange(() => void search()),
+              found$.onChange(({ icons }) => {
+                if (icons.length === count) return;
+                count = icons.length;
+                // once they are on the page
+                $timeout(() => $scope.$broadcast('tavrin-ui-scrollpane-update'), 0, false);
+              }),
+            ];
+            $scope.$on('$destroy', () => {
+              for (const end of ends) end();
+            });
+
+            $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => (isSubmit ? resolve(choice) : reject(reasonToClose)));
+
+            Object.assign($scope, {
+              query$,
+              isLoading$,
+              quickPicks$: ObservableValue(
+                quickPicks.map((id) => ({
+                  id,
+                  nameTranslateId: $translate.instant(`USER_VIEW_NAMES.${id}`),
+                  className: utils.getIconClassNamesForViewType(viewTypes[id]),
+                })),
+              ),
+              icons$: $scope.ComputedObservableValue([found$], ({ icons }) => icons),
+              hasMore$: $scope.ComputedObservableValue([found$], ({ icons, total }) => icons.length < total),
+              loadMore() {
+                const { icons, total } = found$.getValue();
+                if (icons.length < total) search(Math.ceil(icons.length / iconsPerPage));
+              },
+              select(icon: ResourceIconChoice) {
+                choice = icon;
+                $dialog.submit();
+              },
+            });
+          }),
+        });
+      },
+  ),
+);
