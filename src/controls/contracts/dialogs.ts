@@ -60,6 +60,15 @@ declare module '../../framework/injectables' {
       onlyShowMinimalElementSettings?: boolean;
     }) => DialogHandle;
     ListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;
+    /** Removed fields, to be restored or deleted for good. */
+    DeprecatedListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;
+    /** Makes a field of another category out of one. The module "tavrin.controls.settings" comes with it. */
+    MigrateListElementDialog: (parameters: {
+      list: List;
+      listElement: ListElement;
+      listElements: readonly ListElement[];
+      elementCategory: ElementCategory;
+    }) => DialogHandle;
     ListElementHeaderDialog: (parameters: {
       list: List;
       view: ViewModel;

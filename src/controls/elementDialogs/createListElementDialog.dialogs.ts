@@ -1,0 +1,150 @@
+import { kebabCase } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ElementCategory, List, ListElement } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { aggregationTypeKey, allCategories, type ElementType, getElementTypes } from './elementTypes';
+
+lazyModule('tavrin.dialogs').factory(
+  'CreateListElementDialog',
+  inject(
+    ['$translate', 'TavrinStore', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+    ($translate, TavrinStore, TavrinUiDialogService, tavrinLazyLoad) => (parameters) => {
+      const ecMap = TavrinStore.getEcMap();
+      const { list, elements, selectableElementcategories, initialElementcategoryName } = validateParameters(parameters, {
+        list: { type: 'object' },
+        elements: { type: 'array' },
+        selectableElementcategories: { type: 'array', default: allCategories(ecMap) },
+        initialElementcategoryName: { type: 'string', default: 'Textfield' },
+      }) as { list: List; elements: ListElement[]; selectableElementcategories: ElementCategory[]; initialElementcategoryName: string };
+      if (!selectableElementcategories.some(({ name }) => name === initialElementcategoryName)) {
+        throw new Error(`${initialElementcategoryName} is not among the categories that are offered.`);
+      }
+
+      return TavrinUiDialogService.createDialog<ListElement>({
+        title: $translate.instant('CREATE_ELEMENT_DIALOG.TITLE'),
+        templateUrl: '/lazy-modules/tavrin.dialogs/create-list-element-dialog',
+        resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
+        controller: inject(
+          [
+            '$dialog',
+            '$injector',
+            '$scope',
+            'appConfig',
+            'AuthenticationService',
+            'CollectionService',
+            'ListElementGenerator',
+            'ObservableValue',
+          ],
+          ($dialog, $injector, $scope, appConfig, AuthenticationService, CollectionService, ListElementGenerator, ObservableValue) => {
+            const selectableElementTypes$ = ObservableValue(
+              getElementTypes({
+                categories: selectableElementcategories,
+                elements,
+                getIcon: ({ id }) => CollectionService.getIconClassNamesForListElement({ elementcategory: id }),
+                hasEditor: (directive) => $injector.has(`${directive}Directive`),
+              }),
+            );
+            const types = selectableElementTypes$.getValue();
+            const selectedElementType$ = ObservableValue<ElementType>(
+              types.find(({ key }) => key === kebabCase(initialElementcategoryName)) ?? types[0],
+            );
+
+            const makeElement = (previous?: ListElement) =>
+              ListElementGenerator.createListElementFor({
+                elementcategory: selectedElementType$.getValue().elementcategory,
+                listElements: elements,
+                listId: list.id,
+                listElementUuid: previous?.uuid,
+                name: previous?.name,
+                description: previous?.description,
+              }) as ListElement;
+            const element$ = ObservableValue<ListElement>(makeElement());
+            const elementName$ = ObservableValue<string>(element$.getValue().name);
+            const elementDescription$ = ObservableValue<string>('');
+            const showNameError$ = ObservableValue<boolean>(false);
+
+            elementName$.onChange((name) => {
+              element$.getValue().name = name;
+              if (name) showNameError$.setValue(false);
+            });
+            elementDescription$.onChange((description) => {
+              element$.getValue().description = description;
+            });
+            selectedElementType$.onChange(() => {
+              element$.setValue(makeElement(element$.getValue()));
+              elementName$.setValue(element$.getValue().name);
+            });
+
+            const isSettingsInfoVisible$ = ObservableValue<boolean>(
+              !AuthenticationService.isGuest() && AuthenticationService.getUserSettings().listElementSettingsInfoDismissed !== true,
+            );
+
+            $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+              if (isCancel) return reject(reasonToClose);
+              const { uuid, name, description, businessData, elementData } = element$.getValue();
+              if (!name?.trim()) return showNameError$.setValue(true);
+              const { elementcategory } = selectedElementType$.getValue();
+              const payload = {
+                uuid,
+                elementcategory: elementcategory.id,
+                name,
+                description: description ?? '',
+                businessData,
+                elementData,
+              };
+              try {
+                resolve(await TavrinStore.dispatch<ListElement>(TavrinStore.elements({ listId: list.id }).create(payload)));
+              } catch {
+                // the store tells why; what was entered stays
+              }
+            });
+
+            const getExplanationForElementType = ({ explanationTranslateId }: ElementType) => $translate.instant(explanationTranslateId);
+            const getIconClassNamesForElementType = ({ iconClassNames }: ElementType) => iconClassNames;
+
+            Object.assign($scope, {
+              list,
+              elements,
+              elementcategories: selectableElementcategories,
+              ecMap,
+              appConfig,
+              selectableElementTypes$,
+              selectedElementType$,
+              element$,
+              elementName$,
+              elementDescription$,
+              showNameError$,
+              isSettingsInfoVisible$,
+              getExplanationForElementType,
+              getIconClassNamesForElementType,
+              /** An aggregation is a formula with an editor of its own. */
+              editorName$: $scope.ComputedObservableValue([selectedElementType$], ({ key }) =>
+                key === aggregationTypeKey ? 'kelbro-ui-aggregation-settings' : null,
+              ),
+              dismissSettingsInfo() {
+                isSettingsInfoVisible$.setValue(false);
+                AuthenticationService.updateUserSettings({ listElementSettingsInfoDismissed: true });
+              },
+              getTypeDialog: () =>
+                tavrinLazyLoad.makeDialog(
+                  'tavrin.dialogs',
+                  'TavrinUiSelectDialog',
+                )({
+                  titleTranslateId: 'CREATE_ELEMENT_DIALOG.TYPE',
+                  key: 'key',
+                  displayKey: 'translateId',
+                  translateOptions: true,
+                  options: types,
+                  initialOption: selectedElementType$.getValue(),
+                  getIconClassNamesForOption: getIconClassNamesForElementType,
+                  getSubTitleForOption: getExplanationForElementType,
+                }),
+              selectType: (type: ElementType | null) => type && selectedElementType$.setValue(type),
+            });
+          },
+        ),
+      });
+    },
+  ),
+);

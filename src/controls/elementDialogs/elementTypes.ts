@@ -1,0 +1,54 @@
+import { kebabCase, sortBy } from 'lodash-es';
+import type { ElementCategory, ListElement } from '../../shared/records';
+import type { EcMap } from '../../shell/contracts';
+
+/** What a new field can be. Most are a category; an aggregation is a formula that is put together in steps. */
+export interface ElementType {
+  key: string;
+  translateId: string;
+  explanationTranslateId: string;
+  iconClassNames: string;
+  elementcategory: ElementCategory;
+}
+
+export const aggregationTypeKey = 'custom-type-aggregation';
+
+interface Parameters {
+  categories: readonly ElementCategory[];
+  elements: readonly ListElement[];
+  getIcon: (category: ElementCategory) => string;
+  /** Some types can only be made where their editor is there. */
+  hasEditor: (directive: string) => boolean;
+}
+
+export function getElementTypes({ categories, elements, getIcon, hasEditor }: Parameters): ElementType[] {
+  const isTaken = ({ id, singleton }: ElementCategory) => singleton && elements.some(({ elementcategory }) => elementcategory === id);
+  const isOffered = (category: ElementCategory) =>
+    !category.isStatic &&
+    category.name !== 'Hierarchy' &&
+    !isTaken(category) &&
+    (category.name !== 'Formula' || hasEditor('kelbroUiFormulaSettings'));
+
+  const types = categories.filter(isOffered).map(
+    (category): ElementType => ({
+      key: kebabCase(category.name),
+      translateId: category.translateId,
+      explanationTranslateId: category.explanationTranslateId,
+      iconClassNames: getIcon(category),
+      elementcategory: category,
+    }),
+  );
+  const formula = categories.find(({ name }) => name === 'Formula');
+  if (formula && hasEditor('kelbroUiAggregationSettings')) {
+    types.push({
+      key: aggregationTypeKey,
+      translateId: 'ELEMENT_SETTINGS.AGGREGATION',
+      explanationTranslateId: 'ELEMENTCATEGORIES_EXPLANATIONS.AGGREGATION',
+      iconClassNames: 'tvi tvi-sum',
+      elementcategory: formula,
+    });
+  }
+  return types;
+}
+
+export const allCategories = (ecMap: EcMap): ElementCategory[] => sortBy(Object.values(ecMap), 'id');

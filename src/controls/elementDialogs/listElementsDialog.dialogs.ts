@@ -1,0 +1,108 @@
+import { partition } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListElement } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { ModelDrop } from '../../ui/contracts';
+
+lazyModule('tavrin.dialogs').factory(
+  'ListElementsDialog',
+  inject(
+    ['$translate', 'ObservableValue', 'TavrinUiDialogService'],
+    ($translate, ObservableValue, TavrinUiDialogService) => (parameters) => {
+      const { list$ } = validateParameters(parameters, {
+        list$: { type: 'object', customCheck: ObservableValue.isObservable },
+      }) as { list$: ReadOnlyObservableValue<List> };
+
+      return TavrinUiDialogService.createDialog({
+        title: $translate.instant('QUOTAS.ELEMENTS'),
+        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-elements-dialog',
+        isForm: false,
+        controller: inject(
+          ['$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+          ($scope, CollectionService, TavrinConfirmService, tavrinLazyLoad, TavrinStore, utils) => {
+            const { id: listId, workspaceId } = list$.getValue();
+            const ecMap = TavrinStore.getEcMap();
+            const model = TavrinStore.elements({ listId });
+
+            const elements$ = ObservableValue<ListElement[]>([]);
+            model.load().then(
+              (elements) => elements$.setValue(elements),
+              (error) => console.error(error),
+            );
+            $scope.$on(
+              '$destroy',
+              model.subscribe(({ elements }) => elements$.setValue(elements)),
+            );
+
+            const groupedListElements$ = $scope.ComputedObservableValue([elements$], (elements) => {
+              const all = elements.filter(({ elementcategory }) => !ecMap[elementcategory]?.isStatic);
+              const [[primary], withoutPrimary] = partition(all, ({ isPrimary }) => isPrimary);
+              return { all, primary, withoutPrimary };
+            });
+            const canSort$ = $scope.setupObservableValue<boolean>(
+              TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
+            );
+
+            function reasonNotToDeprecate(element: ListElement): string | null {
+              if (element.isPrimary) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_PRIMARY_ELEMENT');
+              if (ecMap[element.elementcategory]?.isStatic) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_STATIC_ELEMENT');
+              const listElements = groupedListElements$.getValue().all;
+              const taskData = utils.getTaskData({ list: list$.getValue(), listElements, elementcategories: Object.values(ecMap) });
+              return taskData?.listElement.uuid === element.uuid
+                ? $translate.instant('DETAILS_VIEW.CANNOT_DELETE_TASK_CATEGORY_ELEMENT')
+                : null;
+            }
+            const canBeDeprecated = (element: ListElement) => reasonNotToDeprecate(element) === null;
+            const makeDialog = (name: string, parameters: object) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name)(parameters);
+
+            Object.assign($scope, {
+              list$,
+              ecMap,
+              groupedListElements$,
+              withoutPrimary$: $scope.ComputedObservableValue([groupedListElements$], ({ withoutPrimary }) => withoutPrimary),
+              canSort$,
+              getIconClassNamesForListElement: (element?: ListElement) =>
+                element ? CollectionService.getIconClassNamesForListElement(element) : '',
+              ElementDetailsDialog: (element: ListElement) =>
+                makeDialog('ElementDetailsDialog', { list: list$.getValue(), elements: groupedListElements$.getValue().all, element }),
+              NewElementDialog: () =>
+                makeDialog('CreateListElementDialog', { list: list$.getValue(), elements: groupedListElements$.getValue().all }),
+              DeprecatedListElementsDialog: () => makeDialog('DeprecatedListElementsDialog', { list$ }),
+
+              listElementHandler: {
+                reasonNotToDeprecate,
+                canBeDeprecated,
+                canBePrimary: ({ isPrimary, elementcategory }: ListElement) => !isPrimary && ecMap[elementcategory]?.name === 'Textfield',
+                setAsPrimary({ isPrimary, elementcategory, uuid }: ListElement) {
+                  if (isPrimary || ecMap[elementcategory]?.name !== 'Textfield') return;
+                  TavrinStore.dispatch(TavrinStore.element({ listId, uuid }).setAsPrimary());
+                },
+                deprecate(element: ListElement) {
+                  if (!canBeDeprecated(element)) return;
+                  TavrinConfirmService.confirmDeleteElement(element).then(
+                    () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).deprecate()),
+                    () => {},
+                  );
+                },
+              },
+
+              listElementsDndConfig: {
+                name: 'list-elements-dnd',
+                options: { direction: 'vertical', axis: 'y', moves: () => canSort$.getValue() === true },
+                on: {
+                  'drop-model'(_event: unknown, ...values: unknown[]) {
+                    const { target, targetIndex } = values.at(-1) as ModelDrop<ListElement>;
+                    const beforeAnchorId = target[targetIndex - 1]?.id ?? -1;
+                    TavrinStore.dispatch(model.sort({ toSortId: target[targetIndex].id, beforeAnchorId }));
+                  },
+                },
+              },
+            });
+          },
+        ),
+      });
+    },
+  ),
+);

@@ -1,0 +1,114 @@
+import { cloneDeep } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { availableMigrations } from '../../shared/constants/lists';
+import type { ElementCategory, List, ListElement } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { allCategories } from './elementTypes';
+
+lazyModule('tavrin.dialogs').factory(
+  'MigrateListElementDialog',
+  inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (parameters) => {
+    const { list, listElement, listElements, elementCategory } = validateParameters(parameters, {
+      list: { type: 'object' },
+      listElement: { type: 'object' },
+      listElements: { type: 'array' },
+      elementCategory: { type: 'object' },
+    }) as { list: List; listElement: ListElement; listElements: ListElement[]; elementCategory: ElementCategory };
+
+    return TavrinUiDialogService.createDialog({
+      title: $translate.instant('MIGRATE_ELEMENT', { elementName: listElement.name }),
+      dialogClassNames: ['tavrin-ui-dialog--medium'],
+      templateUrl: '/lazy-modules/tavrin.dialogs/migrate-list-element-dialog',
+      resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
+      controller: inject(
+        ['$dialog', '$scope', 'CollectionService', 'ListElementGenerator', 'ObservableValue', 'TavrinStore', 'utils'],
+        ($dialog, $scope, CollectionService, ListElementGenerator, ObservableValue, TavrinStore, utils) => {
+          const categories = allCategories(TavrinStore.getEcMap());
+          const targets = availableMigrations[elementCategory.name] ?? [];
+          const selectableElementCategories = categories.filter(({ id, name }) => id !== elementCategory.id && targets.includes(name));
+
+          const newElementName$ = ObservableValue<string>(
+            $translate.instant('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: listElement.name }),
+          );
+          const selectedElementCategory$ = ObservableValue<ElementCategory>(selectableElementCategories[0] ?? elementCategory);
+          const needsMigration$ = $scope.ComputedObservableValue([selectedElementCategory$], ({ id }) => id !== elementCategory.id);
+          const migrationParameters = {};
+
+          /** The settings start with those of the new category. */
+          const makeCopy = () => {
+            const category = selectedElementCategory$.getValue();
+            const copy = { ...cloneDeep(listElement), elementcategory: category.id };
+            return ListElementGenerator.setDefaultValuesOfListElementForEC(copy, category);
+          };
+          const copy$ = ObservableValue<ListElement>(makeCopy());
+          selectedElementCategory$.onChange(() => {
+            for (const key of Object.keys(migrationParameters)) delete (migrationParameters as Record<string, unknown>)[key];
+            copy$.setValue(makeCopy());
+          });
+
+          const taskData = utils.getTaskData({ list, listElements, elementcategories: categories });
+          const originalElementCanBeDeprecated = !listElement.isPrimary && taskData?.listElement.uuid !== listElement.uuid;
+          const deprecateOriginalElement$ = ObservableValue<boolean>(false);
+
+          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+            if (isCancel) return reject(reasonToClose);
+            const { description, businessData, elementData } = copy$.getValue();
+            const source = TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
+            const newElementPrototype = {
+              name: newElementName$.getValue(),
+              description: description ?? '',
+              elementcategory: selectedElementCategory$.getValue().id,
+              businessData,
+              elementData,
+            };
+            try {
+              await TavrinStore.dispatch(source.migrate({ newElementPrototype, migrationParameters }));
+            } catch {
+              // the store tells why
+              return;
+            }
+            // the new field is there: whatever becomes of the old one, it must not be made again
+            if (deprecateOriginalElement$.getValue()) await TavrinStore.dispatch(source.deprecate()).catch(() => {});
+            resolve();
+          });
+
+          const getIcon = ({ id }: ElementCategory) => CollectionService.getIconClassNamesForListElement({ elementcategory: id });
+          const getExplanation = ({ explanationTranslateId }: ElementCategory) => $translate.instant(explanationTranslateId);
+          Object.assign($scope, {
+            list,
+            listElements,
+            copy$,
+            newElementName$,
+            deprecateOriginalElement$,
+            originalElementCanBeDeprecated,
+            toggleDeprecateOriginalElement() {
+              if (originalElementCanBeDeprecated) deprecateOriginalElement$.setValue(!deprecateOriginalElement$.getValue());
+            },
+            migrationParameters,
+            selectableElementCategories,
+            selectedElementCategory$,
+            needsMigration$,
+            getExplanationForElementCategory: getExplanation,
+            getIconClassNamesForElementCategory: getIcon,
+            getCategoryDialog: () =>
+              tavrinLazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'TavrinUiSelectDialog',
+              )({
+                titleTranslateId: 'CREATE_ELEMENT_DIALOG.TYPE',
+                key: 'id',
+                displayKey: 'translateId',
+                translateOptions: true,
+                options: selectableElementCategories,
+                initialOption: selectedElementCategory$.getValue(),
+                getIconClassNamesForOption: getIcon,
+                getSubTitleForOption: getExplanation,
+              }),
+            selectCategory: (category: ElementCategory | null) => category && selectedElementCategory$.setValue(category),
+          });
+        },
+      ),
+    });
+  }),
+);

@@ -1,0 +1,155 @@
+import { partition } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { categoryColors } from '../../shared/constants/lists';
+import type { PredefinedCategory } from '../../shared/records';
+
+/** How one option is shown, and whether it can go. */
+export interface CategoryResourceData {
+  displayString: string;
+  onClick?: () => unknown;
+  deleteButtonTitle: string;
+  canBeDeleted: boolean;
+}
+
+const name = 'tavrin-categories-settings-dnd';
+
+/** The options of a field: written, pasted, coloured, moved and removed. Every change hands over the whole list. */
+lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
+  templateUrl: '/lazy-modules/tavrin.controls.settings/categories_editor',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$scope',
+      '$timeout',
+      '$translate',
+      'ObservableValue',
+      'tavgularComponentBindings',
+      'TavrinConfirmService',
+      'TavrinUiColorSelectDialog',
+      'utils',
+    ],
+    (
+      $attrs,
+      $element,
+      $scope,
+      $timeout,
+      $translate,
+      ObservableValue,
+      tavgularComponentBindings,
+      TavrinConfirmService,
+      TavrinUiColorSelectDialog,
+      utils,
+    ) => {
+      const {
+        initialCategories,
+        onChange,
+        showColors = true,
+        getResourceData,
+      } = tavgularComponentBindings($scope, $attrs, {
+        initialCategories: '*',
+        onChange: '&',
+        showColors: '*',
+        getResourceData: '?&',
+      });
+      const categories$ = ObservableValue<PredefinedCategory[]>(initialCategories ?? []);
+      const newCategoryName$ = ObservableValue<string>('');
+      $scope.$on(
+        '$destroy',
+        categories$.onChange((categories) => onChange({ categories })),
+      );
+
+      const resourceDataCategoryUUID$ = $scope.ComputedObservableValue(
+        [categories$],
+        (categories): Record<string, CategoryResourceData | null> =>
+          Object.fromEntries(categories.map((category) => [category.uuid, getResourceData?.({ category }) ?? null])),
+      );
+      /** Removed options stay in the list, so that entries keep showing them. */
+      const shownCategories$ = $scope.ComputedObservableValue([categories$], (categories) =>
+        categories.filter(({ deprecated_at }) => !deprecated_at),
+      );
+
+      const canCategoryBeDeleted = (resource: CategoryResourceData | null | undefined) => resource?.canBeDeleted !== false;
+      const focusInput = () => $timeout(() => $element.find('.tavrin-element-settings-add-category-input').trigger('focus'), 0, false);
+
+      function addCategories(names: string[]) {
+        const categories = [...categories$.getValue()];
+        for (const name of names) {
+          const { colorHex } = categoryColors[categories.length % categoryColors.length];
+          categories.push({ name, uuid: utils.createUUID(), colorHex, deprecated_at: null } as PredefinedCategory);
+        }
+        categories$.setValue(categories);
+      }
+
+      function modifyCategory(uuid: string, changes: Partial<PredefinedCategory>) {
+        categories$.setValue(categories$.getValue().map((category) => (category.uuid === uuid ? { ...category, ...changes } : category)));
+      }
+
+      Object.assign($scope, {
+        categories$,
+        shownCategories$,
+        newCategoryName$,
+        resourceDataCategoryUUID$,
+        showColors,
+        canCategoryBeDeleted,
+        getTitleForDeleteCategoryButton: (resource: CategoryResourceData | null) =>
+          resource?.deleteButtonTitle ?? $translate.instant('CONTROLS.CATEGORIES.REMOVE_BUTTON_TITLE'),
+
+        submitCategory() {
+          const name = newCategoryName$.getValue();
+          if (!name) return;
+          addCategories([name]);
+          newCategoryName$.setValue('');
+          focusInput();
+        },
+        rename(uuid: string, name: string) {
+          if (name.trim()) modifyCategory(uuid, { name: name.trim() });
+        },
+        modifyCategory,
+        getColorDialog: () => TavrinUiColorSelectDialog({ colors: categoryColors.map(({ colorHex }) => colorHex) }),
+
+        deleteCategory(category: PredefinedCategory) {
+          if (!canCategoryBeDeleted(resourceDataCategoryUUID$.getValue()[category.uuid])) {
+            console.log('This label cannot be deleted');
+            return;
+          }
+          if (typeof category.id === 'number') modifyCategory(category.uuid, { deprecated_at: new Date().toISOString() });
+          else categories$.setValue(categories$.getValue().filter(({ uuid }) => uuid !== category.uuid));
+        },
+
+        onPaste(event: ClipboardEvent | JQuery.TriggeredEvent) {
+          const { clipboardData } = ((event as JQuery.TriggeredEvent).originalEvent ?? event) as ClipboardEvent;
+          const text = clipboardData?.getData('text/plain') ?? '';
+          const names = text.split(/\r?\n/).filter(Boolean);
+          if (names.length < 2) return;
+          event.preventDefault();
+          const count = names.length;
+          TavrinConfirmService.confirm({
+            title: $translate.instant('DETAILS_VIEW.CHECKLIST.PASTED_MULTIPLE_LINES.TITLE', { count }),
+            text: $translate.instant('PASTE_MULTIPLE_CATEGORIES_CONFIRMATION.TEXT'),
+            okButtonText: $translate.instant('PASTE_MULTIPLE_CATEGORIES_CONFIRMATION.ADD_CATEGORIES_BUTTON', { count }),
+            cancelButtonText: $translate.instant('DETAILS_VIEW.CHECKLIST.PASTED_MULTIPLE_LINES.CONTINUE_EDITING_BUTTON'),
+          })
+            .then(
+              () => addCategories(names),
+              () => newCategoryName$.setValue(newCategoryName$.getValue() + names.join(' ')),
+            )
+            .finally(focusInput);
+        },
+
+        dndConfig: {
+          name,
+          options: { direction: 'vertical', axis: 'y' },
+          on: {
+            'drop-model': () => {
+              const [, removed] = partition(categories$.getValue(), ({ deprecated_at }) => !deprecated_at);
+              // the drag has sorted the shown ones in their place
+              categories$.setValue([...shownCategories$.getValue(), ...removed]);
+            },
+          },
+        },
+      });
+    },
+  ),
+});

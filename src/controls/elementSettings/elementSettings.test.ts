@@ -1,0 +1,171 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import type { Injector } from '../../framework/injectables';
+import { cacheTemplates } from '../../framework/templates';
+import { draw } from '../../framework/testing';
+import { dateElementBusinessDataNow } from '../../shared/constants/formats';
+import { categoryColors } from '../../shared/constants/lists';
+import type { ElementCategoryName, ListElement } from '../../shared/records';
+import '../../ui/widgets';
+import '../textfieldControlService';
+import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+
+const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
+  string,
+  string
+>;
+const lists = [
+  { id: 1, uuid: 'list-1', name: 'Own' },
+  { id: 2, uuid: 'list-2', name: 'Other' },
+];
+let injector: Injector;
+let answer: () => Promise<unknown> = async () => true;
+let stages: unknown = null;
+
+beforeAll(async () => {
+  await import('./main');
+  injector = controlInjector({
+    TavrinStore: { getEcMap: () => ecMap },
+    WorkspacesAndListsLiveCache: { allLists$: ObservableValue(lists) },
+    SharedAppLogic: { getEntryInterpolateParamsForList: () => ({}) },
+    TavrinConfirmService: { confirm: () => answer() },
+    TavrinAddonService: {},
+    TavrinUiColorSelectDialog: () => ({}),
+    appConfig: { get: () => false },
+    tavrinLazyLoad: {},
+    EventKeyCodes: { Enter: 13, ESC: 27 },
+    ShortcutService: { isGlobalSearch: () => false },
+    mobileAppIsPaused$: ObservableValue(false),
+    globals: { appType: 'fendra' },
+    tavrinIsOnMobile: false,
+    tavrinIsOnTouchScreen: false,
+    tavrinIsInsideAnIframe: false,
+    SessionStorageService: { getItem: () => null, setItem: () => {} },
+    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  (injector as any).loadNewModules(['tavrin.controls.settings']);
+  injector.get('utils').getTaskData = () => stages as any;
+});
+
+/** The settings of a field on screen. */
+function show(name: ElementCategoryName, values: Partial<ListElement> = {}, more: object = {}, modus = '') {
+  const element = makeField(name, values);
+  const page = draw(
+    injector,
+    `<div><tavrin-ui-list><tavrin-element-settings element="element$" list="list" elements="elements" needs-migration="needsMigration$"
+      migration-parameters="migrationParameters" modus="${modus}"></tavrin-element-settings></tavrin-ui-list></div>`,
+    { element$: ObservableValue(element), list: lists[0], elements: [element], needsMigration$: ObservableValue(false), ...more },
+  );
+  const editor = page.element.find('tavrin-element-settings').children().first().isolateScope() as any;
+  return { ...page, element, editor };
+}
+
+test('a text field without a type has plain texts', () => {
+  const { editor, element, release } = show('Textfield', { businessData: {} });
+  expect(editor.selected.textTypeOption$.getValue().type).toBe('plain');
+  editor.selectTextTypeOption(editor.textTypeOptions[2]);
+  expect(element.businessData.textType).toBe('markdown');
+  release();
+});
+
+test('converted dates are not those of today, and say how their texts are written', () => {
+  const migrationParameters = {};
+  const { editor, element, release } = show(
+    'Date',
+    { businessData: { date: dateElementBusinessDataNow } },
+    { needsMigration$: ObservableValue(true), migrationParameters },
+  );
+  expect(migrationParameters).toEqual({ dateFormat: 'day', timeFormat: 'no_time' });
+  editor.migrationControl.setDateFormat({ name: 'month' });
+  editor.migrationControl.setDateFormat({ name: 'unknown' });
+  expect(migrationParameters).toEqual({ dateFormat: 'month', timeFormat: 'no_time' });
+  const { toggleDefaultsToNow } = editor.defaultDateHandler;
+  toggleDefaultsToNow();
+  toggleDefaultsToNow();
+  expect(element.businessData.date).toBeNull();
+  release();
+});
+
+test('amounts of money keep their currency as long as they are amounts of money', () => {
+  const { editor, element, release } = show('Number', { elementData: {} });
+  const format = (name: string) => editor.numberFormats.find((candidate: any) => candidate.name === name);
+  expect(editor.selectedFormat$.getValue().name).toBe('decimal');
+  editor.setFormat(format('currency'));
+  expect(element.elementData).toMatchObject({ format: { name: 'currency' }, currencyFormat: { symbol: '€' } });
+  expect(element.elementData.format).not.toHaveProperty('translateId');
+  editor.setFormat(format('integer'));
+  expect(element.elementData.currencyFormat).toBeNull();
+  release();
+});
+
+test('references lead to the own list until another is chosen; a list that is out of sight stays', () => {
+  const own = show('References', { elementData: {} });
+  expect(own.element.elementData.childListUUID).toBe('list-1');
+  own.editor.selectChildList(lists[1]);
+  expect(own.element.elementData.childListUUID).toBe('list-2');
+  own.release();
+  const hidden = show('References', { elementData: { childListUUID: 'secret' as never } });
+  expect(hidden.element.elementData.childListUUID).toBe('secret');
+  hidden.release();
+});
+
+test('the tree gets its way back only while it is made', () => {
+  const [made, existing] = [show('Subentries', {}, {}, 'add'), show('Subentries')];
+  for (const { editor } of [made, existing]) editor.toggleHasMirror();
+  expect([made, existing].map(({ element }) => element.elementData.hasMirror)).toEqual([true, undefined]);
+  made.release();
+  existing.release();
+});
+
+test('options are typed, pasted, renamed and removed; stored ones stay for the entries that have them', async () => {
+  const stored = { id: 1, uuid: 'stored', name: 'Stored', colorHex: 'red', deprecated_at: null } as never;
+  const { element, digest, release } = show('Categories', { elementData: { predefinedCategories: [stored] } });
+  const root = document.querySelector('tavrin-categories-editor') as HTMLElement;
+  const input = root.querySelector('.tavrin-element-settings-add-category-input') as HTMLInputElement;
+  const names = () => element.elementData.predefinedCategories!.map(({ name, deprecated_at }) => (deprecated_at ? `(${name})` : name));
+
+  await userEvent.click(input);
+  await userEvent.keyboard('New{Enter}');
+  digest();
+  expect([names(), input.value]).toEqual([['Stored', 'New'], '']);
+  expect(element.elementData.predefinedCategories![1].colorHex).toBe(categoryColors[1].colorHex);
+
+  const paste = async (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    input.dispatchEvent(event);
+    await vi.waitFor(() => expect(event.defaultPrevented).toBe(text.includes('\n')));
+    digest();
+  };
+  await paste('one line');
+  await paste('a\r\n\r\nb');
+  await vi.waitFor(() => expect(names()).toEqual(['Stored', 'New', 'a', 'b']));
+  answer = () => Promise.reject(new Error('no'));
+  await paste('c\nd');
+  await vi.waitFor(() => expect(input.value).toBe('c d'));
+
+  const removeButtons = () =>
+    [...root.querySelectorAll<HTMLButtonElement>('.tavrin-category-settings-row button[title]')].filter(({ title }) =>
+      title.includes('REMOVE'),
+    );
+  removeButtons()[1].click();
+  removeButtons()[0].click();
+  digest();
+  expect(names()).toEqual(['(Stored)', 'a', 'b']);
+  expect(removeButtons()).toHaveLength(2);
+  release();
+});
+
+test('the stages of tasks cannot be removed', () => {
+  const predefinedCategories = ['todo', 'done', 'free'].map((uuid, id) => ({ id, uuid, name: uuid })) as never[];
+  stages = { listElement: { uuid: 'field-categories' }, todo: { uuid: 'todo' }, done: { uuid: 'done' } };
+  const { editor, release } = show('Categories', { elementData: { predefinedCategories } });
+  expect(predefinedCategories.map((category) => editor.canCategoryBeDeleted(category))).toEqual([false, false, true]);
+  expect(editor.getResourceData({ category: { uuid: 'done' } }).displayString).toContain('DONE');
+  stages = null;
+  release();
+});

@@ -1,0 +1,58 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import { settingsDirective } from './settingsEditor';
+
+/** Fields that lead to other entries. */
+lazyModule('tavrin.controls.settings')
+  .directive(
+    'kelbroUiReferencesSettings',
+    inject(
+      ['appConfig', 'connectSettingsEditor', 'ObservableValue', 'SharedAppLogic', 'WorkspacesAndListsLiveCache'],
+      (appConfig, connectSettingsEditor, ObservableValue, SharedAppLogic, WorkspacesAndListsLiveCache) =>
+        settingsDirective('references_settings', (scope, attributes) => {
+          const editor = connectSettingsEditor(scope, attributes);
+          const { elementData } = editor.element;
+          editor.addSwitches({ multiple: true, allowSearch: true, allowCreation: true });
+
+          const lists = WorkspacesAndListsLiveCache.allLists$.getValue();
+          const { childListUUID = elementData.childList?.uuid } = elementData;
+          const selectedChildList$ = ObservableValue<List | null>(
+            childListUUID ? (lists.find(({ uuid }) => uuid === childListUUID) ?? null) : editor.list,
+          );
+          const follow = (list: List | null) => {
+            elementData.childListUUID = list?.uuid;
+          };
+          // a list that the user cannot see stays the one that is referenced
+          if (selectedChildList$.getValue() || !childListUUID) follow(selectedChildList$.getValue());
+          scope.$on('$destroy', selectedChildList$.onChange(follow));
+
+          Object.assign(editor, {
+            selectedChildList$,
+            entryInterpolateParamsForChildList$: scope.ComputedObservableValue([selectedChildList$], (list) =>
+              SharedAppLogic.getEntryInterpolateParamsForList(list),
+            ),
+            SelectListDialog: () => appConfig.getInContext('SelectListDialog')?.({ selectedList: selectedChildList$.getValue() }),
+            selectChildList: (list: List | null) => list && selectedChildList$.setValue(list),
+          });
+        }),
+    ),
+  )
+
+  .directive(
+    'kelbroUiSubentriesSettings',
+    inject(['connectSettingsEditor', 'SharedAppLogic'], (connectSettingsEditor, SharedAppLogic) =>
+      settingsDirective('subentries_settings', (scope, attributes) => {
+        const editor = connectSettingsEditor(scope, attributes);
+        editor.addSwitches({ showPath: true, hasMirror: false });
+        const shouldHasMirrorToggleBeDisabled = editor.modus !== 'add';
+        Object.assign(editor, {
+          entryInterpolateParams: SharedAppLogic.getEntryInterpolateParamsForList(editor.list),
+          shouldHasMirrorToggleBeDisabled,
+          toggleHasMirror() {
+            if (!shouldHasMirrorToggleBeDisabled) editor.hasMirror.toggle();
+          },
+        });
+      }),
+    ),
+  );

@@ -1,0 +1,87 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ElementCategory, List, ListElement } from '../../shared/records';
+
+/** Which texts a conversion reads as dates. */
+export interface MigrationParameters {
+  dateFormat?: string;
+  timeFormat?: string;
+}
+
+/** The scope of an editor. It changes the field that it is given; whoever shows it stores the change. */
+export interface SettingsEditor extends angular.IScope {
+  element: ListElement;
+  elementcategory: ElementCategory;
+  list: List;
+  elements: readonly ListElement[];
+  /** The field becomes one of another category: its values will be converted. */
+  needsMigration: boolean;
+  migrationParameters?: MigrationParameters;
+  /** "add" while the field is being made. */
+  modus?: string;
+  /** Switches for settings of the field, under these names on the scope. */
+  addSwitches(defaults: Record<string, boolean>): void;
+  [more: string]: any;
+}
+
+export interface Switch {
+  isOn$: Observable<boolean>;
+  toggle(): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    connectSettingsEditor: (scope: angular.IScope, attributes: angular.IAttributes) => SettingsEditor;
+  }
+}
+
+lazyModule('tavrin.controls.settings').factory(
+  'connectSettingsEditor',
+  inject(['tavgularComponentBindings'], (tavgularComponentBindings) => (scope, attributes) => {
+    const editor = scope as SettingsEditor;
+    Object.assign(
+      editor,
+      tavgularComponentBindings(scope, attributes, {
+        element: '*',
+        elementcategory: '*',
+        list: '*',
+        elements: '*',
+        needsMigration: '*',
+        migrationParameters: '*',
+        modus: '@',
+      }),
+    );
+    editor.element.elementData ??= {};
+    editor.element.businessData ??= {};
+
+    editor.addSwitches = (defaults) => {
+      const { elementData } = editor.element;
+      for (const [name, byDefault] of Object.entries(defaults)) {
+        const isOn$ = ObservableValue<boolean>((elementData[name] as boolean | undefined) ?? byDefault);
+        editor[name] = {
+          isOn$,
+          toggle() {
+            isOn$.setValue(!isOn$.getValue());
+            elementData[name] = isOn$.getValue();
+          },
+        } satisfies Switch;
+      }
+    };
+    return editor;
+  }),
+);
+
+/** The directive of an editor, in the template of that name; without one there is nothing to set. */
+export const settingsDirective = (
+  template: string | null,
+  connect: (scope: angular.IScope, attributes: angular.IAttributes) => void,
+): angular.IDirective => ({
+  restrict: 'E',
+  scope: {},
+  ...(template ? { templateUrl: `/lazy-modules/tavrin.controls.settings/${template}` } : { template: '' }),
+  controller: inject(['$scope', '$attrs'], (scope, attributes) => {
+    connect(scope, attributes);
+  }),
+});

@@ -1,0 +1,63 @@
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ElementCategoryName, ListElement } from '../../shared/records';
+
+const editors: Partial<Record<ElementCategoryName, string>> = {
+  Textfield: 'kelbro-ui-textfield-settings',
+  Date: 'kelbro-ui-date-settings',
+  Checkbox: 'kelbro-ui-checkbox-settings',
+  Link: 'kelbro-ui-link-settings',
+  Categories: 'kelbro-ui-categories-settings',
+  Number: 'kelbro-ui-numbertextfield-settings',
+  Formula: 'kelbro-ui-formula-settings',
+  Persons: 'kelbro-ui-persons-settings',
+  Files: 'kelbro-ui-files-settings',
+  References: 'kelbro-ui-references-settings',
+  Subentries: 'kelbro-ui-subentries-settings',
+};
+
+/** The editor of the field's category, made anew for every field that it is given. */
+lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
+  controller: inject(
+    ['$attrs', '$compile', '$element', '$scope', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $compile, $element, $scope, tavgularComponentBindings, TavrinStore) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, {
+        element$: '$',
+        list: '*',
+        elements: '*',
+        needsMigration$: '?$',
+        migrationParameters: '*',
+        /** Shown in place of the editor of the category. */
+        editorName$: '?$',
+        modus: '@',
+      });
+      let current: angular.IScope | undefined;
+
+      function draw(element: ListElement | null | undefined) {
+        current?.$destroy();
+        $element.empty();
+        const elementcategory = element && TavrinStore.getEcMap()[element.elementcategory];
+        const tag = bindings.editorName$?.getValue() ?? (elementcategory && editors[elementcategory.name]);
+        if (!tag) return;
+        current = Object.assign($scope.$new(), {
+          ...bindings,
+          element,
+          elementcategory,
+          needsMigration: Boolean(bindings.needsMigration$?.getValue()),
+          elementcategories: Object.values(TavrinStore.getEcMap()),
+        });
+        const editor = angular.element(document.createElement(tag));
+        const names = ['element', 'elementcategory', 'list', 'elements', 'needs-migration', 'migration-parameters', 'elementcategories'];
+        for (const name of names)
+          editor.attr(
+            name,
+            name.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase()),
+          );
+        if (bindings.modus) editor.attr('modus', bindings.modus);
+        $element.append($compile(editor)(current));
+      }
+      $scope.$on('$destroy', bindings.element$.stream(draw));
+    },
+  ),
+});
