@@ -20,8 +20,6 @@ export default {
     make: () => ({ startStatCounter() {}, trackRegisterConversion() {}, trackEmailVerificationConversion() {} }),
   },
   AuthenticatePasswordProtectedAccessDialog: { meanwhile: 'Lists cannot be opened with a password.' },
-  AuthenticationControllerPasswordResetInitDialog: { meanwhile: 'A forgotten password stays forgotten.' },
-  AuthenticationControllerPasswordResetFinishDialog: { meanwhile: 'A forgotten password stays forgotten.' },
   OAuthClientsDialog: { meanwhile: 'There are no clients of developers.' },
   OAuthAuthorizationDialog: { meanwhile: 'No other program gets access.' },
   UserProfileDialog: { meanwhile: 'The profile cannot be changed.' },

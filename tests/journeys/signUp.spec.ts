@@ -65,3 +65,45 @@ test('whoever signs in is back where he wanted to go', async ({ page, service })
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   await expect(page.locator('.tavrin-login-dialog')).toHaveCount(0);
 });
+
+test('a forgotten password is replaced by way of a mail', async ({ page, context, service }) => {
+  const user = await signUp(service);
+  const { body } = await user.request('GET', '/api/v1/auth/currentuser');
+  const address = body.emails[0].email;
+  await page.goto('/login');
+  await page.getByRole('button', { name: 'Forgot your password?' }).click();
+  const email = page.getByLabel('E-mail', { exact: true });
+  await email.fill('nobody@example.org');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Nobody has signed up with this address')).toBeVisible();
+  await email.fill(address);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('The link is on its way')).toBeVisible();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByLabel('E-mail or user name')).toHaveCount(1);
+
+  const mails = await context.newPage();
+  await mails.goto('/mails');
+  const link = (await mails
+    .getByRole('link', { name: /passwordreset/ })
+    .first()
+    .getAttribute('href'))!;
+  await mails.goto(link);
+  await mails.getByRole('textbox', { name: 'New password' }).fill('Harbour-2027y');
+  await mails.getByLabel('Once more').fill('Harbour-2027z');
+  await mails.getByRole('button', { name: 'Save' }).click();
+  await expect(mails.getByText('The two passwords differ')).toBeVisible();
+  await mails.getByLabel('Once more').fill('Harbour-2027y');
+  await mails.getByRole('button', { name: 'Save' }).click();
+  await mails.getByRole('button', { name: 'Done' }).click();
+  await expect(mails).toHaveURL(/\/register$/);
+
+  await mails.goto(link);
+  await mails.getByRole('textbox', { name: 'New password' }).fill('Harbour-2028y');
+  await mails.getByLabel('Once more').fill('Harbour-2028y');
+  await mails.getByRole('button', { name: 'Save' }).click();
+  await expect(mails.getByText('This link is not valid')).toBeVisible();
+
+  await signIn(page, address, 'Harbour-2027y');
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+});

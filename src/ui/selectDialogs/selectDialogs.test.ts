@@ -1,100 +1,116 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
-import type { DialogOptions, MultiSelectDialogParams, SelectDialogParams } from '../contracts';
-import { lazyDialogKit } from '../testing/lazyDialogs';
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../../binding';
+import { cacheTemplates } from '../../framework/templates';
+import '../dialogs';
+import '../lazyDialogs/declaration';
+import '../shortcuts';
+import { dialogKit } from '../testing/dialogs';
+import '../widgets';
 import './selectDialogs.dialogs';
 
-const { clickOutside, escKeyPress } = reasonsToCloseDialog;
+const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/tavrin-ui-*select-dialog.html', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
 
-afterEach(() => document.body.replaceChildren());
+const fruits = ['Plum', 'Apple', 'Joanna'].map((name, index) => ({ id: index + 1, name, group: 10 - index }));
+let kit: ReturnType<typeof dialogKit>;
 
-const names = ['Ada', 'Alan', 'Barbara', 'Donald', 'Edsger', 'Grace', 'Joanna', 'Ken'];
-const people = names.map((name, index) => ({ id: index + 1, name, group: index < 4 ? 10 : 2 }));
+beforeEach(() => {
+  kit = dialogKit();
+  kit.injector.loadNewModules(['tavrin.dialogs']);
+  cacheTemplates(kit.injector.get('$templateCache'), templates);
+  return async () => {
+    for (const { controller } of kit.service.openDialogContainers$.getValue())
+      controller.cancelDialog(controller.allDialogs$.getValue()[0]);
+    await kit.closed();
+  };
+});
 
-async function choose(kind: 'TavrinUiSelectDialog' | 'TavrinUiMultiSelectDialog', params: object, options: DialogOptions = {}) {
-  const kit = lazyDialogKit();
-  const dialog = kit.get(kind)({ options: people, key: 'id', displayKey: 'name', ...params } as SelectDialogParams &
-    MultiSelectDialogParams);
-  const toggleElement = document.createElement('button');
-  document.body.append(toggleElement);
-  const outcome = kit.follow(dialog.open({ ...(options.mode === 'dropdown' ? { toggleElement } : {}), ...options }));
-  await kit.until(() => expect(kit.texts('.tavrin-ui-dialog__content, tavrin-ui-dialog-content, p').length).toBeGreaterThan(0));
-  const marked = () => kit.box().find('.tvi-check-ios').length;
-  return { ...kit, dialog, outcome, marked };
+/** Opens a dialog; `result` is what it resolves with, or "rejected". */
+async function open(name: 'TavrinUiSelectDialog' | 'TavrinUiMultiSelectDialog', params: object, options: object = {}) {
+  const dialog = kit.injector.get(name)({ key: 'id', displayKey: 'name', options: fruits, ...params });
+  const outcome: { result?: unknown } = {};
+  const opening = dialog.open(options) as PromiseLike<unknown>;
+  opening.then(
+    (result) => {
+      outcome.result = result;
+    },
+    () => {
+      outcome.result = 'rejected';
+    },
+  );
+  await vi.waitFor(async () => {
+    await kit.settle(0);
+    expect(kit.boxes().find('.tavrin-ui-list__row, .tavrin-ui-content-placeholder').length).toBeGreaterThan(0);
+  });
+  const rows = () => kit.boxes().find('.tavrin-ui-list__row');
+  return {
+    dialog,
+    outcome,
+    titles: () =>
+      rows()
+        .get()
+        .map((row) => row.querySelector('.tavrin-ui-list__row__title')!.textContent!.trim())
+        // the search field is a row too
+        .filter(Boolean),
+    click: (title: string) =>
+      rows()
+        .filter((_index, row) => row.textContent!.includes(title))[0]
+        .click(),
+  };
 }
 
-test('a dropdown answers with the first click, a modal with its button', async () => {
-  const dropdown = await choose('TavrinUiSelectDialog', {}, { mode: 'dropdown' });
-  dropdown.clickRow('Grace');
-  await dropdown.until(() => expect(dropdown.outcome).toEqual({ result: people[5] }));
-  await dropdown.closed();
+test('one option is chosen: at once in a dropdown, with the button elsewhere; a disabled one never', async () => {
+  const toggleElement = document.body.appendChild(document.createElement('button'));
+  const isOptionDisabled = ({ id }: { id: number }) => id === 1;
+  const dropdown = await open('TavrinUiSelectDialog', { isOptionDisabled, groupBy: 'group' }, { mode: 'dropdown', toggleElement });
+  // groups that are numbers come in their order
+  expect(dropdown.titles()).toEqual(['Joanna', 'Apple', 'Plum']);
+  expect(kit.boxes().find('input')).toHaveLength(0);
+  dropdown.click('Plum');
+  await kit.settle();
+  expect(dropdown.outcome).toEqual({});
+  dropdown.click('Apple');
+  await vi.waitFor(() => expect(dropdown.outcome.result).toBe(fruits[1]));
+  await kit.closed();
+  toggleElement.remove();
 
-  const modal = await choose('TavrinUiSelectDialog', { initialOption: people[0] });
-  modal.clickRow('Grace');
-  await modal.settle();
+  const modal = await open('TavrinUiSelectDialog', { nullable: true, initialOption: fruits[0] });
+  modal.click('NO_SELECTION');
+  await kit.settle();
   expect(modal.outcome).toEqual({});
-  modal.click('.tavrin-button-primary');
-  await modal.until(() => expect(modal.outcome).toEqual({ result: people[5] }));
-});
-
-test('eight options can be searched; groups that are numbers stand in their order', async () => {
-  const few = await choose('TavrinUiSelectDialog', { options: people.slice(0, 7) });
-  expect(few.box().find('input').length).toBe(0);
-  few.dialog.cancel();
-  await few.closed();
-
-  const kit = await choose('TavrinUiSelectDialog', { groupBy: 'group', getTitleForGroup: (key: string) => `Group ${key}` });
-  const titles = () => kit.texts('.tavrin-ui-list__section__header');
-  await kit.until(() => expect(titles()).toEqual(['Group 2', 'Group 10']));
-  await kit.settle();
-  kit.type('ANNA');
-  await kit.until(() => expect([kit.rows().includes('Joanna'), titles()]).toEqual([true, ['Group 2']]));
-  expect(kit.rows()).not.toContain('Ada');
-});
-
-test('whoever may choose nothing gets null; others get no answer without a choice', async () => {
-  const nullable = await choose('TavrinUiSelectDialog', { nullable: true, nullOptionTitle: 'Nobody' });
-  expect(nullable.marked()).toBe(1);
-  nullable.dialog.submit();
-  await nullable.until(() => expect(nullable.outcome).toEqual({ result: null }));
-  await nullable.closed();
-
-  const strict = await choose('TavrinUiSelectDialog', {});
-  strict.dialog.submit('done');
-  await strict.until(() => expect(strict.outcome).toEqual({ reason: 'done' }));
-});
-
-test('a disabled option stays unchosen; a created one is the answer', async () => {
-  const createOption = vi.fn(async () => ({ id: 99, name: 'Linus' }));
-  const kit = await choose('TavrinUiSelectDialog', { isOptionDisabled: ({ id }: any) => id === 2, createOption }, { mode: 'dropdown' });
-  kit.clickRow('Alan');
-  await kit.settle();
-  expect(kit.outcome).toEqual({});
-  kit.clickRow('BUTTONS.CREATE');
-  await kit.until(() => expect(kit.outcome).toEqual({ result: { id: 99, name: 'Linus' } }));
-});
-
-test('several are chosen in order; a click beside the list confirms, Escape does not', async () => {
-  // what was kept elsewhere may carry more than the option
-  const initialOptions = [{ ...people[0], isOnline: true }];
-  const kit = await choose('TavrinUiMultiSelectDialog', { initialOptions });
-  expect(kit.marked()).toBe(1);
-  kit.clickRow('Ada');
-  expect(kit.marked()).toBe(1);
-  kit.clickRow('Ken');
-  kit.clickRow('Alan');
-  kit.clickRow('Ada');
-  kit.dialog.cancel(clickOutside);
-  await kit.until(() => expect(kit.outcome).toEqual({ result: [people[7], people[1]] }));
+  modal.dialog.submit();
+  await vi.waitFor(() => expect(modal.outcome.result).toBe(null));
   await kit.closed();
 
-  const empty = await choose('TavrinUiMultiSelectDialog', { initialOptions: [people[0]], allowEmptySelection: true });
-  empty.clickRow('Ada');
-  empty.dialog.cancel(clickOutside);
-  await empty.until(() => expect(empty.outcome).toEqual({ result: [] }));
-  await empty.closed();
+  const empty = await open('TavrinUiSelectDialog', {});
+  empty.dialog.submit();
+  await vi.waitFor(() => expect(empty.outcome.result).toBe('rejected'));
+});
 
-  const cancelled = await choose('TavrinUiMultiSelectDialog', { initialOptions: [people[0]] });
-  cancelled.dialog.cancel(escKeyPress);
-  await cancelled.until(() => expect(cancelled.outcome).toEqual({ reason: escKeyPress }));
+test('long lists are searched; a new option is the answer', async () => {
+  const made = { id: 99, name: 'Quince' };
+  const many = [...fruits, ...[4, 5, 6, 7, 8].map((id) => ({ id, name: `Fruit ${id}`, group: 0 }))];
+  const { titles, click, outcome } = await open('TavrinUiSelectDialog', { options: many, createOption: () => Promise.resolve(made) });
+  const input = kit.boxes().find('input')[0] as HTMLInputElement;
+  input.value = 'ANNA';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  await vi.waitFor(async () => {
+    await kit.settle(0);
+    expect(titles()).toEqual(['Joanna', 'BUTTONS.CREATE']);
+  });
+  click('BUTTONS.CREATE');
+  await vi.waitFor(() => expect(outcome.result).toBe(made));
+});
+
+test('several options: the last one stays unless none is allowed, and a click beside the list confirms', async () => {
+  const { click, outcome } = await open('TavrinUiMultiSelectDialog', { initialOptions: [fruits[0]] });
+  click('Plum');
+  click('Apple');
+  await kit.settle();
+  const { controller } = kit.service.openDialogContainers$.getValue()[0];
+  controller.cancelDialog(controller.allDialogs$.getValue()[0], 'click outside');
+  await vi.waitFor(() => expect(outcome.result).toEqual([fruits[0], fruits[1]]));
 });

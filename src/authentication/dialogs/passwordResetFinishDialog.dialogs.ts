@@ -1,0 +1,119 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+
+const shortestPassword = 8;
+
+/** The link of the mail leads here: a new password is set. */
+lazyModule('tavrin.dialogs').factory(
+  'AuthenticationControllerPasswordResetFinishDialog',
+  inject(['$translate', 'TavrinUiDialogService', 'utils'], ($translate, TavrinUiDialogService, utils) => (parameters) => {
+    const { userShortId, hash } = utils.validateParameters(parameters, {
+      userShortId: { type: 'string' },
+      hash: { type: 'string' },
+    });
+    const text = (id: string) => $translate.instant(id);
+
+    return TavrinUiDialogService.createDialog({
+      title: text('PASSWORD_RESET_INIT.FORM.HEADING'),
+      templateUrl: '/lazy-modules/tavrin.dialogs/password-reset-finish-dialog',
+      controller: inject(
+        ['$dialog', '$scope', '$state', '$window', 'AuthenticationService', 'ObservableValue', 'TavrinStore', 'ToastService'],
+        ($dialog, $scope, $state, $window, AuthenticationService, ObservableValue, TavrinStore, ToastService) => {
+          const isGuest = AuthenticationService.isGuest();
+          const errors = {
+            expiredHash: {
+              title: text('PASSWORD_RESET_FINISH.FORM.ERRORS.TIMESTAMP_INVALID_NAME'),
+              message: text('PASSWORD_RESET_FINISH.FORM.ERRORS.TIMESTAMP_INVALID_MESSAGE'),
+            },
+            invalidHash: {
+              title: text('PASSWORD_RESET_FINISH.FORM.ERRORS.HASH_INVALID_NAME'),
+              message: text('PASSWORD_RESET_FINISH.FORM.ERRORS.HASH_INVALID_MESSAGE'),
+            },
+          };
+          const newPassword$ = ObservableValue<string>('');
+          const newPasswordConfirmation$ = ObservableValue<string>('');
+          const errorMessage$ = ObservableValue<string | null>(null);
+          const errorState$ = ObservableValue<(typeof errors)['expiredHash'] | null>(null);
+          const done$ = ObservableValue<boolean>(false);
+          const showPassword$ = ObservableValue<boolean>(false);
+          const showConfirmationPassword$ = ObservableValue<boolean>(false);
+
+          function findMistake(): string | null {
+            const [password, confirmation] = [newPassword$.getValue(), newPasswordConfirmation$.getValue()];
+            if (password && password.length < shortestPassword) return text('PASSWORD_REQUIREMENTS');
+            if (password !== confirmation) return text('ERROR_MESSAGES.ENTERED_PASSWORDS_DO_NOT_MATCH');
+            return password ? null : text('PASSWORD_RESET_FINISH.FORM.PASSWORD_REQUIRED');
+          }
+
+          function showFailure(failure: any) {
+            const error = failure?.data?.error ?? failure;
+            if (error?.code === TavrinErrorCodes.TIMESTAMP_INVALID.code) errorState$.setValue(errors.expiredHash);
+            else if (error?.code === TavrinErrorCodes.HASH_INVALID.code) errorState$.setValue(errors.invalidHash);
+            else if (error?.code === TavrinErrorCodes.PASSWORD_BLACKLISTED.code) {
+              errorMessage$.setValue(text('COMMON_ERROR_MESSAGES.PASSWORD_BLACKLISTED'));
+            } else if (error?.code === TavrinErrorCodes.PASSWORD_CHECK_FAILED.code) errorMessage$.setValue(text('PASSWORD_REQUIREMENTS'));
+            else {
+              console.error(failure);
+              ToastService.create({
+                type: ToastService.ERROR,
+                message: text('PASSWORD_RESET_FINISH.FORM.ERRORS.UNKNOWN_ERROR'),
+                showOkayButton: true,
+              });
+            }
+          }
+
+          async function finishPasswordReset() {
+            errorMessage$.setValue(findMistake());
+            if (errorMessage$.getValue()) return;
+            try {
+              await TavrinStore.completePasswordReset({
+                userShortId,
+                hash,
+                newPassword: newPassword$.getValue(),
+                newPasswordConfirmation: newPasswordConfirmation$.getValue(),
+              });
+              done$.setValue(true);
+            } catch (failure) {
+              showFailure(failure);
+            }
+          }
+
+          function goOn() {
+            if (isGuest) $window.location.href = '/';
+            else $state.go('index');
+          }
+
+          const toggle = (value$: typeof showPassword$) => () => value$.setValue(!value$.getValue());
+          Object.assign($scope, {
+            newPassword$,
+            newPasswordConfirmation$,
+            errorMessage$,
+            errorState$,
+            done$,
+            showPassword$,
+            showConfirmationPassword$,
+            togglePassword: toggle(showPassword$),
+            toggleConfirmationPassword: toggle(showConfirmationPassword$),
+            isInvalid$: $scope.ComputedObservableValue([newPassword$, newPasswordConfirmation$], (...passwords) =>
+              passwords.some(({ length }) => length < shortestPassword),
+            ),
+            clearError: () => errorMessage$.setValue(null),
+            goToLogin: () => $dialog.submit(),
+          });
+
+          $dialog.setCloseHandler(async ({ isSubmit, resolve }) => {
+            if (!isSubmit) return;
+            if (done$.getValue()) {
+              resolve();
+              goOn();
+            } else if (errorState$.getValue()) {
+              resolve();
+              $state.go('passwordresetInit');
+            } else await finishPasswordReset();
+          });
+        },
+      ),
+    });
+  }),
+);

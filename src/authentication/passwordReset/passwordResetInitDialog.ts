@@ -1,0 +1,81 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+
+const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
+
+/** Asks for the mail with which a new password can be set. */
+lazyModule('tavrin.auth.passwordReset').factory(
+  'AuthenticationControllerPasswordResetInitDialog',
+  inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => ({
+    STATES,
+    PasswordResetDialog: ({ state }) =>
+      TavrinUiDialogService.createDialog({
+        title: $translate.instant('PASSWORD'),
+        isForm: true,
+        templateUrl: '/lazy-modules/tavrin.auth.passwordReset/password-reset-init-dialog',
+        controllerAs: 'resetController',
+        controller: inject(
+          ['$dialog', '$scope', '$state', 'AuthenticationService', 'ObservableValue', 'TavrinRest', 'ToastService'],
+          function (this: any, $dialog, _$scope, $state, AuthenticationService, ObservableValue, TavrinRest, ToastService) {
+            const errorMessage$ = ObservableValue<string | null>('');
+            const screen = Object.assign(this, {
+              isGuest: AuthenticationService.isGuest(),
+              /** The form is put here by the template. */
+              forms: { email: '' } as { email?: string; formPasswordResetInit?: angular.IFormController & Record<string, any> },
+              showSuccessPage: state === STATES.INIT_DONE,
+              resetInProgress: false,
+              errorMessage$,
+              resetSubmition: () => errorMessage$.setValue(null),
+            });
+
+            function findMistake(): string | null {
+              const { $invalid, email } = screen.forms.formPasswordResetInit!;
+              if (!$invalid) return null;
+              if (email.$error.email) return $translate.instant('PASSWORD_RESET_INIT.FORM.VALID_EMAIL');
+              return email.$error.required ? $translate.instant('PASSWORD_RESET_INIT.FORM.REQUIRED') : '';
+            }
+
+            async function sendResetEmail() {
+              errorMessage$.setValue(null);
+              if (screen.isGuest) {
+                const mistake = findMistake();
+                if (mistake !== null) return errorMessage$.setValue(mistake);
+              } else {
+                screen.forms.email = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
+              }
+              if (screen.resetInProgress) return;
+              screen.resetInProgress = true;
+              try {
+                await TavrinRest.post('auth/passwordreset/init', { email: screen.forms.email });
+                screen.showSuccessPage = true;
+              } catch (failure: any) {
+                const error = failure?.data?.error;
+                if (error?.statusCode === 404) errorMessage$.setValue($translate.instant('PASSWORD_RESET_INIT.FORM.UNKNOWN_EMAIL'));
+                else {
+                  ToastService.create({
+                    type: ToastService.ERROR,
+                    title: 'An error occurred',
+                    message: error?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
+                    showOkayButton: true,
+                  });
+                }
+              } finally {
+                screen.resetInProgress = false;
+              }
+            }
+
+            const { cancelButtonClicked, backButtonClicked } = $dialog.reasonsToClose;
+            $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+              if (!isSubmit) {
+                if (reasonToClose === cancelButtonClicked || reasonToClose === backButtonClicked) reject();
+              } else if (screen.showSuccessPage) {
+                if (screen.isGuest) $state.go('login');
+                resolve();
+              } else await sendResetEmail();
+            });
+          },
+        ),
+      }),
+  })),
+);

@@ -1,0 +1,83 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import type { PreparedAccessUser } from '../contracts';
+import './preparedAccesses';
+import './prepareAccesses';
+
+const names = { listOwner: 'ROLES.LIST_OWNER', listAdmin: 'ROLES.LIST_ADMIN' };
+const ada = { id: 1, uuid: 'u-1', fullname: 'Ada' };
+
+test('whoever is prepared stands there once; a new name for the same address replaces the old', () => {
+  const templates = import.meta.glob('/templates/AccessManagement/tavrin-prepare-accesses.html', {
+    eager: true,
+    query: '?raw',
+    import: 'default',
+  }) as Record<string, string>;
+  const injector = testInjector({
+    modules: ['tavgular', 'kelbro.access.management'],
+    provide: {
+      $translate: { instant: (id: string) => id },
+      AuthenticationService: { currentUser$: ObservableValue(ada) },
+      tavrinLazyLoad: { makeDialog: () => (parameters: unknown) => parameters },
+      ...({ translateFilter: () => (id: string) => id } as object),
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  const users$ = ObservableValue<PreparedAccessUser[]>([]);
+  const { element, release } = draw(injector, '<tavrin-prepare-accesses users="users$" resource="LIST"></tavrin-prepare-accesses>', {
+    users$,
+  });
+  const scope: any = (element as any).isolateScope() ?? element.children().scope();
+
+  const jon = { id: 2, uuid: 'u-2', fullname: 'Jon' };
+  scope.add({ user: jon });
+  scope.add({ user: jon });
+  scope.add({ invite: { email: 'ida@x.example', name: ' Ida ' } });
+  scope.add({ invite: { email: 'ida@x.example', name: 'Ida Marie Holm' } });
+  expect(users$.getValue()).toMatchObject([jon, { fullname: 'Ida Marie Holm', initials: 'IMH', isImagePreferred: false }]);
+  expect(users$.getValue().map(scope.getSubTitle)).toEqual([names.listAdmin, 'ida@x.example']);
+  expect(scope.getAddDialog()).toEqual({ listId: -1, disabledUsers: [jon] });
+  scope.remove(jon);
+  expect(users$.getValue()).toHaveLength(1);
+  release();
+});
+
+test('an invitation that fails is told once and keeps nobody else out', async () => {
+  const create = vi.fn();
+  const dispatched: unknown[] = [];
+  const injector = testInjector({
+    modules: ['kelbro.access.management'],
+    provide: {
+      $translate: { instant: (id: string) => id },
+      ListModelService: { createInviteForList: (_id: number, { name }: any) => (name ? Promise.resolve({ id: 9 }) : Promise.reject('no')) },
+      TavrinStore: {
+        listAccesses: ({ listId }: any) => ({ create: (access: object) => ({ listId, ...access }) }),
+        dispatch: (action: unknown) => Promise.resolve(dispatched.push(action)),
+      },
+      ToastService: { ERROR: 'error', create },
+      utils: { createUUID: () => 'new' },
+    },
+  });
+  const invited = (name: string) => ({ id: name, invite: { name, email: 'x' } }) as PreparedAccessUser;
+  const prepare = (users: unknown[]) =>
+    injector.get('CreatePreparedAccessesForList')({ list: { id: 5 } as any, users: users as PreparedAccessUser[] });
+
+  const finish = async (promise: PromiseLike<unknown>) => {
+    const end = Promise.resolve(promise).then(
+      (value) => value,
+      (error) => error,
+    );
+    for (let turn = 0; turn < 5; turn++) {
+      await Promise.resolve();
+      injector.get('$rootScope').$digest();
+    }
+    return end;
+  };
+  expect(await finish(prepare([ada, invited('Ida')]))).toEqual([ada, { id: 9 }]);
+  expect(await finish(prepare([invited(''), ada]))).toBe('no');
+  expect(dispatched).toEqual(Array(2).fill({ listId: 5, uuid: 'new', userUUID: 'u-1' }));
+  expect(create).toHaveBeenCalledOnce();
+});
