@@ -17,6 +17,8 @@ export interface ListPage {
   hasEnded(): boolean;
   /** Runs at once when the page has ended already: what a late step begins ends with it. */
   onEnd(end: () => void): void;
+  /** Begins the page anew. What the user has asked for meanwhile goes first: it may lead elsewhere. */
+  reload(): void;
 }
 
 /** What the steps before the view is drawn have found out. */
@@ -36,8 +38,19 @@ export function makeListPage(
     ended = true;
     for (const end of ends) end();
   });
+  let isReloading = false;
+  async function reload() {
+    if (isReloading) return;
+    isReloading = true;
+    const { globals } = values.$injector.get('$uiRouter');
+    while (globals.transition) await globals.transition.promise.catch(() => {});
+    isReloading = false;
+    if (!ended) values.$injector.get('$state').reload('list');
+  }
+
   return {
     ...values,
+    reload: () => void reload(),
     hasEnded: () => ended,
     onEnd(end) {
       if (ended) end();

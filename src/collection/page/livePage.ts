@@ -8,20 +8,7 @@ import { adjustment } from './setUp';
 const isListState = (state?: { name?: string }) => state?.name === 'list' || state?.name === 'list.entry';
 
 /** Another view in the address brings another page. */
-export function reloadOnViewChange({ $injector, hasEnded, onEnd }: ListPage) {
-  const $state = $injector.get('$state');
-  const { globals } = $injector.get('$uiRouter');
-  let isWaiting = false;
-
-  /** What the user has asked for since goes first: it may lead elsewhere, or to yet another view. */
-  async function reload() {
-    if (isWaiting) return;
-    isWaiting = true;
-    while (globals.transition) await globals.transition.promise.catch(() => {});
-    isWaiting = false;
-    if (!hasEnded()) $state.reload('list');
-  }
-
+export function reloadOnViewChange({ $injector, reload, onEnd }: ListPage) {
   onEnd(
     $injector.get('$transitions').onSuccess({ from: isListState, to: isListState }, (transition: Transition) => {
       const [from, to] = [transition.params('from'), transition.params('to')];
@@ -102,15 +89,11 @@ export function followEntryCounts({ list, $injector, onEnd }: ListPage) {
 }
 
 /** So much has changed that the view has to load again: at once when it was the user himself, else when he wants to. */
-export function followLargeChanges({ list, $injector, hasEnded, onEnd }: ListPage) {
+export function followLargeChanges({ list, $injector, hasEnded, reload, onEnd }: ListPage) {
   const TavrinStore = $injector.get('TavrinStore');
   const ToastService = $injector.get('ToastService');
   const { instant } = $injector.get('$translate');
-  const $state = $injector.get('$state');
   const listId = list.id;
-  const reload = () => {
-    if (!hasEnded()) $state.reload('list');
-  };
 
   function offerToReload(user?: User) {
     if (hasEnded()) return;
