@@ -5,7 +5,6 @@ export default {
   listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },
   ViewSettingsDialog: { meanwhile: 'Views keep their settings.' },
   SelectOrCreateElementDialog: { meanwhile: 'Views keep their fields.' },
-  SelectPersonDialog: { meanwhile: 'No person can be chosen.' },
   SourceFilterEditDialog: { meanwhile: 'Views over many lists draw from all of them.' },
   VirtualFilterDialog: { meanwhile: 'Views over many lists are not filtered.' },
   UserViewDetailsDialog: { meanwhile: 'The views of a user keep their settings.' },

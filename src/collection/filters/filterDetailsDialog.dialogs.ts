@@ -4,95 +4,91 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ListFilter } from '../contracts';
 import { addTerm } from './filterEditors.dialogs';
 import { observeFilter } from './saveFilterDialog.dialogs';
-import { getTermEditorsModule, openAddTermDialog } from './termEditors.dialogs';
 
 const reasons = { clone: 'filter-details-dialog-clone', deprecate: 'filter-details-dialog-deprecate' };
 
 /** One saved filter. Whatever closes the dialog, what was changed is saved; only the user's rights can keep it from that. */
 lazyModule('tavrin.dialogs').factory(
   'FilterDetailsDialog',
-  inject(
-    ['$injector', 'ListFilter', 'TavrinUiDialogService', 'tavrinLazyLoad'],
-    ($injector, ListFilterClass, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
-      const valid = validateParameters(given, {
-        list: { type: 'object' },
-        elements: { type: 'array' },
-        filter: { type: 'object', customCheck: (candidate) => candidate instanceof ListFilterClass },
-      });
-      const { list, elements } = valid;
-      const filter: ListFilter = valid.filter;
-      const place = { listId: list.id, workspaceId: list.workspaceId };
+  inject(['ListFilter', 'TavrinUiDialogService', 'tavrinLazyLoad'], (ListFilterClass, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
+    const valid = validateParameters(given, {
+      list: { type: 'object' },
+      elements: { type: 'array' },
+      filter: { type: 'object', customCheck: (candidate) => candidate instanceof ListFilterClass },
+    });
+    const { list, elements } = valid;
+    const filter: ListFilter = valid.filter;
+    const place = { listId: list.id, workspaceId: list.workspaceId };
 
-      return TavrinUiDialogService.createDialog<ListFilter>({
-        templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
-        resolve: { termEditors: tavrinLazyLoad.load(getTermEditorsModule($injector)) },
-        controller: inject(
-          ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue', 'SubscriptionService', 'TavrinStore'],
-          ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinStore) => {
-            const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
-            const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
+    return TavrinUiDialogService.createDialog<ListFilter>({
+      templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
+      resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
+      controller: inject(
+        ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue', 'SubscriptionService', 'TavrinStore'],
+        ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinStore) => {
+          const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
+          const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
 
-            const isSubscribed$ = ObservableValue<boolean>(false);
-            const readSubscription = () => {
-              if (!filter.id) return;
-              SubscriptionService.isUserSubscribedToFilter(list.id, filter.id)
-                .then(isSubscribed$.setValue)
-                // the switch stays as it is
-                .catch((error) => console.info(error));
-            };
-            readSubscription();
-            $scope.$on('$destroy', SubscriptionService.onChange(readSubscription));
+          const isSubscribed$ = ObservableValue<boolean>(false);
+          const readSubscription = () => {
+            if (!filter.id) return;
+            SubscriptionService.isUserSubscribedToFilter(list.id, filter.id)
+              .then(isSubscribed$.setValue)
+              // the switch stays as it is
+              .catch((error) => console.info(error));
+          };
+          readSubscription();
+          $scope.$on('$destroy', SubscriptionService.onChange(readSubscription));
 
-            let clone: ListFilter | undefined;
-            Object.assign($scope, {
-              list,
-              elements,
-              filter,
-              name$,
-              isPublic$,
-              isSubscribed$,
-              isOwner,
-              dialogContainerKey: $dialog.containerKey,
-              AddFilterTermDialog: () => openAddTermDialog($injector, elements),
-              addTerm: (option: Parameters<typeof addTerm>[1]) => addTerm(filter, option),
-              togglePublic() {
-                if (isOwner) isPublic$.setValue(!isPublic$.getValue());
-              },
-              toggleSubscription() {
-                if (!isOwner || !filter.id) return undefined;
-                return isSubscribed$.getValue()
-                  ? SubscriptionService.unsubscribeMeFromFilter(list.id, filter.id)
-                  : SubscriptionService.subscribeMeToFilter(list.id, filter.id);
-              },
-              SaveFilterDialog: () =>
-                tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter: filter.clone() }),
-              useClone(saved: ListFilter) {
-                clone = saved;
-                $dialog.submit(reasons.clone);
-              },
-              deleteFilter() {
-                if (isOwner) $dialog.submit(reasons.deprecate);
-              },
-            });
+          let clone: ListFilter | undefined;
+          Object.assign($scope, {
+            list,
+            elements,
+            filter,
+            name$,
+            isPublic$,
+            isSubscribed$,
+            isOwner,
+            dialogContainerKey: $dialog.containerKey,
+            AddFilterTermDialog: () => tavrinLazyLoad.makeDialog('tavrin.controls.filter', 'AddFilterTermDialog')({ elements }),
+            addTerm: (option: Parameters<typeof addTerm>[1]) => addTerm(filter, option),
+            togglePublic() {
+              if (isOwner) isPublic$.setValue(!isPublic$.getValue());
+            },
+            toggleSubscription() {
+              if (!isOwner || !filter.id) return undefined;
+              return isSubscribed$.getValue()
+                ? SubscriptionService.unsubscribeMeFromFilter(list.id, filter.id)
+                : SubscriptionService.subscribeMeToFilter(list.id, filter.id);
+            },
+            SaveFilterDialog: () =>
+              tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter: filter.clone() }),
+            useClone(saved: ListFilter) {
+              clone = saved;
+              $dialog.submit(reasons.clone);
+            },
+            deleteFilter() {
+              if (isOwner) $dialog.submit(reasons.deprecate);
+            },
+          });
 
-            // what fails on the way leaves the dialog open
-            $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
-              if (reasonToClose === reasons.clone) {
-                if (clone) resolve(clone);
-                return;
-              }
-              if (reasonToClose === reasons.deprecate) {
-                await FilterDialogService.deprecateFilter(filter);
-                resolve(FilterDialogService.createDefaultFilter() as ListFilter);
-                return;
-              }
-              const maySave =
-                !filter.isStatic && (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] }));
-              resolve(maySave ? await FilterDialogService.updateFilter(filter) : filter);
-            });
-          },
-        ),
-      });
-    },
-  ),
+          // what fails on the way leaves the dialog open
+          $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
+            if (reasonToClose === reasons.clone) {
+              if (clone) resolve(clone);
+              return;
+            }
+            if (reasonToClose === reasons.deprecate) {
+              await FilterDialogService.deprecateFilter(filter);
+              resolve(FilterDialogService.createDefaultFilter() as ListFilter);
+              return;
+            }
+            const maySave =
+              !filter.isStatic && (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] }));
+            resolve(maySave ? await FilterDialogService.updateFilter(filter) : filter);
+          });
+        },
+      ),
+    });
+  }),
 );

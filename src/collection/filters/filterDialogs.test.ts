@@ -29,7 +29,6 @@ const injector = testInjector({
       deprecateFilter,
     },
     SubscriptionService: { isUserSubscribedToFilter: async () => false, onChange: () => () => {} },
-    TavrinLazyModules: { modules: [] },
     TavrinStore: {
       getEcMap: () => ({ [title.elementcategory]: categoryOf('Textfield') }),
       currentUser: () => ({ hasPermissions: async () => mayUpdate }),

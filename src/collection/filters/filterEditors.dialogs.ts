@@ -4,7 +4,6 @@ import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
 import { isFilterEmpty, isMultiLevelFilter } from '../../shared/utils/filterTrees';
 import type { ListFilter } from '../contracts';
-import { openAddTermDialog } from './termEditors.dialogs';
 
 type ChosenOption = { element: ListElement };
 
@@ -18,8 +17,8 @@ lazyModule('tavrin.dialogs')
   .component('tavrinCreateFilter', {
     templateUrl: '/templates/collections/filters/tavrin-create-filter',
     controller: inject(
-      ['$attrs', '$element', '$injector', '$scope', 'FilterDialogService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
-      ($attrs, $element, $injector, $scope, FilterDialogService, tavgularComponentBindings, tavrinLazyLoad) => {
+      ['$attrs', '$element', '$scope', 'FilterDialogService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+      ($attrs, $element, $scope, FilterDialogService, tavgularComponentBindings, tavrinLazyLoad) => {
         const bindings = tavgularComponentBindings($scope, $attrs, {
           list$: '<',
           listElements$: '<',
@@ -46,7 +45,7 @@ lazyModule('tavrin.dialogs')
           isMultiLevel$: $scope.ComputedObservableValue([tree$], isMultiLevelFilter),
           offerToSaveFilter$: bindings.offerToSaveFilter$,
           dialogContainerKey: bindings.dialogContainerKey,
-          AddFilterTermDialog: () => openAddTermDialog($injector, elements),
+          AddFilterTermDialog: () => tavrinLazyLoad.makeDialog('tavrin.controls.filter', 'AddFilterTermDialog')({ elements }),
           addTerm: (option: ChosenOption) => addTerm(filter, option),
           SaveFilterDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter }),
           selectFilter: selectedFilter$.setValue,

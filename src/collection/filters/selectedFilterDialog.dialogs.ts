@@ -3,7 +3,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ListFilter } from '../contracts';
-import { getTermEditorsModule } from './termEditors.dialogs';
 
 const parameters = {
   list: { type: 'object' },
@@ -23,65 +22,62 @@ const [newTab, savedTab] = tabs;
 /** The filter of the page: what is changed here filters at once. */
 lazyModule('tavrin.dialogs').factory(
   'SelectedFilterDialog',
-  inject(
-    ['$injector', '$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'],
-    ($injector, $translate, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
-      const { list, listElements, filter, savedFilters$, onFilterChanged, offerToSaveFilter } = validateParameters(given, parameters);
+  inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
+    const { list, listElements, filter, savedFilters$, onFilterChanged, offerToSaveFilter } = validateParameters(given, parameters);
 
-      return TavrinUiDialogService.createDialog({
-        isForm: false,
-        title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
-        templateUrl: '/lazy-modules/tavrin.dialogs/selected-filter-dialog',
-        resolve: { termEditors: tavrinLazyLoad.load(getTermEditorsModule($injector)) },
-        controller: inject(
-          ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue'],
-          ($dialog, $scope, FilterDialogService, ObservableValue) => {
-            const saved$ = ObservableValue<ListFilter[]>(savedFilters$ ?? []);
-            const selectedFilter$ = ObservableValue<ListFilter | null>(filter as ListFilter | null);
-            const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || (filter as ListFilter).isStatic ? newTab : savedTab);
+    return TavrinUiDialogService.createDialog({
+      isForm: false,
+      title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
+      templateUrl: '/lazy-modules/tavrin.dialogs/selected-filter-dialog',
+      resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
+      controller: inject(
+        ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue'],
+        ($dialog, $scope, FilterDialogService, ObservableValue) => {
+          const saved$ = ObservableValue<ListFilter[]>(savedFilters$ ?? []);
+          const selectedFilter$ = ObservableValue<ListFilter | null>(filter as ListFilter | null);
+          const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || (filter as ListFilter).isStatic ? newTab : savedTab);
 
-            let followed: ListFilter | null = null;
-            let stopFollowing = () => {};
-            const follow = (next: ListFilter | null) => {
-              if (next === followed) return;
-              stopFollowing();
-              followed = next;
-              stopFollowing = next?.onChange(() => selectedFilter$.setValue(next)) ?? noop;
-            };
-            follow(selectedFilter$.getValue());
+          let followed: ListFilter | null = null;
+          let stopFollowing = () => {};
+          const follow = (next: ListFilter | null) => {
+            if (next === followed) return;
+            stopFollowing();
+            followed = next;
+            stopFollowing = next?.onChange(() => selectedFilter$.setValue(next)) ?? noop;
+          };
+          follow(selectedFilter$.getValue());
 
-            const ends = [
-              selectedFilter$.onChange((selected) => {
-                follow(selected);
-                onFilterChanged(selected);
-                if (selected && !selected.isStatic) tab$.setValue(savedTab);
-              }),
-              tab$.onChange((tab) => {
-                if (tab === newTab && selectedFilter$.getValue()?.isStatic === false)
-                  selectedFilter$.setValue(FilterDialogService.createDefaultFilter());
-              }),
-              saved$.onChange((filters) => {
-                if (filters.length === 0) tab$.setValue(newTab);
-              }),
-              () => stopFollowing(),
-            ];
-            $scope.$on('$destroy', () => {
-              for (const end of ends) end();
-            });
+          const ends = [
+            selectedFilter$.onChange((selected) => {
+              follow(selected);
+              onFilterChanged(selected);
+              if (selected && !selected.isStatic) tab$.setValue(savedTab);
+            }),
+            tab$.onChange((tab) => {
+              if (tab === newTab && selectedFilter$.getValue()?.isStatic === false)
+                selectedFilter$.setValue(FilterDialogService.createDefaultFilter());
+            }),
+            saved$.onChange((filters) => {
+              if (filters.length === 0) tab$.setValue(newTab);
+            }),
+            () => stopFollowing(),
+          ];
+          $scope.$on('$destroy', () => {
+            for (const end of ends) end();
+          });
 
-            Object.assign($scope, {
-              list,
-              listElements,
-              tabs,
-              tab$,
-              selectedFilter$,
-              savedFilters$: saved$,
-              offerToSaveFilter,
-              dialogContainerKey: $dialog.containerKey,
-            });
-          },
-        ),
-      });
-    },
-  ),
+          Object.assign($scope, {
+            list,
+            listElements,
+            tabs,
+            tab$,
+            selectedFilter$,
+            savedFilters$: saved$,
+            offerToSaveFilter,
+            dialogContainerKey: $dialog.containerKey,
+          });
+        },
+      ),
+    });
+  }),
 );

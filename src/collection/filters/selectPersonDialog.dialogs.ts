@@ -1,0 +1,80 @@
+import { debounce } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, User } from '../../shared/records';
+
+/** Somebody of those who can be assigned. Who is not there yet can be added to the list on the way. */
+lazyModule('tavrin.dialogs').factory(
+  'SelectPersonDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ personsElement, excludedUserIds = [], showAddMember }) =>
+        TavrinUiDialogService.createDialog<User>({
+          title: $translate.instant('CONTROLS.PERSONS.ASSIGN_MEMBER'),
+          templateUrl: '/lazy-modules/tavrin.dialogs/select-person-dialog',
+          controller: inject(
+            ['$dialog', '$scope', 'appConfig', 'ObservableValue', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+            ($dialog, $scope, appConfig, ObservableValue, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
+              const listId = personsElement?.listId;
+              const list: List | undefined = WorkspacesAndListsLiveCache.lists$.getValue().find(({ id }) => id === listId);
+              const query$ = ObservableValue<string>('');
+              const users$ = ObservableValue<User[]>([]);
+              const isLoading$ = ObservableValue<boolean>(true);
+
+              let latest = 0;
+              async function search() {
+                latest += 1;
+                const current = latest;
+                const query = query$.getValue().trim();
+                try {
+                  const found = listId
+                    ? (await TavrinStore.listUsers({ listId }).search({ query, limit: 50 })).users
+                    : await TavrinStore.users().search({ query, includeSelf: true });
+                  if (current === latest) users$.setValue(found.filter(({ id }) => !excludedUserIds.includes(id)));
+                } catch (error) {
+                  // those found before stay
+                  console.info(error);
+                } finally {
+                  isLoading$.setValue(false);
+                }
+              }
+              search();
+              const searchSoon = debounce(search, 100);
+              const stop = query$.onChange(searchSoon);
+              $scope.$on('$destroy', () => {
+                stop();
+                searchSoon.cancel();
+              });
+
+              let chosen: User | undefined;
+              function choose(user: User) {
+                chosen = user;
+                $dialog.submit();
+              }
+              $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => {
+                if (isSubmit && chosen) resolve(chosen);
+                else reject();
+              });
+
+              Object.assign($scope, {
+                query$,
+                users$,
+                isLoading$,
+                offersToAddMember: Boolean(list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list })),
+                choose,
+                addMember: () =>
+                  ShareDialogService.openListAddMemberModal({
+                    list: list as List,
+                    initialSearch: query$.getValue().trim(),
+                    containerKey: $dialog.containerKey,
+                  })
+                    .then(choose)
+                    // nobody was added
+                    .catch(() => {}),
+              });
+            },
+          ),
+        }),
+  ),
+);
