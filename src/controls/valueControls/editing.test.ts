@@ -1,0 +1,92 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import '../../entries/arrowNavigation';
+import '../../entries/details/entryEventHandling';
+import type { Injector } from '../../framework/injectables';
+import { cacheTemplates } from '../../framework/templates';
+import { draw } from '../../framework/testing';
+import '../../ui/shortcuts';
+import '../../ui/widgets';
+import '../controlService';
+import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+
+const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
+  string,
+  string
+>;
+let injector: Injector;
+/** Answers the changes that are on their way. */
+let stored: (() => void)[] = [];
+const sent: object[] = [];
+
+beforeAll(async () => {
+  await import('./main');
+  injector = controlInjector({
+    TavrinStore: {
+      getEcMap: () => ecMap,
+      currentUser: () => ({
+        setupObservablePermissions: () => (permitted$: any) => ObservableValue(true).stream((isOn) => permitted$.setValue(isOn)),
+        hasPermissions: async () => true,
+      }),
+      entry: () => ({ update: (values: object) => values }),
+      dispatch: (action: object) => {
+        sent.push(action);
+        return new Promise<void>((resolve) => stored.push(resolve));
+      },
+    },
+    TavrinUrlService: { getAttributesForLink: ({ url }: any) => ({ href: url }), normalizeUrl: (url: string) => url },
+    appConfig: { get: () => (scopes: object) => scopes },
+    mobileAppIsPaused$: ObservableValue(false),
+    globals: { appType: 'fendra' },
+    tavrinIsOnMobile: false,
+    tavrinIsOnTouchScreen: false,
+    tavrinIsInsideAnIframe: false,
+    SessionStorageService: { getItem: () => null, setItem: () => {} },
+    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  (injector as any).loadNewModules(['tavrin.controls.values']);
+});
+
+test('one value is edited at a time: the next click stores it, and only when it is stored another edit can begin', async () => {
+  const [number, link] = [makeField('Number'), makeField('Link')];
+  const page = draw(
+    injector,
+    `<div entry-event-handling><tavrin-ui-list><tavrin-ui-list-section>
+      <kelbro-ui-numbertextfield list="list$" list-element="number$" list-entry="entry$"></kelbro-ui-numbertextfield>
+      <kelbro-ui-link list="list$" list-element="link$" list-entry="entry$"></kelbro-ui-link>
+    </tavrin-ui-list-section></tavrin-ui-list></div>`,
+    {
+      list$: ObservableValue({ id: 1, workspaceId: 1 }),
+      number$: ObservableValue(number),
+      link$: ObservableValue(link),
+      entry$: ObservableValue({ uuid: 'entry', listId: 1, [`${number.uuid}_number`]: 3, [`${link.uuid}_link`]: 'a.test' }),
+    },
+  );
+  const controls = page.element.find('.tavrin-control').toArray();
+  const modes = () => controls.map((control) => page.element.find(control).data('control-scope').controlMode$.getValue());
+  const until = (expected: string[]) => vi.waitFor(() => expect(modes()).toEqual(expected));
+  const click = (index: number) => userEvent.click(controls[index].querySelector('.tavrin-ui-list__row') as Element);
+
+  await click(0);
+  await until(['edit', 'read']);
+  await vi.waitFor(() => expect(document.activeElement?.localName).toBe('input'));
+  await userEvent.keyboard('{Control>}a{/Control}7');
+  await click(1);
+  await vi.waitFor(() => expect(sent).toEqual([{ [`${number.uuid}_number`]: 7 }]));
+  // on its way, and still shown as an edit
+  expect(modes()).toEqual(['edit', 'read']);
+  for (const answer of stored.splice(0)) answer();
+  await until(['read', 'read']);
+
+  await click(1);
+  await until(['read', 'edit']);
+  await vi.waitFor(() => expect(document.activeElement?.localName).toBe('input'));
+  await userEvent.keyboard('b{Escape}');
+  await until(['read', 'read']);
+  expect(sent).toHaveLength(1);
+  stored = [];
+  page.release();
+});
