@@ -1,0 +1,14 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** One character, or the two letters of a flag, with the marks that change its look. */
+const character = '(?:\\p{Regional_Indicator}{2}|.)[\\uFE0E\\uFE0F]?';
+const change = '(?:[\\u0300-\\u036F\\uFE20-\\uFE2F\\u20D0-\\u20FF]|[\\u{1F3FB}-\\u{1F3FF}])?';
+const oneSymbol = new RegExp(`^${character}${change}(?:\\u200D${character}${change})*$`, 'su');
+/** Beyond the characters of ordinary texts. */
+const astral = /[\u{10000}-\u{10FFFF}]/u;
+
+module('tavrin.ui').factory(
+  'TavrinUiEmojiService',
+  inject([], () => ({ isEmoji: (text) => oneSymbol.test(text) && astral.test(text) })),
+);

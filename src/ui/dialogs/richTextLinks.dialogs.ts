@@ -1,0 +1,77 @@
+import type { Injector } from '../../framework/injectables';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { isSafeLink } from '../../shared/addresses';
+import type { RichTextLink } from '../contracts';
+
+interface Form {
+  title: string;
+  template: string;
+  selectedText?: string;
+  getResult: (link: RichTextLink) => RichTextLink;
+}
+
+/** Asks for an address, and for what it is called in the text. */
+const makeLinkDialog = ($injector: Injector, { title, template, selectedText, getResult }: Form) =>
+  $injector.get('TavrinUiDialogService').createDialog<RichTextLink>({
+    title: $injector.get('$translate').instant(title),
+    submitOnEnter: true,
+    templateUrl: `/lazy-modules/tavrin.dialogs/${template}`,
+    controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
+      const linkName$ = ObservableValue<any>(selectedText);
+      const linkUrl$ = ObservableValue('');
+      const isRefused$ = ObservableValue(false);
+      const endFollowing = linkUrl$.onChange(() => isRefused$.setValue(false));
+      $scope.$on('$destroy', endFollowing);
+      Object.assign($scope, { linkName$, linkUrl$, isRefused$ });
+
+      $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+        const linkUrl = linkUrl$.getValue();
+        if (!isSubmit) reject(reasonToClose);
+        else if (!isSafeLink(linkUrl)) isRefused$.setValue(true);
+        else if (linkUrl) resolve(getResult({ linkName: linkName$.getValue(), linkUrl }));
+      });
+    }),
+  });
+
+lazyModule('tavrin.dialogs')
+  .factory(
+    'RichTextAddLinkDialog',
+    inject(
+      ['$injector'],
+      ($injector) =>
+        ({ selectedText } = {}) =>
+          makeLinkDialog($injector, {
+            title: 'RICH_TEXT_EDITOR.ADD_LINK.HEADING',
+            template: 'rich-text-add-link-dialog',
+            selectedText,
+            getResult: ({ linkName, linkUrl }) => ({ linkName: linkName || linkUrl, linkUrl }),
+          }),
+    ),
+  )
+  .factory(
+    'RichTextAddImageDialog',
+    inject(
+      ['$injector'],
+      ($injector) =>
+        ({ selectedText } = {}) =>
+          makeLinkDialog($injector, {
+            title: 'RICH_TEXT_EDITOR.ADD_IMAGE.HEADING',
+            template: 'rich-text-add-image-dialog',
+            selectedText,
+            getResult: (link) => link,
+          }),
+    ),
+  )
+  .factory(
+    'RichTextEmbedExternalLinkDialog',
+    inject(
+      ['$injector'],
+      ($injector) => () =>
+        makeLinkDialog($injector, {
+          title: 'RICH_TEXT_EDITOR.EMBED_EXTERNAL_LINK.HEADING',
+          template: 'rich-text-embed-external-link-dialog',
+          getResult: ({ linkUrl }) => ({ linkName: '', linkUrl }),
+        }),
+    ),
+  );

@@ -1,0 +1,3 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+export default { name: 'tavrin.dialogs.tableEditor', load: () => import('./main') } satisfies LazyModule;

@@ -1,0 +1,110 @@
+import { isEqual } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ModelDrop, TableEditorValue } from '../contracts';
+import * as changes from './tableChanges';
+
+const selectedRow = 'tavrin-ui-table-editor_row-selected';
+const rowsDragName = 'tavrin-table-editor-rows-dnd';
+const cellSelector = '.tavrin-ui-table-editor__table td[data-column]';
+
+type Cell = { rowIndex: number; columnIndex: number };
+type Toggle = { isOpen: boolean };
+
+/** Edits a table of a text as a grid of cells. */
+lazyModule('tavrin.dialogs.tableEditor').factory(
+  'TavrinUiTableEditorDialog',
+  inject(
+    ['$translate', 'ObservableValue', 'TavrinConfirmService', 'TavrinUiDialogService'],
+    ($translate, ObservableValue, TavrinConfirmService, TavrinUiDialogService) =>
+      ({ initialCell, headerRow = false, ...given } = {}) =>
+        TavrinUiDialogService.createDialog<TableEditorValue>({
+          title: $translate.instant('TABLE_EDITOR'),
+          windowClassNames: ['tavrin-ui-dialog-window--full-screen'],
+          templateUrl: '/lazy-modules/tavrin.dialogs.tableEditor/tavrin-ui-table-editor-dialog',
+          controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
+            const initial = changes.readTable(given);
+            const table$ = ObservableValue(initial);
+            const headerRow$ = ObservableValue(headerRow);
+            const tableElement$ = ObservableValue<JQLite | null>(null);
+            const hoveredCell$ = ObservableValue<Cell | null>(null);
+            const openColumn$ = ObservableValue<number | null>(null);
+            const openRow$ = ObservableValue<number | null>(null);
+
+            const operation =
+              <Parameters>(change: (table: changes.Table, parameters: Parameters) => changes.Table) =>
+              (parameters: Parameters) =>
+                table$.setValue(change(table$.getValue(), parameters));
+
+            Object.assign($scope, {
+              tableElement$,
+              hoveredCell$,
+              openColumn$,
+              openRow$,
+              headerRow$,
+              lines$: $scope.ComputedObservableValue([table$], ({ lines }) => [...lines]),
+              alignments$: $scope.ComputedObservableValue([table$], ({ alignments }) => alignments),
+              alignmentOptions: [
+                { id: 'left', title: 'TABLE_EDITOR.ALIGN_LEFT', icon: 'tvi tvi-alignment-left' },
+                { id: 'center', title: 'TABLE_EDITOR.ALIGN_CENTER', icon: 'tvi tvi-align-center' },
+                { id: 'right', title: 'TABLE_EDITOR.ALIGN_RIGHT', icon: 'tvi tvi-align-right' },
+              ],
+
+              onCellEditEnd(edit: Cell & { newValue: string }) {
+                const cells = table$.getValue().lines[edit.rowIndex]?.cells;
+                if (cells && cells[edit.columnIndex] !== edit.newValue) table$.setValue(changes.editCell(table$.getValue(), edit));
+              },
+              changeAlignment: operation(changes.changeAlignment),
+              insertColumn: operation(changes.insertColumn),
+              insertRow: operation(changes.insertRow),
+              insertColumnAndRow: operation(changes.insertColumnAndRow),
+              duplicateRow: operation(changes.duplicateRow),
+              duplicateColumn: operation(changes.duplicateColumn),
+              clearRow: operation(changes.clearRow),
+              clearColumn: operation(changes.clearColumn),
+              deleteRow: operation(changes.deleteRow),
+              deleteColumn: operation(changes.deleteColumn),
+              onSelectColumnToggle: ({ isOpen, columnIndex }: Toggle & { columnIndex: number }) =>
+                openColumn$.setValue(isOpen ? columnIndex : null),
+              onSelectRowToggle: ({ isOpen, rowIndex }: Toggle & { rowIndex: number }) => openRow$.setValue(isOpen ? rowIndex : null),
+
+              dragConfiguration: {
+                name: rowsDragName,
+                options: { direction: 'vertical', axis: 'y', mirrorContainer: document.body },
+                on: {
+                  drag: (_event: unknown, row: JQLite) => void row.addClass(selectedRow),
+                  dragend: (_event: unknown, row: JQLite) => void row.removeClass(selectedRow),
+                  'drop-model': (_event: unknown, _row: unknown, _target: unknown, _source: unknown, { target }: ModelDrop<changes.Line>) =>
+                    table$.setValue({ ...table$.getValue(), lines: [...target] }),
+                },
+              },
+            });
+
+            $element.on('mouseenter', cellSelector, ({ currentTarget }) => {
+              const { row, column } = (currentTarget as unknown as HTMLElement).dataset;
+              $scope.$applyAsync(() => hoveredCell$.setValue({ rowIndex: Number(row), columnIndex: Number(column) }));
+            });
+            $element.on('mouseleave', cellSelector, () => $scope.$applyAsync(() => hoveredCell$.setValue(null)));
+
+            if (initialCell) {
+              ObservableValue.when(tableElement$, (table) => {
+                const { rowIndex, columnIndex } = initialCell;
+                setTimeout(() => table?.find(`td[data-row="${rowIndex}"][data-column="${columnIndex}"] input`).trigger('focus'));
+              });
+            }
+
+            $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+              const result = changes.toValue(table$.getValue(), headerRow$.getValue());
+              const isLeft = reasonToClose === $dialog.reasonsToClose.clickOutside;
+              if (isLeft && !isEqual(result, changes.toValue(initial, headerRow))) {
+                return TavrinConfirmService.confirmUnsavedChanges().then(
+                  () => resolve(result),
+                  () => reject(reasonToClose),
+                );
+              }
+              return isCancel ? reject(reasonToClose) : resolve(result);
+            });
+          }),
+        }),
+  ),
+);
