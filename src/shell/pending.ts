@@ -9,8 +9,4 @@ export default {
       <p class="tavrin-ui-content-placeholder__text">This page will come. Everything else works as before.</p>
     </div></div>`,
   },
-
-  GlobalResourceSearchDialog: { meanwhile: 'Nothing can be searched.' },
-  GlobalSearchDialog: { meanwhile: 'Nothing can be searched.' },
-  RecentGlobalSearchQueriesService: { meanwhile: 'Searches are not remembered.' },
 } satisfies Pending;

@@ -1,0 +1,271 @@
+import { debounce, keyBy, uniqBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
+
+const tabs = [
+  {
+    id: 'searchEverywhere',
+    searchInArchive: false,
+    title: 'GLOBAL_SEARCH.EVERYWHERE',
+    placeholderText: 'GLOBAL_SEARCH.SEARCH_EVERYWHERE_CONTENT_PLACEHOLDER',
+    placeholderIcon: 'tvi tvi-search',
+  },
+  {
+    id: 'searchInArchive',
+    searchInArchive: true,
+    title: 'GLOBAL_SEARCH.ARCHIVE',
+    placeholderText: 'GLOBAL_SEARCH.SEARCH_ARCHIVE_CONTENT_PLACEHOLDER',
+    placeholderIcon: 'tvi tvi-archive',
+  },
+];
+
+const shortestQuery = 2;
+const pageSize = 12;
+/** Milliseconds after the last key. */
+const quiet = 500;
+
+const isIn =
+  (entries: readonly ListEntry[]) =>
+  ({ listId, uuid }: ListEntry) =>
+    entries.some((entry) => entry.listId === listId && entry.uuid === uuid);
+
+/** Finds entries everywhere or in the archive, to open one or to choose one. */
+lazyModule('tavrin.dialogs').factory(
+  'GlobalSearchDialog',
+  inject(
+    ['$translate', 'tavrinIsOnMobilePhone', 'TavrinUiDialogService', 'utils'],
+    ($translate, tavrinIsOnMobilePhone, TavrinUiDialogService, utils) => (parameters) => {
+      const { resolveWithEntry } = utils.validateParameters({ ...parameters }, { resolveWithEntry: { type: 'boolean', default: false } });
+
+      return TavrinUiDialogService.createDialog<ListEntry | undefined>({
+        title: $translate.instant('GLOBAL_SEARCH.SEARCH'),
+        isForm: false,
+        showHeader: !tavrinIsOnMobilePhone,
+        dialogClassNames: ['tavrin-global-search-dialog'],
+        templateUrl: '/lazy-modules/tavrin.dialogs/global-search',
+        controllerAs: 'globalSearchController',
+        controller: inject(
+          [
+            '$dialog',
+            '$element',
+            '$rootScope',
+            '$scope',
+            'appConfig',
+            'CollectionService',
+            'ControlService',
+            'GlobalSearchService',
+            'ObservableValue',
+            'RecentGlobalSearchQueriesService',
+            'TavrinStore',
+            'ToastService',
+            'WorkspacesAndListsLiveCache',
+          ],
+          function (
+            this: any,
+            $dialog,
+            $element,
+            $rootScope,
+            $scope,
+            appConfig,
+            CollectionService,
+            ControlService,
+            GlobalSearchService,
+            ObservableValue,
+            RecentGlobalSearchQueriesService,
+            TavrinStore,
+            ToastService,
+            WorkspacesAndListsLiveCache,
+          ) {
+            const query$ = ObservableValue<string>('');
+            const results$ = ObservableValue<readonly ListEntry[]>([]);
+            const isLoading$ = ObservableValue<boolean>(false);
+            const isLoadingMore$ = ObservableValue<boolean>(false);
+            const thereAreMoreResults$ = ObservableValue<boolean>(false);
+            const searchNeedsToBeSpecified$ = ObservableValue<boolean>(true);
+            const selectedTab$ = ObservableValue(tabs[0]);
+            const workspacesMap$ = ObservableValue<Readonly<Record<number, WorkspaceWithLists>>>({});
+            const listsMap$ = ObservableValue<Readonly<Record<number, List>>>({});
+            /** Only the latest search may show anything. */
+            let latestSearch = 0;
+
+            let categories: PromiseLike<unknown> | undefined;
+            /** Loaded once; after a failure the next search tries again. */
+            async function loadCategories() {
+              categories ??= TavrinStore.elementcategories().load();
+              try {
+                await categories;
+              } catch (error) {
+                categories = undefined;
+                throw error;
+              }
+            }
+            loadCategories().catch(() => {}); // the first search tells it
+
+            const saveQuery = () => {
+              const value = query$.getValue();
+              if (value) RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
+            };
+
+            async function search({ appendResults = false }: { appendResults?: boolean; limit?: number } = {}) {
+              latestSearch += 1;
+              const number = latestSearch;
+              const isLatest = () => number === latestSearch;
+              const query = query$.getValue();
+              const isTooShort = query.length < shortestQuery;
+              const { searchInArchive } = selectedTab$.getValue();
+              const shown = appendResults ? results$.getValue() : [];
+
+              isLoading$.setValue(!isTooShort);
+              searchNeedsToBeSpecified$.setValue(isTooShort);
+              isLoadingMore$.setValue(!isTooShort && appendResults);
+              if (!appendResults || isTooShort) thereAreMoreResults$.setValue(false);
+              if (isTooShort) return results$.setValue([]);
+
+              try {
+                await loadCategories();
+                const openList = CollectionService.getList();
+                const answer = await TavrinStore.globalEntries().search({
+                  query,
+                  limit: pageSize,
+                  searchInArchive,
+                  // what was archived is not always held here
+                  loadFromCache: !searchInArchive && appConfig.get('offlineFirst'),
+                  excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
+                  preferredListIds: openList ? [openList.id] : [],
+                  includeRelatedLists: false,
+                  includeRelatedWorkspaces: false,
+                  includeRelatedListElements: false,
+                });
+                if (answer.listElements) ControlService.init(answer.listElements);
+                if (isLatest()) {
+                  // entries that have gone meanwhile stay away
+                  results$.setValue(uniqBy([...(appendResults ? results$.getValue() : []), ...answer.listEntries], 'uuid'));
+                  thereAreMoreResults$.setValue(answer.thereAreMoreResults);
+                  setTimeout($dialog.updateScrollbar, 100);
+                }
+              } catch (error) {
+                if (isLatest()) {
+                  console.warn(error);
+                  ToastService.create({
+                    type: ToastService.ERROR,
+                    title: $translate.instant('GLOBAL_SEARCH.ERRORS.SEARCH_FAILED'),
+                    showOkayButton: true,
+                    uniqueKey: 'tavrin-global-search-error',
+                  });
+                }
+              }
+              if (isLatest()) {
+                isLoading$.setValue(false);
+                isLoadingMore$.setValue(false);
+              }
+              return undefined;
+            }
+
+            const searchLater = debounce(() => {
+              onEnter.cancel();
+              search();
+            }, quiet);
+            /** Enter counts at once; a key that is held down counts once. */
+            const onEnter = debounce(
+              () => {
+                saveQuery();
+                searchLater.cancel();
+                search();
+              },
+              quiet,
+              { leading: true, trailing: false },
+            );
+
+            function onQueryChanged(query: string) {
+              if (query.length < shortestQuery) {
+                searchLater.cancel();
+                search();
+                return;
+              }
+              // the answer to the former query comes too late
+              latestSearch += 1;
+              searchLater();
+            }
+
+            async function readLiveCache() {
+              const workspaces = await WorkspacesAndListsLiveCache.getWorkspacesWithLists();
+              workspacesMap$.setValue(keyBy(workspaces, 'id'));
+              listsMap$.setValue(
+                keyBy(
+                  workspaces.flatMap(({ lists }) => lists),
+                  'id',
+                ),
+              );
+            }
+            readLiveCache();
+
+            const dropWhere = (searchInArchive: boolean | null) => (_event: unknown, entries: ListEntry[]) => {
+              if (searchInArchive !== null && selectedTab$.getValue().searchInArchive !== searchInArchive) return;
+              const hasGone = isIn(entries);
+              results$.setValue(results$.getValue().filter((entry) => !hasGone(entry)));
+            };
+            const ends = [
+              selectedTab$.onChange(() => search()),
+              query$.onChange(onQueryChanged),
+              WorkspacesAndListsLiveCache.onChange(readLiveCache),
+              // what is added to a list may have been restored, what is removed lies in the archive
+              $rootScope.$on('tavrin-collection-listentries-added', dropWhere(true)),
+              $rootScope.$on('tavrin-collection-listentries-removed', dropWhere(false)),
+              $rootScope.$on('tavrin-collection-listentries-deleted', dropWhere(null)),
+              $rootScope.$on('tavrin-collection-listentries-changed', (_event, entries: ListEntry[]) => {
+                const changed = keyBy(entries, 'uuid');
+                results$.setValue(results$.getValue().map((entry) => changed[entry.uuid] ?? entry));
+              }),
+              $rootScope.$on(GlobalSearchService.FOCUS_INPUT_EVENT, () => {
+                const [field] = $element.find('.tavrin-global-search-query-input').toArray() as HTMLInputElement[];
+                field?.focus();
+                field?.select();
+              }),
+              () => {
+                searchLater.cancel();
+                latestSearch += 1;
+              },
+            ];
+            $scope.$on('$destroy', () => {
+              for (const end of ends) end();
+            });
+
+            Object.assign(this, {
+              isOnMobilePhone: tavrinIsOnMobilePhone,
+              resolveWithEntry,
+              clickedListEntry: undefined,
+              query$,
+              results$,
+              isLoading$,
+              isLoadingMore$,
+              thereAreMoreResults$,
+              searchNeedsToBeSpecified$,
+              tabs,
+              selectedTab$,
+              workspacesMap$,
+              listsMap$,
+              recentGlobalSearchQueries$: RecentGlobalSearchQueriesService.recentGlobalSearchQueries$,
+              search,
+              loadMore: () => search({ appendResults: true }),
+              onEnter,
+              onRecentSearchQuerySelected: ({ value }: { value: string }) => query$.setValue(value),
+              resultClicked: ({ listEntry }: { listEntry: ListEntry }) => {
+                saveQuery();
+                if (!resolveWithEntry) return;
+                this.clickedListEntry = listEntry;
+                $dialog.submit();
+              },
+              badgeSplitElementsFilter: ({ elementcategory }: ListElement) => !TavrinStore.getEcMap()[elementcategory]?.isStatic,
+            });
+
+            $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => {
+              if (isSubmit) resolve(this.clickedListEntry);
+              else reject();
+            });
+          },
+        ),
+      });
+    },
+  ),
+);

@@ -1,0 +1,59 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { RecentSearchQuery } from '../contracts';
+
+const mostKept = 10;
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+
+lazyModule('tavrin.dialogs')
+  /** What the user has searched for lately stands in his settings: it follows him to his other devices. */
+  .factory(
+    'RecentGlobalSearchQueriesService',
+    inject(['$q', '$rootScope', 'AuthenticationService'], ($q, $rootScope, AuthenticationService) => {
+      const recentGlobalSearchQueries$ = $rootScope.ComputedObservableValue(
+        [AuthenticationService.userSettings$],
+        (settings) => (settings?.recentGlobalSearchQueries ?? []) as readonly RecentSearchQuery[],
+      );
+      const store = (recentGlobalSearchQueries: readonly RecentSearchQuery[]) =>
+        AuthenticationService.updateUserSettings({ recentGlobalSearchQueries } as object, { failSilently: true, addToUndoStack: false });
+
+      return {
+        recentGlobalSearchQueries$,
+        saveRecentGlobalSearchQuery({ value }) {
+          const queries = recentGlobalSearchQueries$.getValue();
+          const isNewest = queries.length > 0 && isSame(queries[0].value, value);
+          if (!AuthenticationService.currentUser || isNewest) return $q.resolve();
+          const others = queries.filter((query) => !isSame(query.value, value));
+          return store([{ value, created_at: new Date().toISOString() }, ...others].slice(0, mostKept));
+        },
+        deleteRecentGlobalSearchQuery: ({ value }) => store(recentGlobalSearchQueries$.getValue().filter((query) => query.value !== value)),
+        deleteAllRecentGlobalSearchQueries: () => store([]),
+      };
+    }),
+  )
+
+  .component('tavrinRecentGlobalSearchQueries', {
+    templateUrl: '/templates/shared/tavrin-recent-global-search-queries',
+    controller: inject(
+      ['$attrs', '$scope', 'RecentGlobalSearchQueriesService', 'tavgularComponentBindings'],
+      ($attrs, $scope, RecentGlobalSearchQueriesService, tavgularComponentBindings) => {
+        const { query$, onSelect } = tavgularComponentBindings($scope, $attrs, { query$: '$', onSelect: '&' } as const);
+        Object.assign($scope, {
+          // what stands in the field already is no offer
+          queries$: $scope.ComputedObservableValue(
+            [RecentGlobalSearchQueriesService.recentGlobalSearchQueries$, query$],
+            (queries, query: string | undefined) =>
+              query ? queries.filter(({ value }) => value !== query && value.toLowerCase().includes(query.toLowerCase())) : queries,
+          ),
+          select({ event, value }: { event: Event; value: string }) {
+            if (!event.defaultPrevented) onSelect({ value });
+          },
+          deleteRecentSearch({ event, value }: { event: Event; value: string }) {
+            event.preventDefault();
+            RecentGlobalSearchQueriesService.deleteRecentGlobalSearchQuery({ value });
+          },
+          deleteAllRecentGlobalSearchQueries: RecentGlobalSearchQueriesService.deleteAllRecentGlobalSearchQueries,
+        });
+      },
+    ),
+  });

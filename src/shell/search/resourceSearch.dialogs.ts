@@ -1,0 +1,120 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { lazyModule } from '../../framework/modules';
+
+const nextClick = 'click.tavrinGlobalResourceSearch__waitForNextClick';
+/** Milliseconds in which a click on a result still finds the results. */
+const patience = 300;
+
+/** A field that searches lists, workspaces, entries and comments while one types. */
+lazyModule('tavrin.dialogs')
+  .component('tavrinGlobalResourceSearch', {
+    templateUrl: '/templates/shared/tavrin-global-resource-search',
+    controller: inject(
+      [
+        '$attrs',
+        '$element',
+        '$rootScope',
+        '$scope',
+        '$translate',
+        'appConfig',
+        'GlobalSearchService',
+        'ObservableValue',
+        'RecentGlobalSearchQueriesService',
+        'SharedAppLogic',
+        'tavgularComponentBindings',
+      ],
+      (
+        $attrs,
+        $element,
+        $rootScope,
+        $scope,
+        $translate,
+        appConfig,
+        GlobalSearchService,
+        ObservableValue,
+        RecentGlobalSearchQueriesService,
+        SharedAppLogic,
+        tavgularComponentBindings,
+      ) => {
+        const bindings = tavgularComponentBindings($scope, $attrs, {
+          query$: '=',
+          isActive$: '?=',
+          alwaysActive: '!',
+          autofocus: '!',
+        } as const);
+        const { query$, alwaysActive, autofocus } = bindings;
+        const isActive$ = bindings.isActive$ ?? ObservableValue(false);
+        const hasFocus$ = ObservableValue(false);
+        let stopWaiting = () => {};
+
+        function onBlur() {
+          stopWaiting();
+          const leave = () => {
+            stopWaiting();
+            hasFocus$.setValue(false);
+            $scope.$applyAsync();
+          };
+          const timer = setTimeout(leave, patience);
+          const page = jQuery(document) as JQuery<any>;
+          page.one(nextClick, leave);
+          stopWaiting = () => {
+            clearTimeout(timer);
+            page.off(nextClick);
+          };
+        }
+
+        const ends = [
+          ObservableValue.stream([query$, hasFocus$], (query, hasFocus) => isActive$.setValue(alwaysActive || Boolean(query) || hasFocus)),
+          $rootScope.$on(GlobalSearchService.FOCUS_INPUT_EVENT, () => {
+            const [field] = $element.find('input');
+            field?.focus();
+            (field as HTMLInputElement | undefined)?.select();
+          }),
+          () => stopWaiting(),
+        ];
+        $scope.$on('$destroy', () => {
+          for (const end of ends) end();
+        });
+
+        Object.assign($scope, {
+          query$,
+          isActive$,
+          autofocus,
+          onFocus() {
+            stopWaiting();
+            hasFocus$.setValue(true);
+          },
+          onBlur,
+          onEnter() {
+            const value = query$.getValue();
+            if (value) RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
+          },
+          onRecentSearchQuerySelected: ({ value }: { value: string }) => query$.setValue(value),
+          getCreateEntryText: ({ query }: { query: string }) =>
+            $translate.instant('CREATE_ENTRY_WITH_NAME', { ...SharedAppLogic.getEntryInterpolateParamsForList(), name: query }),
+          async onCreateEntryClicked() {
+            const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({ text$: query$.getValue() });
+            // whoever changes his mind creates nothing
+            dialog?.open().catch(() => {});
+          },
+        });
+      },
+    ),
+  })
+
+  .factory(
+    'GlobalResourceSearchDialog',
+    inject(
+      ['$translate', 'ObservableValue', 'TavrinUiDialogService'],
+      ($translate, ObservableValue, TavrinUiDialogService) => () =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('GLOBAL_SEARCH.SEARCH'),
+          isForm: false,
+          template: `<tavrin-ui-dialog-content class="tavrin-ui-list-container--gaps-around-rows">
+            <tavrin-ui-list><tavrin-global-resource-search query="query$" always-active autofocus></tavrin-global-resource-search></tavrin-ui-list>
+          </tavrin-ui-dialog-content>`,
+          controller: inject(['$scope'], ($scope) => void Object.assign($scope, { query$: ObservableValue('') })),
+        }),
+    ),
+  );

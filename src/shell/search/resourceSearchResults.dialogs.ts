@@ -1,0 +1,208 @@
+import { uniqBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { activityTypes } from '../../shared/constants/activities';
+import type { Activity, ListEntry, SearchResult, Workspace } from '../../shared/records';
+
+/** Milliseconds of quiet before what the page holds is searched, and before the data store is asked. */
+const quiet = { here: 100, store: 500 };
+const shownAtFirst = 5;
+const shownMore = 20;
+const limit = 30;
+
+/** What one query finds: lists and workspaces at once, entries and comments once the user pauses. */
+lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
+  templateUrl: '/templates/shared/tavrin-global-resource-search-results',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$scope',
+      'appConfig',
+      'NavigationBarParameterService',
+      'ObservableValue',
+      'RecentGlobalSearchQueriesService',
+      'SharedAppLogic',
+      'tavgularComponentBindings',
+      'TavrinStore',
+      'TavrinUrlService',
+      'utils',
+      'WorkspacesAndListsLiveCache',
+    ],
+    (
+      $attrs,
+      $element,
+      $injector,
+      $scope,
+      appConfig,
+      NavigationBarParameterService,
+      ObservableValue,
+      RecentGlobalSearchQueriesService,
+      SharedAppLogic,
+      tavgularComponentBindings,
+      TavrinStore,
+      TavrinUrlService,
+      utils,
+      { lists$, listsById$, workspaces$, workspacesById$ },
+    ) => {
+      const { query$ } = tavgularComponentBindings($scope, $attrs, { query$: '$' } as const) as { query$: ReadOnlyObservableValue<string> };
+      const queryHere$ = ObservableValue.debounce(query$, quiet.here);
+      const queryForStore$ = ObservableValue.debounce(query$, quiet.store);
+
+      // what the page holds
+      const findByName = <Item extends { name: string; description?: string | null }>(items$: ReadOnlyObservableValue<Item[]>) =>
+        $scope.ComputedObservableValue([items$, queryHere$], (items, query): Item[] =>
+          query ? items.filter(({ name, description }) => utils.anyStringMatches([name, description ?? ''], query)) : [],
+        );
+      const listsLimit$ = ObservableValue<number>(shownAtFirst);
+      const workspacesLimit$ = ObservableValue<number>(shownAtFirst);
+
+      // entries
+      const entriesAbortKey = `tavrinGlobalResourceSearchResults-entries-${$scope.$id}`;
+      const entrySearchResults$ = ObservableValue<SearchResult | undefined>();
+      const entriesAreLoading$ = ObservableValue<boolean>(false);
+      const moreEntriesAreLoading$ = ObservableValue<boolean>(false);
+      /** Of the search whose answer counts: a next page belongs to it. */
+      let latest = { number: 0, query: '' };
+
+      const searchEntries = (query: string, shown: readonly ListEntry[] = []) =>
+        TavrinStore.globalEntries().search({
+          query,
+          limit,
+          loadFromCache: appConfig.get('offlineFirst'),
+          abortKey: entriesAbortKey,
+          excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
+          preferredListIds: [NavigationBarParameterService.list$.getValue()?.id].filter((id) => id !== undefined),
+          searchInArchive: false,
+          includeRelatedLists: false,
+          includeRelatedWorkspaces: false,
+          includeRelatedListElements: false,
+        });
+
+      async function loadEntries(query: string) {
+        const search = { number: latest.number + 1, query };
+        latest = search;
+        moreEntriesAreLoading$.setValue(false);
+        entriesAreLoading$.setValue(true);
+        try {
+          const answer = query ? await searchEntries(query) : undefined;
+          if (search === latest) entrySearchResults$.setValue(answer);
+        } catch (error) {
+          // the former results stay; a search that a newer one has ended is no failure
+          if (search === latest) console.warn(error);
+        }
+        if (search === latest) entriesAreLoading$.setValue(false);
+      }
+
+      async function loadMoreEntries() {
+        if (moreEntriesAreLoading$.getValue() || entriesAreLoading$.getValue()) return;
+        const search = latest;
+        const shown = entrySearchResults$.getValue()?.listEntries ?? [];
+        moreEntriesAreLoading$.setValue(true);
+        try {
+          const answer = await searchEntries(search.query, shown);
+          if (search === latest) {
+            entrySearchResults$.setValue({ ...answer, listEntries: uniqBy([...shown, ...answer.listEntries], 'uuid') });
+          }
+        } catch (error) {
+          if (search === latest) console.warn(error);
+        }
+        if (search === latest) moreEntriesAreLoading$.setValue(false);
+      }
+
+      // comments
+      const activitiesAbortKey = `tavrinGlobalResourceSearchResults-activities-${$scope.$id}`;
+      const activitySearchResults$ = ObservableValue<readonly Activity[] | undefined>();
+      const activitiesAreLoading$ = ObservableValue<boolean>(false);
+
+      async function loadActivities(query: string) {
+        activitiesAreLoading$.setValue(Boolean(query));
+        if (!query) return activitySearchResults$.setValue(undefined);
+        const isCurrent = () => query$.getValue() === query;
+        try {
+          const { activities } = await TavrinStore.currentUser().loadActivities({
+            loadFromCache: true,
+            abortKey: activitiesAbortKey,
+            filter: activityTypes.FILTER.COMMENTS,
+            query,
+            limit,
+          });
+          if (isCurrent()) activitySearchResults$.setValue(activities);
+        } catch (error) {
+          if (isCurrent()) console.warn(error);
+        }
+        if (isCurrent()) activitiesAreLoading$.setValue(false);
+      }
+
+      loadEntries(query$.getValue());
+      const stop = queryForStore$.onChange((query) => {
+        loadEntries(query);
+        loadActivities(query);
+      });
+      $scope.$on('$destroy', () => {
+        stop();
+        for (const abortKey of [entriesAbortKey, activitiesAbortKey]) TavrinStore.abort({ abortKey });
+      });
+
+      const onResultClicked = () => {
+        const value = query$.getValue();
+        if (value) RecentGlobalSearchQueriesService.saveRecentGlobalSearchQuery({ value });
+      };
+      $element.on('click', '.tavrin-global-resource-search-results__result', onResultClicked);
+
+      const openWorkspace = (workspace: Workspace) =>
+        $injector
+          .get('TavrinWorkspaceSettingsDialogService')
+          .openWorkspaceSettingsDialogModal({ workspace })
+          .catch(() => {}); // closed
+
+      Object.assign($scope, {
+        query$: queryHere$,
+        words$: $scope.ComputedObservableValue([queryHere$], (query) => query.split(/\s+/)),
+        listsLimit$,
+        workspacesLimit$,
+        listsThatMatchQuery$: findByName(lists$),
+        workspacesThatMatchQuery$: findByName(workspaces$),
+        workspacesById$,
+        listsById$,
+        entrySearchResults$,
+        entriesAreLoading$,
+        moreEntriesAreLoading$,
+        activitySearchResults$,
+        activitiesAreLoading$,
+        somethingIsLoading$: $scope.ComputedObservableValue(
+          [entriesAreLoading$, activitiesAreLoading$],
+          (entriesAreLoading, activitiesAreLoading) => entriesAreLoading || activitiesAreLoading,
+        ),
+        showMoreLists: () => listsLimit$.setValue(listsLimit$.getValue() + shownMore),
+        showMoreWorkspaces: () => workspacesLimit$.setValue(workspacesLimit$.getValue() + shownMore),
+        loadMoreEntries,
+        getListName: SharedAppLogic.getListName,
+        getWorkspaceName: SharedAppLogic.getWorkspaceName,
+        getListHref: ({ shortId, name }: { shortId: string; name: string }) =>
+          TavrinUrlService.getListHref({ listShortId: shortId, listName: name }),
+        openWorkspace,
+
+        onActivityClicked({ listShortId, listEntryShortId, workspaceId }: Activity) {
+          const options = { reload: true };
+          if (listShortId && listEntryShortId) {
+            TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId, options });
+          } else if (listShortId) TavrinUrlService.goToListState({ listShortId, options });
+          else {
+            const workspace = workspacesById$.getValue()[workspaceId ?? -1];
+            if (workspace) openWorkspace(workspace);
+          }
+        },
+        openListEntry(listEntry: ListEntry) {
+          const list = listsById$.getValue()[listEntry.listId];
+          if (!list) return;
+          if (NavigationBarParameterService.list$.getValue()?.id === list.id) {
+            TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: listEntry.shortId ?? listEntry.uuid });
+          } else $injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true });
+        },
+      });
+    },
+  ),
+});
