@@ -1,0 +1,144 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../binding';
+import { ObservableValue } from '../binding/observableValue';
+import { cacheTemplates } from '../framework/templates';
+import { draw } from '../framework/testing';
+import { categoryColors } from '../shared/constants/lists';
+import type { PredefinedCategory } from '../shared/records';
+import '../ui/widgets';
+import './tavrinUiCategoriesEdit';
+import { controlInjector, makeField } from './testing/controlKit';
+
+const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+const predefinedCategories = ['Red', 'Green', 'Gone'].map((name, index) => ({
+  id: index + 1,
+  uuid: name,
+  name,
+  colorHex: name,
+  deprecated_at: name === 'Gone' ? 'then' : null,
+})) as PredefinedCategory[];
+
+let mayChangeField: boolean;
+let dispatch: (action: any) => Promise<unknown>;
+beforeEach(() => {
+  mayChangeField = true;
+  dispatch = async ({ elementData }) => ({
+    elementData: { predefinedCategories: elementData.predefinedCategories.map((category: any) => ({ id: 9, ...category })) },
+  });
+});
+
+function show(selected: PredefinedCategory[] = [], elementData: object = {}, attributes = '') {
+  const injector = controlInjector({
+    TavrinStore: {
+      currentUser: () => ({
+        setupObservablePermissions: () => (may$: any) => ObservableValue(mayChangeField).stream((may) => may$.setValue(may)),
+      }),
+      element: () => ({ update: (payload: object) => payload }),
+      dispatch: (action: object) => dispatch(action),
+    },
+    tavrinLazyLoad: {},
+    ShortcutService: { isGlobalSearch: () => false },
+    mobileAppIsPaused$: ObservableValue(false),
+    globals: {},
+    tavrinIsOnMobile: false,
+    tavrinIsOnTouchScreen: false,
+    tavrinIsInsideAnIframe: false,
+    SessionStorageService: { getItem: () => null, setItem: () => {} },
+    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  const selected$ = ObservableValue(selected);
+  const page = draw(
+    injector,
+    `<div><tavrin-ui-list><tavrin-ui-list-section><tavrin-ui-categories-edit list="list$" list-element="element$" selected-categories="selected$" ${attributes}>
+    </tavrin-ui-categories-edit></tavrin-ui-list-section></tavrin-ui-list></div>`,
+    {
+      selected$,
+      list$: ObservableValue({ id: 1, workspaceId: 1 }),
+      element$: ObservableValue(makeField('Categories', { elementData: { predefinedCategories, ...elementData } })),
+    },
+  );
+  const editor = page.element.find('.tavrin-categories-edit__options').scope() as any;
+  return {
+    ...page,
+    editor,
+    names: () => selected$.getValue().map(({ name }) => name),
+    offered: () =>
+      page.element
+        .find('.tavrin-category-item')
+        .toArray()
+        .map(({ textContent }) => textContent!.trim()),
+    choose(name: string) {
+      page.element.find(`.tavrin-category-item:contains(${name})`)[0].click();
+      page.digest();
+    },
+    async enter(text: string) {
+      editor.query$.setValue(text);
+      await editor.createOrSelectCategory();
+      page.digest();
+    },
+  };
+}
+
+test('several are chosen, or one takes the place of the other; removed ones are offered only where they are chosen', () => {
+  const several = show([predefinedCategories[2]]);
+  expect(several.offered()).toEqual(['Red', 'Green', 'Gone']);
+  for (const name of ['Green', 'Red', 'Gone']) several.choose(name);
+  expect([several.names(), several.offered()]).toEqual([
+    ['Green', 'Red'],
+    ['Red', 'Green'],
+  ]);
+  several.release();
+
+  const one = show([], { multiple: false });
+  one.choose('Green');
+  one.choose('Red');
+  expect(one.names()).toEqual(['Red']);
+  one.choose('Red');
+  expect(one.names()).toEqual([]);
+  one.release();
+});
+
+test('a name that exists is chosen, however it is written; a new one is made with the next colour', async () => {
+  const { names, enter, editor, release } = show();
+  await enter('  gREEN ');
+  expect([names(), editor.query$.getValue()]).toEqual([['Green'], '']);
+  await enter('   ');
+  const update = vi.fn(dispatch);
+  dispatch = update;
+  await enter(' Blue ');
+  expect(names()).toEqual(['Green', 'Blue']);
+  expect(update.mock.calls[0][0].elementData.predefinedCategories.at(-1)).toMatchObject({
+    name: 'Blue',
+    colorHex: categoryColors[3].colorHex,
+  });
+
+  dispatch = () => Promise.reject(new Error('offline'));
+  await enter('Pink');
+  expect([names(), editor.query$.getValue(), editor.creatingCategory$.getValue()]).toEqual([['Green', 'Blue'], 'Pink', false]);
+  release();
+});
+
+test.each([
+  [
+    'without the right',
+    () => {
+      mayChangeField = false;
+    },
+    {},
+    '',
+  ],
+  ['where the field forbids it', () => {}, { allowInlineCreation: false }, ''],
+  ['where the screen does not offer it', () => {}, {}, 'offer-creation="false"'],
+])('nothing is made %s', async (_, prepare, elementData, attributes) => {
+  prepare();
+  const { names, enter, release } = show([], elementData, attributes);
+  await enter('Blue');
+  expect(names()).toEqual([]);
+  release();
+});
