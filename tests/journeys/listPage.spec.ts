@@ -1,0 +1,48 @@
+import { expect, test } from '../fixtures/journey';
+import { signUp } from '../fixtures/service';
+
+test('a list opens by its address, is filtered, and is seen through a second view', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const ask = async (method: string, path: string, body?: unknown) => (await ada.request(method, `/api/v1/${path}`, body)).body;
+  const workspace = await ask('POST', 'workspaces', { name: 'Museum' });
+  const list = await ask('POST', `workspaces/${workspace.id}/lists`, { name: 'Autumn exhibition', defaultViewModus: 5 });
+  const title = (await ask('GET', `lists/${list.id}/elements`)).find(({ isPrimary }: { isPrimary: boolean }) => isPrimary);
+  for (const text of ['Write the wall texts', 'Paint the walls', 'Find a piano']) {
+    await ask('POST', `lists/${list.id}/entries`, { [`${title.uuid}_text`]: text });
+  }
+
+  await page.goto('/');
+  await page.evaluate(async (token) => {
+    const injector = (window as any).angular.element(document.documentElement).injector();
+    await injector.get('AuthenticationService').loginWithToken(token);
+  }, ada.token);
+  await page.goto(`/c/${list.shortId}`);
+  await expect(page).toHaveURL(/\/c\/\w+\/autumn-exhibition\?v=\w+$/);
+  const filter = page.locator('tavrin-list-filter-toggle');
+  await expect(filter).toContainText('3 entries');
+
+  await filter.getByRole('button').click();
+  await page.locator('tavrin-filter-terms input').first().fill('wall');
+  await expect(filter).toContainText('2 of 3 entries');
+  await expect(page.locator('.tavrin-badge')).toHaveCount(2);
+  await page.keyboard.press('Escape');
+
+  // what the user has filtered himself goes with him
+  await page.locator('.tavrin-ui-tab[tab-key=add]').click();
+  await page.locator('.tavrin-create-view-grid .tavrin-ui-list__row').first().click();
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  const tabs = page.locator('tavrin-list-view-tabs .tavrin-ui-tab:not([tab-key=add])');
+  await expect(tabs).toHaveCount(2);
+  await expect(tabs.nth(1)).toHaveClass(/selected/);
+  await expect(filter).toContainText('2 of 3 entries');
+  const second = page.url();
+
+  await tabs.first().click();
+  await expect(page).not.toHaveURL(second);
+  await page.goBack();
+  await expect(page).toHaveURL(second);
+  await expect(tabs.nth(1)).toHaveClass(/selected/);
+  await page.reload();
+  await expect(page).toHaveURL(second);
+  await expect(filter).toContainText('3 entries');
+});
