@@ -34,6 +34,7 @@ lazyModule('tavrin.dialogs')
         ({ privateViews$ }) =>
           TavrinUiDialogService.createDialog({
             title: $translate.instant('PRIVATE_VIEWS'),
+            isForm: false,
             templateUrl: '/lazy-modules/tavrin.dialogs/list-views-public-visibility-dialog',
             controller: inject(['$scope'], ($scope) => {
               Object.assign($scope, {

@@ -18,6 +18,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('UNSYNCHRONIZED_CHANGES'),
+        isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-queue-dialog',
         controller: inject(
           [

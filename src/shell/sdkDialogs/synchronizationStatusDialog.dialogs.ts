@@ -28,6 +28,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('SYNCHRONIZATION'),
+        isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/synchronization-status-dialog',
         controller: inject(
           ['$scope', 'globals', 'ObservableValue', 'SharedAppLogic', 'SynchronizationService', 'WorkspacesAndListsLiveCache'],

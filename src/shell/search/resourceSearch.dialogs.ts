@@ -81,6 +81,7 @@ lazyModule('tavrin.dialogs')
           query$,
           isActive$,
           autofocus,
+          recentGlobalSearchQueries$: RecentGlobalSearchQueriesService.recentGlobalSearchQueries$,
           onFocus() {
             stopWaiting();
             hasFocus$.setValue(true);

@@ -10,6 +10,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('USER_NAVIGATION_DROPDOWN.HELP.SHORTCUTS'),
+        isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-shortcuts-dialog',
         controller: inject(
           ['$dialog', '$scope', '$timeout', 'ObservableValue', 'ShortcutService'],

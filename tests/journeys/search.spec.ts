@@ -1,0 +1,68 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { signUp, startBuiltService } from '../fixtures/service';
+
+const home = (page: Page) => expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+
+test('the keyboard opens the search, which finds lists and entries and remembers what was looked for', async ({ page, service }) => {
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses', 'Opening hours in winter'] });
+  await page.goto(`/login?token=${user.token}`);
+  await home(page);
+
+  await page.keyboard.press('Control+f');
+  const search = page.getByRole('dialog', { name: 'Search' });
+  await expect(search.getByRole('searchbox')).toBeFocused();
+  await page.keyboard.type('winter');
+  await expect(search.getByText('Opening hours in winter')).toBeVisible();
+  await expect(search.getByText('Lighthouses')).toBeHidden();
+  await search.getByRole('link', { name: 'Winter lectures' }).click();
+  await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
+  await expect(search).toBeHidden();
+
+  await page.keyboard.press('Control+f');
+  await search.getByText('winter', { exact: true }).click();
+  await expect(search.getByText('Opening hours in winter')).toBeVisible();
+  await search.getByRole('searchbox').click();
+  // the first press clears the field
+  await page.keyboard.press('Escape');
+  await expect(search.getByRole('searchbox')).toHaveValue('');
+  await page.keyboard.press('Escape');
+  await expect(search).toBeHidden();
+
+  await page.keyboard.press('Control+k');
+  const shortcuts = page.getByRole('dialog', { name: 'Keyboard shortcuts' });
+  await page.keyboard.type('search every');
+  await expect(shortcuts.getByText('CtrlF')).toBeVisible();
+  await expect(shortcuts.getByText('Undo')).toBeHidden();
+});
+
+test('changes that the service does not have yet are listed, and can be dropped', async ({ page }) => {
+  const service = await startBuiltService();
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { name: 'Winter lectures' });
+  await page.goto(`${service.url}/login?token=${user.token}`);
+  await expect(page.getByText('Winter lectures').first()).toBeVisible();
+  const openQueue = () =>
+    page.evaluate(async () => {
+      const injector = (window as any).angular.element(document.documentElement).injector();
+      const dialog = await injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'QueueDialog')();
+      dialog.open().catch(() => {});
+    });
+  await openQueue();
+  const queue = page.getByRole('dialog', { name: 'Changes not on the server yet' });
+  await expect(queue.getByText('Done')).toBeVisible();
+
+  await service.close();
+  await page.evaluate((id) => {
+    const store = (window as any).tavrin;
+    store.dispatch(store.list({ id }).update({ name: 'Winter talks' }));
+  }, list.id);
+  await expect(queue.getByText('Change a list')).toBeVisible();
+  await expect(queue.getByText('Waiting')).toBeVisible();
+  await expect(page.getByText('Winter talks').first()).toBeVisible();
+  await queue.getByRole('button', { name: 'Delete' }).click();
+  await expect(queue.getByText('Done')).toBeVisible();
+  await expect(page.getByText('Winter lectures').first()).toBeVisible();
+});
