@@ -12,6 +12,7 @@ lazyModule('tavrin.dialogs').factory(
       ({ personsElement, excludedUserIds = [], showAddMember }) =>
         TavrinUiDialogService.createDialog<User>({
           title: $translate.instant('CONTROLS.PERSONS.ASSIGN_MEMBER'),
+          isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/select-person-dialog',
           controller: inject(
             ['$dialog', '$scope', 'appConfig', 'ObservableValue', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
