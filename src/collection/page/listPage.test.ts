@@ -125,6 +125,7 @@ async function openPage(
       // nothing is drawn in the page's place
       tavrinListViewDirective: [],
       tavrinTableViewDirective: [],
+      tavrinUiDialogToggleDirective: [],
     },
   });
   const element = page.injector.get('$compile')('<div><ui-view></ui-view></div>')(page.injector.get('$rootScope').$new());
