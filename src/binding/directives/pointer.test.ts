@@ -55,7 +55,16 @@ describe('one element with every gesture', () => {
     );
     page.element.on('tavrin-long-click', () => void seen.push('long'));
     release = page.release;
-    for (const step of gesture.split(' ')) await steps[step](device === 'finger' ? finger : mouse);
+    // sent without waiting for each other: a busy machine would make two clicks of a double one
+    const sent: Promise<unknown>[] = [];
+    for (const step of gesture.split(' ')) {
+      const isPause = device === 'finger' || step === 'pause' || step === 'hold';
+      if (isPause) await Promise.all(sent);
+      const done = steps[step](device === 'finger' ? finger : mouse);
+      if (isPause) await done;
+      else sent.push(done);
+    }
+    await Promise.all(sent);
     await wait(350);
     expect(seen.join(' ')).toBe(expected);
   });

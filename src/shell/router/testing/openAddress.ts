@@ -2,7 +2,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { applyBlocks } from '../../../framework/runBlocks';
 import { type Pending, registerPending } from '../../../framework/standIns';
-import { testInjector } from '../../../framework/testing';
+import { testInjector, textsAreThere } from '../../../framework/testing';
 import { TavrinControlsShared } from '../../../shared/constants';
 import { followStateErrors } from '../stateErrors';
 
@@ -177,6 +177,7 @@ export async function openAddress(address: string, { user = null, provide = {}, 
       quiet = globals.transition ? 0 : quiet + 1;
     }
   };
+  await textsAreThere(injector);
   await rest();
 
   return {
