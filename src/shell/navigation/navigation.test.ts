@@ -99,6 +99,7 @@ test('the bar follows the open list, and lets go of the one before', () => {
     provide: {
       AuthenticationService: { currentUser$: ObservableValue(null), isAuthenticated$: ObservableValue(false) },
       CreateWorkspaceDialog: {},
+      appConfig: { getComponent: () => null },
       GlobalSearchService: {},
       NavigationBarParameterService: {
         getParams: () => params,
