@@ -4,7 +4,7 @@ import type { CalendarSource, EntrySource, ListEntry, OrderTerm } from '../../sh
 import { getTaskData } from '../../shared/utils/tasks';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { getListEntrySortingHandlerForSources, sortListEntries } from '../../shared/workerUtils/sorting';
-import type { Loaders, LoaderTools } from '../types';
+import type { Loader, Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
 import { makeEntriesUtils } from './query/entriesUtils';
@@ -28,6 +28,12 @@ const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: num
 
 const emptyCalendar = () => ({ listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} });
 const toStamp = (date: { toISOString(): string } | string) => (typeof date === 'string' ? date : date.toISOString());
+
+/** The home screens of the editions ask for figures over many lists: each file of the folder with a default export answers some. */
+const overviews = import.meta.glob(['./globalEntries/*.ts', '!./globalEntries/*.test.ts'], { eager: true }) as Record<
+  string,
+  { default?: (tools: LoaderTools) => Loader }
+>;
 
 /** Entries of many lists at once. */
 export default (tools: LoaderTools): Loaders => {
@@ -137,6 +143,8 @@ export default (tools: LoaderTools): Loaders => {
         const path = tavrinFetch.buildUrl('users/me/entries/assigned-to/:assignedToUserAllId', { assignedToUserAllId });
         return ask(path, pick(page, ['limit', 'skip']));
       },
+
+      ...Object.assign({}, ...Object.values(overviews).map(({ default: make }) => make?.(tools))),
     },
   };
 };

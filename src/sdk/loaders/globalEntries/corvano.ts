@@ -1,0 +1,83 @@
+import type { ListEntry } from '../../../shared/records';
+import { keyByResourceTag } from '../../../shared/utils/tasks';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import type { Loader, LoaderTools } from '../../types';
+import { inTurn, makeOverviewReader } from './overviews';
+import { endOfDay, findTaskFields, makeTaskTests, startOfToday } from './taskLists';
+
+const appType = 'corvano';
+/** Counts the entries without a stage. */
+const withoutCategory = -1;
+
+const makeBlock = () => ({ total: 0, totalWorkload: 0, totalDone: 0, totalWorkloadDone: 0 });
+const makeBlocks = () => ({ ...makeBlock(), today: makeBlock(), week: makeBlock() });
+
+interface ListFigures {
+  total: number;
+  totalWorkload: number;
+  totalPerCategory: Record<number, number>;
+  totalWorkloadPerCategory: Record<number, number>;
+}
+
+const parameters = {
+  sources: { type: 'array' },
+  /** Of an entry that says nothing about it. */
+  defaultWorkload: { type: ['number', 'null'], default: 0 },
+} as const;
+
+export default (tools: LoaderTools): Loader => {
+  const { readLists, openLists } = makeOverviewReader(tools);
+
+  /** What the chosen projects hold, and how much of it is done, due and one's own. */
+  async function loadAggregations(params: object) {
+    const { sources, defaultWorkload } = validateParameters(params, parameters);
+    const listIds = new Set((sources as { listId: number }[]).map(({ listId }) => listId));
+    const lists = (await readLists()).filter(({ id }) => listIds.has(id));
+
+    const all = { ...makeBlocks(), assignedToMe: makeBlocks() };
+    const byListId: Record<number, ListFigures> = {};
+    for (const data of await openLists(lists)) {
+      const fields = findTaskFields(data, { appType, fieldTag: { appType }, messageWithoutTask: 'unexpected lack of taskData for list' });
+      if (!fields) continue;
+
+      const ofList: ListFigures = { total: 0, totalWorkload: 0, totalPerCategory: {}, totalWorkloadPerCategory: {} };
+      byListId[data.list.id] = ofList;
+      const { stage, workload: effort } = keyByResourceTag(data.listElements, { appType });
+      if (!stage || !effort) continue;
+
+      const { isDone, isAssignedToMe, makeDueTest } = makeTaskTests(data, fields);
+      const isOverdue = makeDueTest(endOfDay(-1));
+      const [isDueToday, isDueThisWeek] = [0, 6].map((distance) => makeDueTest(endOfDay(distance), startOfToday()));
+
+      for (const entry of data.liveEntries) {
+        const values = entry as ListEntry & Record<string, any>;
+        const workload: number = values[`${effort.uuid}_number`] ?? defaultWorkload ?? 0;
+        const categoryIds: number[] = values[`${stage.uuid}_categories`] ?? [];
+        ofList.total++;
+        ofList.totalWorkload += workload;
+        for (const id of categoryIds.length ? categoryIds : [withoutCategory]) {
+          ofList.totalPerCategory[id] = (ofList.totalPerCategory[id] ?? 0) + 1;
+          ofList.totalWorkloadPerCategory[id] = (ofList.totalWorkloadPerCategory[id] ?? 0) + workload;
+        }
+
+        const done = isDone(entry);
+        // what is late is still to be done today
+        const isLate = !done && isOverdue(entry);
+        const week = isLate || isDueThisWeek(entry);
+        const today = isLate || (week && isDueToday(entry));
+        for (const blocks of isAssignedToMe(entry) ? [all, all.assignedToMe] : [all]) {
+          for (const block of [blocks, ...(week ? [blocks.week] : []), ...(today ? [blocks.today] : [])]) {
+            block.total++;
+            block.totalWorkload += workload;
+            if (!done) continue;
+            block.totalDone++;
+            block.totalWorkloadDone += workload;
+          }
+        }
+      }
+    }
+    return { ...all, byListId };
+  }
+
+  return { loadAggregationsForCorvanoDashboard: inTurn(loadAggregations) };
+};

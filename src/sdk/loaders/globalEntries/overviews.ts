@@ -1,0 +1,69 @@
+import { isLive, type ListData } from '../../../shared/compute/listData';
+import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../../shared/records';
+import type { LoaderTools } from '../../types';
+import { makeLoaderRules } from '../loaderRules';
+
+/** A list as the overviews of the editions count it. */
+export interface HeldList extends ListData {
+  list: List;
+  listElements: ListElement[];
+  liveEntries: ListEntry[];
+}
+
+/**
+ * What the home screens of the editions are computed from: lists that are held here, as the user sees them. The service
+ * is never asked. First wait for the workspaces, then open what is needed of them; after that all can be read at once.
+ */
+export function makeOverviewReader(tools: LoaderTools) {
+  const { inMemoryDb, optimisticState } = tools;
+  const rules = makeLoaderRules(tools);
+
+  async function readWorkspaces(): Promise<WorkspaceWithLists[]> {
+    await optimisticState.initialLoad;
+    return rules.peek('WORKSPACES_WITH_LISTS') ?? [];
+  }
+
+  return {
+    peek: rules.peek,
+    isHeld: ({ id }: List) => inMemoryDb.isListAvailableOffline({ listId: id }),
+    readWorkspaces,
+    readLists: async () => (await readWorkspaces()).flatMap((workspace) => workspace.lists ?? []),
+
+    /** Brings the lists into memory. Those that are not held count with whatever is known of them, maybe nothing. */
+    async openLists(lists: List[], workspaces: WorkspaceWithLists[] = []): Promise<HeldList[]> {
+      await optimisticState.ensureStatesAreLoaded({ listIds: lists.map(({ id }) => id), workspaceIds: workspaces.map(({ id }) => id) });
+      const shared = {
+        elementcategories: rules.peek('ELEMENTCATEGORIES') ?? [],
+        currentUser: rules.peek('CURRENT_USER'),
+        userTagAssignments: rules.peek('USER_TAG_ASSIGNMENTS'),
+      };
+      return lists.map((list): HeldList => {
+        const listElementsByUuid: HeldList['listElementsByUuid'] = rules.peek('LIST_ELEMENTS', { listId: list.id }) ?? {};
+        const listEntries: ListEntry[] = Object.values(rules.peek('LIST_ENTRIES', { listId: list.id }) ?? {});
+        return {
+          ...shared,
+          list,
+          listElementsByUuid,
+          listElements: Object.values(listElementsByUuid),
+          listEntries,
+          liveEntries: listEntries.filter(isLive),
+        };
+      });
+    },
+  };
+}
+
+/** Each call starts when the one before it has ended, however that ended. */
+export function inTurn<Params, Answer>(compute: (params: Params) => Promise<Answer>) {
+  let last: Promise<unknown> = Promise.resolve();
+  return (_identifiers: unknown, params: Params): Promise<Answer> => {
+    const answer = last.then(() => compute(params));
+    last = answer.catch(() => {});
+    return answer;
+  };
+}
+
+export const reportFailure = (error: unknown): never => {
+  console.error(error);
+  throw error;
+};

@@ -1,0 +1,64 @@
+import { keyBy, maxBy, sortBy } from 'lodash-es';
+import { isLive } from '../../../shared/compute/listData';
+import type { ListEntry } from '../../../shared/records';
+import { findByResourceTag, getTaskData } from '../../../shared/utils/tasks';
+import type { Loader, LoaderTools } from '../../types';
+import { makeOverviewReader } from './overviews';
+
+const appType = 'quillory';
+const pagesInPreview = 15;
+
+export default (tools: LoaderTools): Loader => {
+  const { readWorkspaces, openLists, isHeld } = makeOverviewReader(tools);
+
+  return {
+    /** The notebooks that are held completely, with their pages and tasks. */
+    async loadStatisticsForQuilloryApp() {
+      const notebooks = (await readWorkspaces()).filter(
+        (workspace) => findByResourceTag([workspace], { appType }) && (workspace.lists ?? []).every(isHeld),
+      );
+      const held = await openLists(
+        notebooks.flatMap((workspace) => workspace.lists ?? []),
+        notebooks,
+      );
+      const heldByListId = keyBy(held, 'list.id');
+      const synchronizations = tools.inMemoryDb.getActiveListSynchronizations();
+
+      const figures = notebooks.flatMap(({ id, name, created_at, lists = [] }) => {
+        const notes = heldByListId[findByResourceTag(lists, { appType, tag: 'notes' })?.id ?? 0];
+        const tasks = heldByListId[findByResourceTag(lists, { appType, tag: 'tasks' })?.id ?? 0];
+        const pageField = notes && findByResourceTag(notes.listElements, { appType, tag: 'subpages' });
+        if (!tasks || !pageField) return [];
+
+        const valueOf = (entry: ListEntry, key: string) => (entry as Record<string, any>)[key];
+        const isPage = (entry: ListEntry) => !valueOf(entry, `${pageField.uuid}_parents`)?.length;
+        const pages = sortBy(notes.listEntries.filter(isPage), (entry) => valueOf(entry, `${pageField.uuid}_path`)).filter(isLive);
+
+        const task = getTaskData({ ...tasks, appType });
+        // a finished note may have other labels, too
+        const isDone = (entry: ListEntry) => Boolean(task?.done && valueOf(entry, task.listElementKey)?.includes(task.done.id));
+        const lastChanged = maxBy(
+          lists.flatMap((list) => heldByListId[list.id].listEntries),
+          'updated_at',
+        );
+        const notebook = {
+          id,
+          created: created_at,
+          name: name.toLowerCase(),
+          updated: lastChanged?.updated_at,
+          updatedBy: lastChanged?.updated_by_displayname,
+          numberOfPages: pages.length,
+          numberOfTasks: tasks.liveEntries.length,
+          numberOfDoneTasks: tasks.liveEntries.filter(isDone).length,
+          pagesPreview: pages
+            .slice(0, pagesInPreview)
+            .map(({ displayString }) => displayString)
+            .join('\n'),
+          wasSynchronizedAtLeastOnce: [notes, tasks].every(({ list }) => synchronizations[list.id]?.wasSynchronizedAtLeastOnce === true),
+        };
+        return [[id, notebook]];
+      });
+      return Object.fromEntries(figures);
+    },
+  };
+};

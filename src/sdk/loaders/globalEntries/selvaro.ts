@@ -1,0 +1,81 @@
+import { keyBy } from 'lodash-es';
+import type { ListElement, ListEntry } from '../../../shared/records';
+import { findByResourceTag, keyByResourceTag } from '../../../shared/utils/tasks';
+import type { Loader, LoaderTools } from '../../types';
+import { type HeldList, makeOverviewReader } from './overviews';
+
+const appType = 'selvaro';
+/** The lists of an agency, and which of their fields are counted. */
+const countedFields = {
+  applications: ['applicationReasonsForRejection', 'applicationSource', 'applicationStages', 'applicationAssignments'],
+  jobs: ['jobStages', 'jobLanguages', 'jobAssignments'],
+  candidates: ['candidateSkills', 'candidateLanguages', 'candidatePreferredLocation'],
+};
+
+interface Value {
+  id: number | string | null;
+  name: string | null;
+}
+type Bucket = Value & { count: number };
+
+type Reader = (entry: Readonly<Record<string, any>>, uuid: string) => Value[];
+const readers: Record<string, Reader | undefined> = {
+  Categories: (entry, uuid) => entry[`${uuid}_categories_sort`] ?? [],
+  Persons: (entry, uuid) =>
+    (entry[`${uuid}_persons_sort`] ?? []).map(({ id, displayname }: { id: number; displayname: string }) => ({ id, name: displayname })),
+  Textfield(entry, uuid) {
+    const text: string | null = entry[`${uuid}_text`] ?? null;
+    return [{ id: text, name: text }];
+  },
+};
+
+/** How many entries have each value. The keys are texts of users, also such as "__proto__". */
+function countValues(entries: readonly ListEntry[], { uuid }: ListElement, read: Reader | undefined): Record<string, Bucket> {
+  const buckets = new Map<string, Bucket>();
+  for (const entry of read ? entries : []) {
+    for (const { id, name } of read?.(entry, uuid) ?? []) {
+      const key = String(id);
+      const bucket = buckets.get(key) ?? { id, name, count: 0 };
+      buckets.set(key, bucket);
+      bucket.count++;
+    }
+  }
+  return Object.fromEntries(buckets);
+}
+
+function countList({ list, listElements, elementcategories, liveEntries }: HeldList, tags: string[]) {
+  const elementsByTag = keyByResourceTag(listElements, { appType });
+  const categoriesById = keyBy(elementcategories, 'id');
+  const perElement = tags.flatMap((tag) => {
+    const element: ListElement | undefined = elementsByTag[tag];
+    if (!element) return [];
+    const perValue = countValues(liveEntries, element, readers[categoriesById[element.elementcategory]?.name]);
+    return [[element.id, { id: element.id, name: element.name, perValue }]];
+  });
+  return { id: list.id, shortId: list.shortId, name: list.name, count: liveEntries.length, perElement: Object.fromEntries(perElement) };
+}
+
+export default (tools: LoaderTools): Loader => {
+  const { readWorkspaces, openLists } = makeOverviewReader(tools);
+
+  return {
+    /** How applications, jobs and candidates of each agency are distributed. What an agency lacks is left out. */
+    async loadAggregationsForSelvaroDashboard() {
+      const agencies = (await readWorkspaces()).filter((workspace) => findByResourceTag([workspace], { appType, tag: 'agency' }));
+      const held = await openLists(
+        agencies.flatMap((workspace) => workspace.lists ?? []),
+        agencies,
+      );
+      const heldByListId = keyBy(held, 'list.id');
+
+      const perAgency = agencies.map(({ id, lists }) => {
+        const perList = Object.entries(countedFields).flatMap(([tag, fields]) => {
+          const list = findByResourceTag(lists, { appType, tag });
+          return list ? [[list.id, countList(heldByListId[list.id], fields)]] : [];
+        });
+        return [id, { perList: Object.fromEntries(perList) }];
+      });
+      return Object.fromEntries(perAgency);
+    },
+  };
+};

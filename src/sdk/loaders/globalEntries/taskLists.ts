@@ -1,0 +1,57 @@
+import { dateTimeFilterModi, filterTermModi } from '../../../shared/constants/filters';
+import { moment } from '../../../shared/dateTime';
+import type { AppType, FilterTerm, ListElement, ResourceTag } from '../../../shared/records';
+import { type EntryTest, makeFilterTest } from '../../../shared/utils/entryTests';
+import { makeFilterTreeBuilder } from '../../../shared/utils/filterTrees';
+import { findByResourceTag, getTaskData, type TaskData } from '../../../shared/utils/tasks';
+import type { HeldList } from './overviews';
+
+export interface TaskFields {
+  task: TaskData;
+  dueDate: ListElement;
+  assignments: ListElement;
+}
+
+/** Undefined, with a warning, for a list that lacks one of them. */
+export function findTaskFields(
+  { list, listElements, elementcategories }: HeldList,
+  {
+    appType,
+    fieldTag = {},
+    messageWithoutTask,
+  }: {
+    appType: AppType /** What the tags of date and people must have besides. */;
+    fieldTag?: Partial<ResourceTag>;
+    messageWithoutTask: string;
+  },
+): TaskFields | undefined {
+  const task = getTaskData({ list, listElements, elementcategories, appType });
+  const dueDate = findByResourceTag(listElements, { ...fieldTag, tag: 'dueDate' });
+  const assignments = findByResourceTag(listElements, { ...fieldTag, tag: 'assignments' });
+  if (!task) console.warn(messageWithoutTask, list.id);
+  else if (!dueDate) console.warn('Could not find due date element for list', list.id);
+  else if (!assignments) console.warn('Could not find assignments element for list', list.id);
+  else return { task, dueDate, assignments };
+  return undefined;
+}
+
+/** The last instant of a day on the calendar of the device: 0 is today, -1 yesterday. */
+export const endOfDay = (distance: number): Date => moment().add(distance, 'day').endOf('day').toDate();
+export const startOfToday = (): Date => moment().startOf('day').toDate();
+
+/** The tests of one list, made anew for each answer: what is due changes with the day, and what is one's own with the user. */
+export function makeTaskTests(held: HeldList, { task, dueDate, assignments }: TaskFields) {
+  const terms = makeFilterTreeBuilder(held);
+  const test = (term: FilterTerm): EntryTest => makeFilterTest({ AND: { TERMS: [term] } }, held);
+  const never: EntryTest = () => false;
+
+  return {
+    isDone: task.done ? test(terms.term({ elementId: task.listElement.id, modus: filterTermModi.EQUALS, value: [task.done.id] })) : never,
+    isAssignedToMe: held.currentUser
+      ? test(terms.term({ elementId: assignments.id, modus: filterTermModi.CONTAINS, value: [held.currentUser.id] }))
+      : never,
+    /** What starts by then, and with `from` has not ended before. */
+    makeDueTest: (to: Date, from?: Date): EntryTest =>
+      test(terms.dateTerm({ elementId: dueDate.id, dateType: dateTimeFilterModi.CUSTOM, dateFrom: from, dateTo: to })),
+  };
+}

@@ -1,0 +1,45 @@
+import { keyBy, orderBy, sortBy } from 'lodash-es';
+import type { ListElement, PredefinedCategory, ResourceTag } from '../../../shared/records';
+import { findByResourceTag } from '../../../shared/utils/tasks';
+import { validateParameters } from '../../../shared/utils/validateParameters';
+import type { Loader, LoaderTools } from '../../types';
+import { makeOverviewReader } from './overviews';
+
+/** A field of categories in a list, by its id or by a tag. */
+interface CategorySource {
+  listId: number;
+  categoryElementId?: number;
+  categoryElementResourceTag?: Partial<ResourceTag>;
+}
+
+const parameters = { sources: { type: 'array' } } as const;
+
+function findField(elements: ListElement[], { categoryElementId, categoryElementResourceTag }: CategorySource): ListElement | undefined {
+  if (categoryElementId) return elements.find(({ id }) => id === categoryElementId);
+  if (categoryElementResourceTag) return findByResourceTag(elements, categoryElementResourceTag);
+  throw new Error('Either categoryElementId or categoryElementResourceTag should be set');
+}
+
+export default (tools: LoaderTools): Loader => {
+  const { readLists, openLists } = makeOverviewReader(tools);
+
+  return {
+    /** Categories of several lists as one set: those of the same name are one, and look like the last of them. */
+    async loadVirtualCategories(_identifiers, params) {
+      const sources = keyBy(validateParameters(params, parameters).sources as CategorySource[], 'listId');
+      const held = await openLists((await readLists()).filter(({ id }) => sources[id]));
+
+      const byName = new Map<string, PredefinedCategory[]>();
+      for (const { list, listElements } of held) {
+        for (const category of findField(listElements, sources[list.id])?.elementData?.predefinedCategories ?? []) {
+          byName.set(category.name, [...(byName.get(category.name) ?? []), category]);
+        }
+      }
+      const merged = [...byName].map(([name, categories]) => {
+        const [{ colorHex, sortOrder, resourceTags }] = orderBy(categories, 'sortOrder', 'desc');
+        return { key: name, listIds: categories.map(({ listId }) => listId), name, colorHex, sortOrder, resourceTags };
+      });
+      return sortBy(merged, 'sortOrder');
+    },
+  };
+};
