@@ -1,0 +1,61 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { lazyDialogKit } from '../testing/lazyDialogs';
+
+afterEach(() => document.body.replaceChildren());
+
+/** Draws a template of the collection for the values that its dialog gives it. */
+async function show(name: string, values: object) {
+  const kit = lazyDialogKit();
+  const controller = inject(['$scope'], ($scope) => void Object.assign($scope, values));
+  kit.follow(kit.service.createDialog({ templateUrl: `/lazy-modules/tavrin.dialogs/${name}`, controller }).open());
+  await kit.until(() => expect(kit.rows().length).toBeGreaterThan(0));
+  return kit;
+}
+
+test('webhooks can be deleted by who made them', async () => {
+  const webhooks$ = ObservableValue([
+    { uuid: 'a', url: 'https://example.com/a', created_by: 1 },
+    { uuid: 'b', url: 'https://example.com/b', created_by: 2 },
+  ]);
+  const deleteWebhook = vi.fn();
+  const kit = await show('tavrin-list-webhooks-provider-dialog', {
+    webhooks$,
+    webhooksUsersMap$: ObservableValue({ 1: { displayname: 'Ada' } }),
+    getWebhookTitle: ({ uuid }: any) => `Webhook ${uuid}`,
+    getWebhookCreatedBy: (user: any) => user?.displayname ?? 'somebody',
+    canDeleteWebhook: (webhook: any) => webhook.created_by === 1,
+    deleteWebhook,
+  });
+  expect(kit.rows()).toEqual(['Webhook a https://example.com/a Ada', 'Webhook b https://example.com/b somebody']);
+  expect(kit.box().find('.tvi-delete').length).toBe(1);
+  kit.click('button:has(.tvi-delete)');
+  expect(deleteWebhook).toHaveBeenCalledWith(webhooks$.getValue()[0]);
+});
+
+test('the ways in which a notification comes are switched one by one', async () => {
+  const triggerSettings$ = ObservableValue<Record<string, boolean>>({ toast: true });
+  const kit = await show('tavrin-notification-settings-trigger-dialog', {
+    types: ['toast', 'email'].map((id) => ({ id, translateId: id, descriptionTranslateId: `about ${id}` })),
+    triggerSettings$,
+    toggleType: (id: string) => triggerSettings$.setValue({ ...triggerSettings$.getValue(), [id]: !triggerSettings$.getValue()[id] }),
+  });
+  const states = () => [...kit.box().find('.tavrin-ui-switch input')].map((input) => (input as HTMLInputElement).checked);
+  expect([kit.rows(), states()]).toEqual([
+    ['toast about toast', 'email about email'],
+    [true, false],
+  ]);
+  kit.clickRow('email');
+  await kit.until(() => expect(states()).toEqual([true, true]));
+});
+
+test('what of a list an access shows is told in words', async () => {
+  const restrictionFilter$ = ObservableValue({ terms: 2 });
+  const kit = await show('entry-restriction-control', {
+    restrictionFilter$,
+    getRestrictionFilterDisplayString: (filter: any) => `${filter.terms} terms`,
+    SelectFilterDialog: () => null,
+  });
+  expect(kit.rows()).toEqual(['FILTER 2 terms']);
+});
