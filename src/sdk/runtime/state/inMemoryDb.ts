@@ -73,6 +73,9 @@ const SERVICE_LISTS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'ba
 type ServiceList = keyof typeof SERVICE_LISTS;
 const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
 
+/** How long a start with data of another version waits for the service before it goes on with them. */
+const PATIENCE = 5000;
+
 /** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
 const alone = <Result>(task: () => Promise<Result>): Promise<Result> =>
   globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', task) : task();
@@ -152,7 +155,12 @@ export function makeInMemoryDb({
     const version = await storageOf('DB_VERSION').load({});
     if (version === SCHEMA_VERSION || store.isSupported === false) return;
     // what is deleted comes back from the service only: without a connection the old data serves until a later start
-    const canReplace = version === null || (await ask('ELEMENTCATEGORIES').then(Boolean, () => false));
+    const canReplace =
+      version === null ||
+      (await Promise.race([
+        ask('ELEMENTCATEGORIES').then(Boolean, () => false),
+        new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false)),
+      ]));
     if (canReplace) await resetStorage(await readKept());
   }
 
