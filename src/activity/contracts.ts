@@ -1,6 +1,17 @@
 /** The door of activity, comments, notifications and reminders: what other areas may use. */
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
-import type { Activity, Duration, Enrichment, List, ListElement, ListEntry, Organization, User, Workspace } from '../shared/records';
+import type {
+  Activity,
+  Duration,
+  Enrichment,
+  List,
+  ListElement,
+  ListEntry,
+  Organization,
+  Subscription,
+  User,
+  Workspace,
+} from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 
 export interface NotificationFilter {
@@ -27,7 +38,11 @@ export interface SubscriptionService {
   isUserSubscribedToFilter(listId: number, filterId: number): angular.IPromise<boolean>;
   subscribeMeToFilter(listId: number, filterId: number): angular.IPromise<any>;
   unsubscribeMeFromFilter(listId: number, filterId: number): angular.IPromise<any>;
+  /** Everything that the user follows. */
+  getSubscriptionsForMe(): PromiseLike<Subscription[]>;
+  setUserIsSubscribedToList(parameters: { listId: number; isSubscribed: boolean; triggerChange?: boolean }): void;
   onChange(callback: () => void): Unsubscribe;
+  triggerChange(value?: any): any;
   UnsubscribeFromEntryDialog(parameters: { entry: ListEntry }): DialogHandle;
 }
 

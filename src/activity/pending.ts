@@ -1,4 +1,6 @@
+import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
+import type { ChatInput, TavrinActivityService } from './contracts';
 
 export default {
   NotificationService: {
@@ -30,9 +32,26 @@ export default {
     meanwhile: 'There are no reminders.',
     make: () => ({ init() {}, getReminderTemplate: () => null, onChange: () => () => {} }) as any,
   },
-  ListEntryRemindersLogic: { meanwhile: 'There are no reminders.' },
-  TavrinActivityService: { meanwhile: 'Activities are not shown.' },
-  ChatInputLogic: { meanwhile: 'Nobody can comment.' },
+  ListEntryRemindersLogic: { meanwhile: 'There are no reminders, and entries say nothing of them.', make: () => () => null as any },
+  TavrinActivityService: {
+    meanwhile: 'Only comments are shown.',
+    make: () =>
+      ({
+        areSystemActivitiesHiddenInModeForOrganization: () => true,
+        isActivityTimestampHiddenForOrganization: () => false,
+        getActivityFilterSettingsKey: () => 'listEntryActivityFilter',
+        updateActivityFilterSettings: () => Promise.resolve() as any,
+      }) as Partial<TavrinActivityService> as TavrinActivityService,
+  },
+  ChatInputLogic: {
+    meanwhile: 'Nobody can comment.',
+    make: () => (): ChatInput => ({
+      replyTo$: ObservableValue(null) as any,
+      enrichments$: ObservableValue([]) as any,
+      audioRecorder$: ObservableValue(null),
+      onCommentCreated: () => () => {},
+    }),
+  },
   SharedChatService: { meanwhile: 'Nobody can comment.' },
   NotificationSettingsDialog: { meanwhile: 'Everybody gets the same notifications.' },
   UserActivitiesDialog: { meanwhile: 'Activities are not shown.' },

@@ -341,6 +341,7 @@ const selvaro = {
     ]),
     categories: {},
     backgrounds,
+    userViews: {},
   },
   interfaces: { backgrounds },
   hiddenInAppSelection: true,

@@ -1,7 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  SubscriptionModelService: { meanwhile: 'Nothing can be followed.' },
   ReminderModelService: { meanwhile: 'There are no reminders.' },
   BulkOperationModi: { meanwhile: '', make: () => ({ set: 'set', add: 'add', remove: 'remove', replace: 'replace' }) },
   BulkOperationService: { meanwhile: 'Entries are changed one by one.' },

@@ -1,0 +1,125 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { ListEntry, Subscription } from '../shared/records';
+import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import type { SubscriptionService } from './contracts';
+
+/** Answers that are known: true or false by what is followed. */
+type Known = Map<string, boolean>;
+
+/** What the current user follows. Every answer is remembered. */
+module('tavrin.subscriptions').factory(
+  'SubscriptionService',
+  inject(
+    ['$q', '$rootScope', '$translate', 'AuthenticationService', 'SubscriptionModelService', 'TavrinUiDialogService', 'ToastService'],
+    (
+      $q,
+      $rootScope,
+      $translate,
+      AuthenticationService,
+      SubscriptionModelService,
+      TavrinUiDialogService,
+      ToastService,
+    ): SubscriptionService => {
+      const known: Known = new Map();
+      const { onChange, triggerChange } = ChangeCallbackMixin<Subscription[] | undefined>();
+      const keyOf = {
+        list: (listId: number) => `list ${listId}`,
+        filter: (listId: number, filterId: number) => `filter ${listId} ${filterId}`,
+        entry: (listId: number, entryId: number) => `entry ${listId} ${entryId}`,
+      };
+
+      async function ask(key: string, load: () => PromiseLike<unknown>): Promise<boolean> {
+        const answer = known.get(key);
+        if (answer !== undefined) return answer;
+        known.set(key, Boolean(await load()));
+        return known.get(key)!;
+      }
+
+      async function change(key: string, send: () => PromiseLike<unknown>, isFollowing: boolean) {
+        try {
+          const answer = await send();
+          known.set(key, isFollowing && Boolean(answer));
+        } catch (error: any) {
+          const message = error?.data?.error?.description ?? error?.description ?? 'Unknown Error';
+          ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+          return;
+        }
+        triggerChange(undefined);
+      }
+
+      /** A filter or an entry of a list has the list's id too. */
+      function remember({ listId, filterId, listEntryId }: Subscription) {
+        if (filterId) known.set(keyOf.filter(listId, filterId), true);
+        else if (listEntryId) known.set(keyOf.entry(listId, listEntryId), true);
+        else known.set(keyOf.list(listId), true);
+      }
+
+      $rootScope.$on('socket::push::subscriptions', (_event, message?: { action?: string; data?: Subscription | Subscription[] }) => {
+        if (message?.action !== 'create') return;
+        for (const subscription of [message.data ?? []].flat()) remember(subscription);
+        triggerChange(undefined);
+      });
+
+      const model = SubscriptionModelService;
+      const service: SubscriptionService = {
+        onChange,
+        triggerChange,
+        setUserIsSubscribedToList({ listId, isSubscribed, triggerChange: tells = true }) {
+          if (!listId) throw new Error('SubscriptionService::setUserIsSubscribedToList: listId is required');
+          if (isSubscribed === undefined) throw new Error('SubscriptionService::setUserIsSubscribedToList: isSubscribed is required');
+          known.set(keyOf.list(listId), isSubscribed);
+          if (tells) triggerChange(undefined);
+        },
+
+        isUserSubscribedToList(listId) {
+          if (AuthenticationService.isGuest()) return $q.resolve(false);
+          return $q.when(ask(keyOf.list(listId), () => model.getListSubscriptionForMe(listId))).catch(() => false);
+        },
+        subscribeMeToList: (listId) => $q.when(change(keyOf.list(listId), () => model.createListSubscriptionForMe(listId), true)),
+        unsubscribeMeFromList: (listId) => $q.when(change(keyOf.list(listId), () => model.deleteListSubscriptionForMe(listId), false)),
+
+        isUserSubscribedToFilter(listId, filterId) {
+          if (AuthenticationService.isGuest()) return $q.resolve(false);
+          return $q.when(ask(keyOf.filter(listId, filterId), () => model.getFilterSubscriptionForMe(listId, filterId)));
+        },
+        subscribeMeToFilter: (listId, filterId) =>
+          $q.when(change(keyOf.filter(listId, filterId), () => model.createFilterSubscriptionForMe(listId, filterId), true)),
+        unsubscribeMeFromFilter: (listId, filterId) =>
+          $q.when(change(keyOf.filter(listId, filterId), () => model.deleteFilterSubscriptionForMe(listId, filterId), false)),
+
+        isUserSubscribedToEntry(listId, entryId) {
+          if (AuthenticationService.isGuest() || !entryId) return $q.resolve(false);
+          return $q.when(ask(keyOf.entry(listId, entryId), () => model.getEntrySubscriptionForMe(listId, entryId)));
+        },
+        subscribeMeToEntry: (listId, entryId) =>
+          $q.when(change(keyOf.entry(listId, entryId), () => model.createEntrySubscriptionForMe(listId, entryId), true)),
+        unsubscribeMeFromEntry: (listId, entryId) =>
+          $q.when(change(keyOf.entry(listId, entryId), () => model.deleteEntrySubscriptionForMe(listId, entryId), false)),
+
+        async getSubscriptionsForMe() {
+          const subscriptions = await model.getSubscriptionsForMe();
+          subscriptions.forEach(remember);
+          triggerChange(subscriptions);
+          return subscriptions;
+        },
+
+        UnsubscribeFromEntryDialog: ({ entry }: { entry: ListEntry }) =>
+          TavrinUiDialogService.createDialog({
+            title: $translate.instant('LIST_UNSUBSCRIBE_DROPDOWN.HEADING'),
+            templateUrl: '/templates/entries/tavrin-list-entry-unsubscribe-dialog',
+            isForm: false,
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              Object.assign($scope, {
+                unsubscribe() {
+                  service.unsubscribeMeFromEntry(entry.listId, entry.id);
+                  $dialog.submit();
+                },
+              });
+            }),
+          }),
+      };
+      return service;
+    },
+  ),
+);

@@ -1,0 +1,24 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { ListElement } from '../../../shared/records';
+
+/** The fields that the running edition does not lay out itself, each with its control. */
+lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogCustomElements', {
+  templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-custom-elements',
+  controller: inject(
+    ['$attrs', '$scope', 'FieldControls', 'TavrinStore', 'globals', 'tavgularComponentBindings'],
+    ($attrs, $scope, FieldControls, TavrinStore, { appType }, tavgularComponentBindings) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElements$: '<', listEntry$: '<' } as const);
+      const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
+      Object.assign($scope, bindings, FieldControls, {
+        customListElements$: $scope.ComputedObservableValue([listElements$], (elements) =>
+          elements.filter(
+            ({ elementcategory, resourceTags }) =>
+              !TavrinStore.getEcMap()[elementcategory]?.isStatic && !resourceTags?.some((tag) => tag.appType === appType),
+          ),
+        ),
+      });
+    },
+  ),
+});

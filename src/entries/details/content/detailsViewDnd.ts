@@ -1,0 +1,47 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { List, ListElement } from '../../../shared/records';
+import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
+
+/** The fields of an entry are reordered by dragging their names. */
+lazyModule('tavrin.collection.entry.templates').directive(
+  'detailsViewDnd',
+  inject(['TavrinStore'], (TavrinStore) => ({
+    restrict: 'A',
+    // before the drag kit on the same element reads the configuration
+    priority: 10,
+    link: {
+      pre(scope: angular.IScope & { list$?: ReadOnlyObservableValue<List>; detailsViewDragAndDrop?: DragAndDropConfiguration }) {
+        const { id: listId, workspaceId } = scope.list$!.getValue();
+        const canSort$ = scope.setupObservableValue<boolean>(
+          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
+        );
+
+        scope.detailsViewDragAndDrop = {
+          name: 'details-view-dnd',
+          inProgressClass: 'tavrin-details-view-drag-in-progress',
+          options: {
+            direction: 'vertical',
+            axis: 'y',
+            mirrorContainer: document.body,
+            moves: () => Boolean(canSort$.getValue()),
+          },
+          on: {
+            // outside its list the row would take the width of the page
+            drag: (_event, row: JQLite) => void row.css('width', `${row.outerWidth()}px`),
+            dragend: (_event, row: JQLite) => void row.css('width', ''),
+            'drop-model'(_event, _row, _target, _source, { target: elements, targetIndex }: ModelDrop<ListElement>) {
+              TavrinStore.dispatch(
+                TavrinStore.elements({ listId }).sort({
+                  beforeAnchorId: elements[targetIndex - 1]?.id ?? -1,
+                  toSortId: elements[targetIndex].id,
+                }),
+              );
+            },
+          },
+        };
+      },
+    },
+  })),
+);

@@ -1,0 +1,69 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { List, ListEntry } from '../../../shared/records';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+/** Where an entry stands among those that the open list page shows. */
+export interface EntryNeighbours {
+  /** -1: the page does not show it, or shows another list. */
+  indexOfListEntry$: Observable<number>;
+  nextListEntry$: Observable<ListEntry | null>;
+  previousListEntry$: Observable<ListEntry | null>;
+  listEntriesTotal$: Observable<number>;
+  listEntriesFilteredTotal$: Observable<number>;
+  /** An address; empty for no entry. */
+  getLinkForListEntry(entry: ListEntry | null | undefined): string;
+}
+
+declare module '../../../framework/injectables' {
+  interface Injectables {
+    followEntryNeighbours: (scope: angular.IScope, list$: Observable<List>, listEntry$: Observable<ListEntry>) => EntryNeighbours;
+  }
+}
+
+lazyModule('tavrin.collection.entry.templates').factory(
+  'followEntryNeighbours',
+  inject(['CollectionService', 'TavrinUrlService'], (CollectionService, TavrinUrlService) => (scope, list$, listEntry$) => {
+    const indexOfListEntry$ = ObservableValue(-1);
+    const nextListEntry$ = ObservableValue<ListEntry | null>(null);
+    const previousListEntry$ = ObservableValue<ListEntry | null>(null);
+    const listEntriesTotal$ = ObservableValue(0);
+    const listEntriesFilteredTotal$ = ObservableValue(0);
+
+    function update() {
+      const entry = listEntry$.getValue();
+      const index = CollectionService.indexOfEntry(entry);
+      indexOfListEntry$.setValue(index);
+      nextListEntry$.setValue(index === -1 ? null : CollectionService.getNextEntry(entry));
+      previousListEntry$.setValue(index === -1 ? null : CollectionService.getPreviousEntry(entry));
+      if (index === -1) return;
+      listEntriesTotal$.setValue(CollectionService.countEntries());
+      listEntriesFilteredTotal$.setValue(CollectionService.countFilteredEntries());
+    }
+
+    if (CollectionService.getList()?.id === list$.getValue().id) {
+      update();
+      scope.$on('$destroy', CollectionService.onVisibleEntriesChanged(update));
+      scope.$on('$destroy', CollectionService.onEntryCountsChanged(update));
+    }
+
+    return {
+      indexOfListEntry$,
+      nextListEntry$,
+      previousListEntry$,
+      listEntriesTotal$,
+      listEntriesFilteredTotal$,
+      getLinkForListEntry: (entry) =>
+        entry
+          ? TavrinUrlService.getEntryHref({
+              listShortId: list$.getValue().shortId,
+              entryAllId: entry.shortId,
+              entryName: entry.displayString,
+            })
+          : '',
+    };
+  }),
+);

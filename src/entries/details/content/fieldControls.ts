@@ -1,0 +1,54 @@
+import { camelCase } from 'lodash-es';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { ElementCategoryName, ListElement } from '../../../shared/records';
+
+type ControlNames = Partial<Record<ElementCategoryName, string>>;
+
+/** How the details show a field. */
+export interface FieldControls {
+  /** The component that shows and edits the field's value; null: it has none. */
+  getComponentName(element: ListElement): string | null;
+  /** Texts, files and entries need the whole width; other values stand beside the field's name. */
+  isWide(element: ListElement): boolean;
+}
+
+declare module '../../../framework/injectables' {
+  interface Injectables {
+    ElementcategoryControlComponents: Readonly<ControlNames>;
+    FieldControls: FieldControls;
+  }
+}
+
+const wideCategories = new Set<string>(['Textfield', 'Files', 'References', 'Subentries', 'Dependencies'] satisfies ElementCategoryName[]);
+
+lazyModule('tavrin.collection.entry.templates')
+  .constant('ElementcategoryControlComponents', {
+    Textfield: 'kelbro-ui-textfield',
+    Date: 'kelbro-ui-date',
+    Categories: 'tavrin-ui-categories',
+    Persons: 'kelbro-ui-persons',
+    Checkbox: 'kelbro-ui-checkbox',
+    Link: 'kelbro-ui-link',
+    Hierarchy: 'kelbro-ui-hierarchy',
+    References: 'kelbro-ui-references',
+    Number: 'kelbro-ui-numbertextfield',
+    Formula: 'kelbro-ui-formula',
+    Files: 'kelbro-ui-files',
+    Subentries: 'kelbro-ui-subentries',
+    Dependencies: 'kelbro-ui-dependencies',
+  })
+  .factory(
+    'FieldControls',
+    inject(['$injector', 'ElementcategoryControlComponents', 'TavrinStore'], ($injector, names, TavrinStore) => {
+      const categoryOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+      return {
+        getComponentName(element) {
+          const name = names[categoryOf(element)];
+          if (!name || $injector.has(`${camelCase(name)}Directive`) || !$injector.has('valueControlToCome')) return name ?? null;
+          return $injector.get('valueControlToCome');
+        },
+        isWide: (element) => wideCategories.has(categoryOf(element)),
+      };
+    }),
+  );

@@ -1,0 +1,161 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import { apps } from '../../../shared/editions';
+import type { List, ListElement, ListEntry } from '../../../shared/records';
+import { unescapeHtml } from '../../../shared/utils/html';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+/** From so many pixels on the title has left the view, and the header shows it. */
+export const scrollTopBreakpointForEntryTitle = 50;
+
+/** The bar over the details of an entry: where it stands in the list, and what can be done with it. */
+lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogHeader', {
+  templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-header',
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      '$translate',
+      'AuthenticationService',
+      'CollectionService',
+      'ObservableValue',
+      'SharedAppLogic',
+      'SubscriptionService',
+      'TavrinShareService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'appConfig',
+      'followEntryNeighbours',
+      'globals',
+      'makeEntryActions',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+      'tavrinIsOnMobilePhone',
+      'utils',
+    ],
+    (
+      $attrs,
+      $scope,
+      $translate,
+      AuthenticationService,
+      CollectionService,
+      ObservableValue,
+      SharedAppLogic,
+      SubscriptionService,
+      TavrinShareService,
+      TavrinStore,
+      TavrinUrlService,
+      appConfig,
+      followEntryNeighbours,
+      { appType },
+      makeEntryActions,
+      tavgularComponentBindings,
+      isOnMobile,
+      isOnMobilePhone,
+      utils,
+    ) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, {
+        scrollTop$: '<',
+        list$: '<',
+        listElements$: '<',
+        listEntry$: '<',
+        $dialog: '*dialog',
+        recurrenceLogic: '?*',
+        onEntryTitleClicked: '&',
+        showTaskCheckbox: '?*',
+        offerCreateChecklist: '!*',
+        offerDeleteForNonDeprecatedEntries: '!*',
+      });
+      const list$: Observable<List> = bindings.list$;
+      const listElements$: Observable<ListElement[]> = bindings.listElements$;
+      const listEntry$: Observable<ListEntry> = bindings.listEntry$;
+
+      const elementcategoryMap = TavrinStore.getEcMap();
+      const elementcategories = Object.values(elementcategoryMap);
+
+      const displayString$ = $scope.ComputedObservableValue(
+        [list$, listEntry$],
+        (list, { displayString, id }) =>
+          CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, { list, escapeHtmlAndAngular: false })
+            .displayString,
+      );
+
+      /* ------------------------------------------------------------ following */
+
+      const isSubscribed$ = ObservableValue(false);
+      async function updateIsSubscribed() {
+        const { listId, id, deprecated_at } = listEntry$.getValue();
+        // unanswered: as if not followed
+        isSubscribed$.setValue(!deprecated_at && (await SubscriptionService.isUserSubscribedToEntry(listId, id).catch(() => false)));
+      }
+      if (appConfig.get('supportsListEntrySubscriptions')) {
+        updateIsSubscribed();
+        $scope.$on('$destroy', SubscriptionService.onChange(updateIsSubscribed));
+      }
+      const isSubscribeButtonDisabled = (isSubscribed: boolean, entry: ListEntry) => !isSubscribed && Boolean(entry.deprecated_at);
+
+      /* ------------------------------------------------------------ other editions */
+
+      /** The edition whose list this is, unless the running one has it too. */
+      function findAppOfList({ resourceTags = [] }: List) {
+        if (resourceTags.some((tag) => tag.appType === appType)) return apps[appType];
+        return apps[resourceTags.find(({ isOwner }) => isOwner)?.appType ?? appType];
+      }
+
+      Object.assign($scope, bindings, makeEntryActions(bindings as any), {
+        showTaskCheckbox: bindings.showTaskCheckbox !== false,
+        scrollTopBreakpointForEntryTitle,
+        isOnMobile,
+        isOnMobilePhone,
+        elementcategoryMap,
+        elementcategories,
+        currentUser: AuthenticationService.currentUser,
+        getListName: SharedAppLogic.getListName,
+        entryNameSingular: utils.getListEntryNameForList({ list: list$.getValue() }),
+        entryNamePlural: utils.getListEntryNameForList({ list: list$.getValue(), plural: true }),
+        supportsListEntrySubscriptions: appConfig.get('supportsListEntrySubscriptions'),
+        supportsMovingEntriesBetweenLists: appConfig.get('supportsMovingEntriesBetweenLists'),
+        recurrenceRule$: bindings.recurrenceLogic?.rule$ ?? ObservableValue(null),
+        displayString$,
+        subheaderController: followEntryNeighbours($scope, list$, listEntry$),
+        taskData$: $scope.ComputedObservableValue(
+          [list$, listElements$],
+          (list, listElements) => utils.getTaskData({ list, listElements, elementcategories }) ?? null,
+        ),
+        getClassNamesForHeader: ({ scrollTop, listEntry }: { scrollTop: number; listEntry: ListEntry }) => [
+          scrollTop > 1 && 'tavrin-entry-detail-popup-subheader--floating',
+          listEntry.deprecated_at && 'tavrin-details-view-deprecated-listentry',
+        ],
+
+        isSubscribed$,
+        isSubscribeButtonDisabled,
+        getTitleForSubscribeButton: (isSubscribed: boolean, entry: ListEntry) =>
+          isSubscribeButtonDisabled(isSubscribed, entry) ? $translate.instant('DETAILS_VIEW.RESTORE_BEFORE_SUBSCRIBE') : undefined,
+        toggleSubscription() {
+          const { listId, id, deprecated_at } = listEntry$.getValue();
+          if (isSubscribed$.getValue()) return SubscriptionService.unsubscribeMeFromEntry(listId, id);
+          return deprecated_at ? undefined : SubscriptionService.subscribeMeToEntry(listId, id);
+        },
+        UnsubscribeFromEntryDialog: SubscriptionService.UnsubscribeFromEntryDialog,
+
+        shareEntryLink() {
+          const entry = listEntry$.getValue();
+          if (!entry) return undefined;
+          const text = displayString$.getValue();
+          const link = TavrinUrlService.getEntryHref({
+            listShortId: list$.getValue().shortId,
+            entryAllId: entry.shortId,
+            entryName: text,
+            includeView: false,
+            absolute: true,
+          });
+          return TavrinShareService.shareLink({ link, text });
+        },
+        toggleDocked: () => (bindings.$dialog.docked$.getValue() ? bindings.$dialog.undock() : bindings.$dialog.dock()),
+        openListInAppropriateApp: (list: List) => TavrinUrlService.openListInApp({ list, app: findAppOfList(list) }),
+      });
+    },
+  ),
+});

@@ -1,0 +1,136 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import { textTypes } from '../../../shared/constants/texts';
+import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
+import { unescapeHtml } from '../../../shared/utils/html';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+/** Up to so many characters, markup included: font size and line height in pixels. */
+const fontSizes: [length: number, fontSize: number, lineHeight: number][] = [
+  [40, 35, 47],
+  [80, 26, 36],
+  [200, 20, 26],
+  [300, 16, 22],
+  [Number.POSITIVE_INFINITY, 14, 18],
+];
+
+export function getTitleStyles(text: string | null | undefined, textType: TextType | null | undefined): Record<string, string> {
+  const [, fontSize, lineHeight] = fontSizes.find(([length]) => (text ?? '').length <= length)!;
+  return {
+    fontSize: `${fontSize}px`,
+    lineHeight: `${lineHeight}px`,
+    ...(textType === textTypes.PLAIN && { whiteSpace: 'pre-wrap' }),
+  };
+}
+
+/** The title of an entry, edited where it stands; formatted titles in a window of their own. */
+lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogDisplayString', {
+  templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-display-string',
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      'CollectionService',
+      'TavrinStore',
+      'TextfieldControlService',
+      'replaceUrlsWithLinksFilter',
+      'tavgularComponentBindings',
+      'tavrinLazyLoad',
+    ],
+    (
+      $attrs,
+      $scope,
+      CollectionService,
+      TavrinStore,
+      TextfieldControlService,
+      replaceUrlsWithLinks,
+      tavgularComponentBindings,
+      tavrinLazyLoad,
+    ) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, {
+        list$: '<',
+        listEntry$: '<',
+        listElements$: '<',
+        dynamicFontSize: '!*',
+      } as const);
+      const list$: Observable<List> = bindings.list$;
+      const listEntry$: Observable<ListEntry> = bindings.listEntry$;
+      const listElements$: Observable<ListElement[]> = bindings.listElements$;
+
+      const primaryElement$ = $scope.ComputedObservableValue([listElements$], (elements) => elements.find(({ isPrimary }) => isPrimary));
+      const textAndTextType$ = $scope.ComputedObservableValue([listEntry$, primaryElement$], (entry, element) => {
+        const values = entry as Record<string, any>;
+        const text: string | null | undefined = values[`${element?.uuid}_text`];
+        const textType: TextType | null | undefined = values[`${element?.uuid}_textType`];
+        return { text, textType };
+      });
+
+      const { id: listId, workspaceId } = list$.getValue();
+      const canUpdateListEntries$ = $scope.setupObservableValue<boolean>(
+        TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
+      );
+
+      const update = (values: object) =>
+        TavrinStore.dispatch(TavrinStore.entry({ listId: list$.getValue().id, uuid: listEntry$.getValue().uuid }).update(values));
+
+      async function editInDialog(element: ListElement) {
+        const { text, textType } = textAndTextType$.getValue();
+        const openEditor = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
+        const dialog = await openEditor({
+          title: element.name,
+          text: text ?? '',
+          textType: textType ?? textTypes.HTML,
+          defaultTextType: element.businessData.textType ?? textTypes.HTML,
+          allowSwitchingTextType: true,
+        });
+        const result = await dialog.open();
+        const current = textAndTextType$.getValue();
+        if (result.text === current.text && result.textType === current.textType) return;
+        await update({ [`${element.uuid}_textType`]: result.textType, [`${element.uuid}_text`]: result.text });
+      }
+
+      Object.assign($scope, {
+        html$: $scope.ComputedObservableValue(
+          [textAndTextType$, listEntry$, list$, TextfieldControlService.isMarkdownReady$],
+          ({ text, textType }, listEntry, list) => {
+            if (!text) return CollectionService.getDisplayString({ list, listEntry: { ...listEntry, displayString: '' } });
+            if (textType === textTypes.MARKDOWN) return TextfieldControlService.convertRichText(text, textTypes.MARKDOWN, textTypes.HTML);
+            // cards store it escaped, other places as it was typed
+            if (textType === textTypes.PLAIN) return replaceUrlsWithLinks(unescapeHtml(text));
+            return text;
+          },
+        ),
+        classes$: $scope.ComputedObservableValue([textAndTextType$], ({ text, textType }) => [
+          !text && 'tavrin-displaystring-default',
+          textType === textTypes.MARKDOWN && 'tavrin-flavored-markdown',
+        ]),
+        styles$: $scope.ComputedObservableValue([textAndTextType$], ({ text, textType }) =>
+          bindings.dynamicFontSize ? getTitleStyles(text, textType) : {},
+        ),
+
+        onPrimaryValueInlineEditStart() {
+          const element = primaryElement$.getValue();
+          if (!element || !canUpdateListEntries$.getValue() || listEntry$.getValue().deprecated_at) return false;
+          const { text, textType } = textAndTextType$.getValue();
+          if (textType === textTypes.PLAIN) return { value: unescapeHtml(text ?? '') };
+          // closing the editor changes nothing, and the store tells of its own failures
+          editInDialog(element).catch(() => {});
+          return false;
+        },
+        onPrimaryValueInlineEditEnd({ newText, oldText }: { newText: string; oldText: string }) {
+          if (newText === oldText) return undefined;
+          return update(
+            CollectionService.getListEntryUpdateOrCreateParams({
+              text: newText,
+              list: list$.getValue(),
+              listElements: listElements$.getValue(),
+              listEntry: listEntry$.getValue(),
+            }),
+          );
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,48 @@
+import type { ChatInput } from '../../activity/contracts';
+import type { ObservableValueFactory } from '../../binding/contracts';
+
+const animationMilliseconds = 200;
+/** So near the end counts as at the end. */
+const nearEnd = 50;
+const spaceAboveRow = 50;
+
+interface Needs {
+  $scope: angular.IScope;
+  ObservableValue: ObservableValueFactory;
+  chatInputLogic: Pick<ChatInput, 'enrichments$' | 'replyTo$' | 'audioRecorder$'>;
+}
+
+/** Where the details of an entry are scrolled to, and the ways to their ends. */
+export function followScrolling({ $scope, ObservableValue, chatInputLogic }: Needs) {
+  const scrollTop$ = ObservableValue(0);
+  const scrollContainer$ = ObservableValue<JQLite | null>(null);
+  const scrollContainerHeight$ = ObservableValue(0);
+  const canvasHeight$ = ObservableValue(0);
+  const maxScrollTop$ = $scope.ComputedObservableValue([canvasHeight$, scrollContainerHeight$], (canvas, container) => canvas - container);
+
+  function scrollTo(getTop: (pane: HTMLElement) => number, animate?: boolean) {
+    const container = scrollContainer$.getValue();
+    if (!container) return;
+    const scrollTop = Math.max(0, getTop(container[0]));
+    if (animate) container.stop().animate({ scrollTop }, animationMilliseconds);
+    else container[0].scrollTop = scrollTop;
+  }
+
+  return {
+    scrollTop$,
+    scrollContainer$,
+    scrollContainerHeight$,
+    canvasHeight$,
+    maxScrollTop$,
+    showScrollDownButton$: $scope.ComputedObservableValue(
+      [maxScrollTop$, scrollTop$, chatInputLogic.enrichments$, chatInputLogic.replyTo$, chatInputLogic.audioRecorder$],
+      (maxScrollTop, scrollTop, enrichments, replyTo, audioRecorder) =>
+        maxScrollTop - scrollTop > nearEnd && enrichments.length === 0 && !replyTo && !audioRecorder,
+    ),
+    scrollDown: (animate?: boolean) => scrollTo((pane) => pane.scrollHeight - pane.clientHeight, animate),
+    scrollUp: (animate?: boolean) => scrollTo(() => 0, animate),
+    scrollChatRowIntoView({ row, animate }: { row: JQLite; animate?: boolean }) {
+      scrollTo((pane) => pane.scrollTop + row[0].getBoundingClientRect().top - pane.getBoundingClientRect().top - spaceAboveRow, animate);
+    },
+  };
+}
