@@ -11,18 +11,6 @@ export default {
       onChange: () => () => {},
     }),
   },
-  SubscriptionService: {
-    meanwhile: 'Nothing can be followed.',
-    make: () => {
-      const isSubscribed = () => Promise.resolve(false);
-      return {
-        isUserSubscribedToList: isSubscribed,
-        isUserSubscribedToEntry: isSubscribed,
-        isUserSubscribedToFilter: isSubscribed,
-        onChange: () => () => {},
-      } as any;
-    },
-  },
   ReminderService: {
     meanwhile: 'There are no reminders.',
     make: () => ({ init() {}, getReminders: () => [], onChange: () => () => {}, buildActionForReminderUpdate: () => null }) as any,
