@@ -341,7 +341,6 @@ const selvaro = {
     ]),
     categories: {},
     backgrounds,
-    userViews: {},
   },
   interfaces: { backgrounds },
   hiddenInAppSelection: true,

@@ -5,6 +5,14 @@ import { signUp, startBuiltService } from '../fixtures/service';
 
 const home = (page: Page) => expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 
+/** Their toggles show only after half a minute, or while a long synchronization runs. */
+const openDialog = (page: Page, name: string) =>
+  page.evaluate(async (dialogName) => {
+    const injector = (window as any).angular.element(document.documentElement).injector();
+    const dialog = await injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', dialogName)();
+    dialog.open().catch(() => {});
+  }, name);
+
 test('the keyboard opens the search, which finds lists and entries and remembers what was looked for', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses', 'Opening hours in winter'] });
@@ -44,13 +52,7 @@ test('changes that the service does not have yet are listed, and can be dropped'
   const list = await makeList(user, { name: 'Winter lectures' });
   await page.goto(`${service.url}/login?token=${user.token}`);
   await expect(page.getByText('Winter lectures').first()).toBeVisible();
-  const openQueue = () =>
-    page.evaluate(async () => {
-      const injector = (window as any).angular.element(document.documentElement).injector();
-      const dialog = await injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'QueueDialog')();
-      dialog.open().catch(() => {});
-    });
-  await openQueue();
+  await openDialog(page, 'QueueDialog');
   const queue = page.getByRole('dialog', { name: 'Changes not on the server yet' });
   await expect(queue.getByText('Done')).toBeVisible();
 
@@ -65,4 +67,17 @@ test('changes that the service does not have yet are listed, and can be dropped'
   await queue.getByRole('button', { name: 'Delete' }).click();
   await expect(queue.getByText('Done')).toBeVisible();
   await expect(page.getByText('Winter lectures').first()).toBeVisible();
+});
+
+test('what was copied for the time without a connection is told', async ({ page, service }) => {
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses'] });
+  await page.goto(`/login?token=${user.token}`);
+  await home(page);
+  await openDialog(page, 'SynchronizationStatusDialog');
+  const status = page.getByRole('dialog', { name: 'Synchronization' });
+  await expect(status.getByText('Everything is up to date')).toBeVisible();
+  await page.evaluate((listId) => (window as any).tavrin.triggerListSynchronization({ listId }), list.id);
+  await expect(status.getByText('Winter lectures')).toBeVisible();
+  await expect(status.getByText('Everything is up to date')).toBeVisible();
 });

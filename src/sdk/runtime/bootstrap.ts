@@ -70,10 +70,6 @@ export function bootstrapSdk(scope: SdkScope) {
   const resourceHandlers = makeResources({ emitResourceChanged: (change) => emitEvent({ ...change, name: 'resourceChanged' }) });
 
   let optimisticState: OptimisticState | undefined;
-  /**
-   * Whether the state exists is decided in the step of the call: the state itself sends requests while it is being built,
-   * and waits for their answers.
-   */
   const getAccessToken = async (): Promise<string | null> => {
     if (!optimisticState) return null;
     await optimisticState.initialLoad;
@@ -98,6 +94,11 @@ export function bootstrapSdk(scope: SdkScope) {
     ...restOptions,
     getDynamicDefaultHeaders: async () => ({ authorization: await getBearerToken(), 'accept-language': language }),
   });
+  // the state waits for these answers itself, and brings the token only then
+  const fetchWithoutToken = makeTavrinFetch({
+    ...restOptions,
+    getDynamicDefaultHeaders: () => ({ authorization: '', 'accept-language': language }),
+  });
   const tavrinFetchPreventSockets = makeTavrinFetch({
     ...restOptions,
     async getDynamicDefaultHeaders() {
@@ -107,7 +108,7 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const actionHandlers = makeActionHandlers({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
-  const inMemoryDb = makeInMemoryDb({ tavrinFetch, resourceHandlers, storageHandlers, tavrinIndexedDB, emitEvent });
+  const inMemoryDb = makeInMemoryDb({ tavrinFetch: fetchWithoutToken, resourceHandlers, storageHandlers, tavrinIndexedDB, emitEvent });
   const state = makeOptimisticState({
     globals,
     actionHandlers,

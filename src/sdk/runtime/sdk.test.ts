@@ -103,6 +103,25 @@ function answering(answers: Record<string, unknown>) {
   return { sdk, answers, asked: () => requests.splice(0).sort() };
 }
 
+test('a new browser that first met a silent service signs in as soon as it answers', async () => {
+  let isAway = true;
+  const answers: Record<string, unknown> = {
+    elementcategories: [{ id: 1, name: 'Textfield' }],
+    backgrounds: [{ id: 2 }],
+    'auth/login': { user: { id: 5 }, token: 'secret' },
+  };
+  const fetch = async (address: any) => {
+    if (isAway) throw new TypeError('Failed to fetch');
+    return Response.json(answers[new URL(address).pathname.replace('/api/v1/', '')] ?? null);
+  };
+  const sdk = start({ fetch: fetch as typeof globalThis.fetch });
+  await expect(sdk.load('ACCESS_TOKEN')).rejects.toMatchObject({ message: 'Failed to fetch' });
+  isAway = false;
+  await sdk.command('login', { emailOrUsername: 'grace', password: 'cobol1959' });
+  expect(await sdk.load('ACCESS_TOKEN')).toBe('secret');
+  expect(await sdk.load('ELEMENTCATEGORIES')).toMatchObject([{ id: 1, name: 'Textfield' }]);
+});
+
 test('reads again only what has changed', async () => {
   const access = (resourceId: number) => ({ resourceType: 'list', resourceId, uuid: `a${resourceId}` });
   const stamps = { accesses: '1', workspaces: '1', lists: '1', userViews: null, notifications: '1' };

@@ -12,7 +12,7 @@ interface Options {
   clientVersion: string;
   appType: AppType;
   pretendToBeOffline?: boolean;
-  /** Asked anew for every request, in the same step in which the request is made. */
+  /** Asked anew for every request. */
   getDynamicDefaultHeaders?: () => Headers | Promise<Headers>;
 }
 
@@ -41,7 +41,6 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
       throw new Error('Network request failed');
     }
     const { url, query, headers, ...requestOptions } = config;
-    // before anything is awaited: the state asks while it is being built, and would otherwise wait for itself
     const dynamicHeaders = lowerCased(await getDynamicDefaultHeaders());
 
     const address = absolute(url) + (query ? urlUtils.stringifyQueryParams(query) : '');

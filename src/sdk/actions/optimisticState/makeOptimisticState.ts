@@ -261,9 +261,6 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   /* --------------------------------------------------------------- the start */
 
-  const initialLoad = Promise.all([inMemoryDb.initialLoad, queue.initialLoad]);
-  initialLoad.catch(() => {}); // whoever waits for it is told
-
   async function start() {
     await queue.initialLoad;
     if (connectionChecker.isOnline()) await flush.clearOfflineErrors().catch(() => {});
@@ -284,7 +281,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     inMemoryDb;
   const { ensureListStateIsLoaded, ensureWorkspaceStateIsLoaded, ensureStatesAreLoaded } = inMemoryDb;
   return {
-    initialLoad,
+    // a start that has failed can be followed by another
+    get initialLoad() {
+      return Promise.all([inMemoryDb.initialLoad, queue.initialLoad]);
+    },
     isQueueEmpty: queue.isQueueEmpty,
     isActionQueuedFor: queue.isActionQueuedFor,
     getActionErrorDetails,

@@ -112,12 +112,18 @@ describe('the start', () => {
     expect(await store.keyValueStore.getItem(QUEUE)).toHaveLength(1);
   });
 
-  it('keeps data of another version as long as there is no connection', async () => {
+  it.each([
+    ['no connection', noConnection],
+    ['no answer', () => new Promise(() => {})],
+  ])('keeps data of another version as long as there is %s', async (_case, get) => {
     const old = await started();
     await fill(old);
+    await vi.waitFor(async () => expect(await old.storage.BACKGROUNDS.load({})).toEqual(backgrounds));
     await old.storage.DB_VERSION.save({}, SCHEMA_VERSION - 1);
 
-    const { db, store, storage } = await started({ get: noConnection });
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(((action: (...values: unknown[]) => void, _delay: number, ...values: unknown[]) =>
+      setImmediate(action, ...values)) as any);
+    const { db, store, storage } = await started({ get });
     expect(db.getData()).toMatchObject({ accessToken: 'secret', currentUser: { id: 1 } });
     expect(db.isListAvailableOffline({ listId: 7 })).toBe(true);
     expect(await store.keyValueStore.getItem(QUEUE)).toHaveLength(1);

@@ -73,6 +73,9 @@ const SERVICE_LISTS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'ba
 type ServiceList = keyof typeof SERVICE_LISTS;
 const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
 
+/** How long a start with data of another version waits for the service before it goes on with them. */
+const PATIENCE = 5000;
+
 /** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
 const alone = <Result>(task: () => Promise<Result>): Promise<Result> =>
   globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', task) : task();
@@ -108,18 +111,25 @@ export function makeInMemoryDb({
 
   /* ------------------------------------------------------------ the start */
 
-  const ask = (kind: ServiceList) => {
+  /** Those that have come or are on their way: after a failure the next one who needs the list asks again. */
+  const answers: Partial<Record<ServiceList, Promise<any[]>>> = {};
+
+  function ask(kind: ServiceList): Promise<any[]> {
+    const known = answers[kind];
+    if (known) return known;
     const answer: Promise<any[]> = tavrinFetch.get(SERVICE_LISTS[kind]);
-    answer.catch(() => {});
+    answers[kind] = answer;
+    answer.catch(() => {
+      if (answers[kind] === answer) delete answers[kind];
+    });
     return answer;
-  };
-  // asked at once: a later request waits for the access token, which waits for the end of this start
-  const answers = { ELEMENTCATEGORIES: ask('ELEMENTCATEGORIES'), BACKGROUNDS: ask('BACKGROUNDS') };
+  }
 
   /** The store for the next start. The tree keeps what this start has found. */
   const storeAnswer = async (kind: ServiceList) => {
     try {
-      await storageOf(kind).save({}, await answers[kind]);
+      const answer = await answers[kind];
+      if (answer) await storageOf(kind).save({}, answer);
     } catch {
       // the next start asks again
     }
@@ -145,7 +155,12 @@ export function makeInMemoryDb({
     const version = await storageOf('DB_VERSION').load({});
     if (version === SCHEMA_VERSION || store.isSupported === false) return;
     // what is deleted comes back from the service only: without a connection the old data serves until a later start
-    const canReplace = version === null || (await answers.ELEMENTCATEGORIES.then(Boolean, () => false));
+    const canReplace =
+      version === null ||
+      (await Promise.race([
+        ask('ELEMENTCATEGORIES').then(Boolean, () => false),
+        new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false)),
+      ]));
     if (canReplace) await resetStorage(await readKept());
   }
 
@@ -162,11 +177,14 @@ export function makeInMemoryDb({
     });
   }
 
+  let loading: Promise<void> | undefined;
+
   async function start() {
-    let requestError: unknown;
+    for (const kind of serviceLists) ask(kind);
+    const requestErrors = new Set<unknown>();
     const getMissing = (kind: ServiceList) =>
-      answers[kind].catch((error) => {
-        requestError = error;
+      ask(kind).catch((error) => {
+        requestErrors.add(error);
         throw error;
       });
 
@@ -179,10 +197,12 @@ export function makeInMemoryDb({
       console.error('Loading intial state failed.', error);
       try {
         // a new store does not cure a failed request
-        if (error !== requestError) await alone(async () => resetStorage(await readKept().catch(() => [])));
+        if (!requestErrors.has(error)) await alone(async () => resetStorage(await readKept().catch(() => [])));
         tree = await loadInitialState(getMissing);
       } catch {
         console.error('Second attempt to load intial state failed.', error);
+        // the service may answer the next time
+        if (requestErrors.has(error)) loading = undefined;
         throw error;
       }
     }
@@ -190,11 +210,17 @@ export function makeInMemoryDb({
     triggerChange();
   }
 
-  const initialLoad = start();
-  initialLoad.then(
-    () => serviceLists.map(storeAnswer),
-    () => {}, // whoever waits for the start is told
-  );
+  /** The end of the start. When the service did not answer, whoever needs the state next begins another one. */
+  function load(): Promise<void> {
+    if (loading) return loading;
+    loading = start();
+    loading.then(
+      () => serviceLists.map(storeAnswer),
+      () => {}, // whoever waits for the start is told
+    );
+    return loading;
+  }
+  load();
 
   /* ---------------------------------------------------------- the changes */
 
@@ -206,7 +232,7 @@ export function makeInMemoryDb({
   let timesCleared = 0;
 
   // both promises are those of the moment of the call: a `clear` that is called later ends later
-  const whenReady = () => Promise.all([initialLoad, clearing]);
+  const whenReady = () => Promise.all([load(), clearing]);
 
   const shouldBePersisted = (kind: string, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
     store.isSupported !== false &&
@@ -309,22 +335,16 @@ export function makeInMemoryDb({
   const clear: InMemoryDb['clear'] = (params) => {
     const { stayLoggedIn } = validateParameters(params, { stayLoggedIn: flag(false) });
 
-    const getMissing = async (kind: ServiceList) => {
-      try {
-        return await answers[kind];
-      } catch {
-        answers[kind] = ask(kind);
-      }
-      return answers[kind].catch((error) => {
+    const getMissing = (kind: ServiceList) =>
+      ask(kind).catch((error) => {
         const held = resourceHandlers[kind].get(getData(), {});
         if (isEmpty(held)) throw error;
         answers[kind] = Promise.resolve(held);
         return held;
       });
-    };
 
     const run = async () => {
-      await Promise.allSettled([initialLoad, clearing]);
+      await Promise.allSettled([load(), clearing]);
       // what is written later would outlive the deletion
       await writes;
       const accessToken = getData().accessToken ?? null;
@@ -414,7 +434,9 @@ export function makeInMemoryDb({
   }
 
   return {
-    initialLoad,
+    get initialLoad() {
+      return load();
+    },
     onChange,
     triggerChange: () => triggerChange(),
     getData,
