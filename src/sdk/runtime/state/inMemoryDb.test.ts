@@ -131,6 +131,21 @@ describe('the start', () => {
     expect(await storage.DB_VERSION.load({})).toBe(SCHEMA_VERSION - 1);
   });
 
+  it('fails when the store cannot be read, until it is cleared', async () => {
+    let isBroken = true;
+    const adapt = ({ USERS }: Storage) => {
+      const { load } = USERS;
+      USERS.load = (identifiers) => (isBroken ? Promise.reject(new Error('Broken')) : load(identifiers));
+    };
+    const { db } = start({ adapt });
+    await expect(db.initialLoad).rejects.toThrow('Broken');
+    isBroken = false;
+    await expect(db.update('ACCESS_TOKEN', {}, 'secret')).rejects.toThrow('Broken');
+    await db.clear();
+    await db.update('ACCESS_TOKEN', {}, 'secret');
+    expect(db.getData()).toMatchObject({ accessToken: 'secret', elementcategories: categories });
+  });
+
   it('fails without the lists of the service, and deletes nothing', async () => {
     const old = await started();
     await fill(old);

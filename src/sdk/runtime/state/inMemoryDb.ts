@@ -353,6 +353,8 @@ export function makeInMemoryDb({
       await Promise.all(serviceLists.map(storeAnswer));
       if (stayLoggedIn && store.isSupported !== false) storageOf('ACCESS_TOKEN').save({}, accessToken).catch(reportWriteError);
       timesCleared++;
+      // there is a state now, also after a start that has failed
+      loading = Promise.resolve();
       history.replace(stayLoggedIn ? changeTree(fresh, (data) => resourceHandlers.ACCESS_TOKEN.set(data, {}, accessToken)) : fresh);
       triggerChange();
     };
