@@ -1,10 +1,11 @@
 import type { Unsubscribe } from '../binding/contracts';
+import { clipboardOrigin } from '../binding/services/clipboardService';
 
 const subscribers = new Set<(files: File[]) => void>();
 
 /** Office programs put a picture of the copied text beside the text: the text is meant. */
 export const shouldPastedFilesBeIgnored = (clipboardData: DataTransfer) =>
-  clipboardData.getData('text/html').includes('xmlns:o="urn:schemas-microsoft-com:office:office"');
+  clipboardOrigin.wasPastedFromMSOfficeDesktopApp({ clipboardData });
 
 /** The paste carries files, which whoever follows them takes. */
 export const shouldPastedTextBeIgnored = (clipboardData: DataTransfer) =>
