@@ -4,7 +4,6 @@ export default {
   TavrinTableEditorService: { meanwhile: 'Tables are edited as text.' },
   ControlServiceArrowNavigation: { meanwhile: 'The table has no selected cell.' },
   enterControlEditMode: { meanwhile: 'Values are not edited in place.' },
-  RichTextEditorDialog: { meanwhile: 'Texts are not edited in a window of their own.' },
   SelectReferenceDialog: { meanwhile: 'No entry can be chosen.' },
   ElementDetailsDialog: { meanwhile: 'Fields keep their settings.' },
   ListElementHeaderDialog: { meanwhile: 'Columns have no menu.' },

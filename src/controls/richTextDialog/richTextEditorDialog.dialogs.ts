@@ -1,0 +1,79 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { textTypes } from '../../shared/constants/texts';
+import type { TextType } from '../../shared/records';
+import type { RichTextParameters } from '../contracts';
+
+const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
+
+const parameterDescriptions = {
+  text: { type: ['string', 'null'], default: '' },
+  textType: { type: 'string', default: textTypes.PLAIN },
+  defaultTextType: { type: 'string' },
+  title: { type: 'string' },
+  allowSwitchingTextType: { type: 'boolean', default: true },
+  uploadFile: { type: ['function', 'undefined'] },
+} as const;
+
+interface Result {
+  text: string;
+  textType: TextType;
+  defaultTextType: TextType;
+}
+
+/** A text in a window of its own. Whoever opens it stores what comes back. */
+lazyModule('tavrin.dialogs').factory(
+  'RichTextEditorDialog',
+  inject(['tavrinLazyLoad', 'TavrinUiDialogService', 'utils'], (tavrinLazyLoad, TavrinUiDialogService, utils) => (parameters) => {
+    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile } = utils.validateParameters(
+      parameters,
+      parameterDescriptions,
+    ) as Required<RichTextParameters>;
+    const given: Result = { text: text ?? '', textType, defaultTextType };
+
+    const dialog = TavrinUiDialogService.createDialog<Result>({
+      title,
+      dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-ui-dialog--extra-large', 'tavrin-ui-dialog--full-height', 'unselectable'],
+      templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
+      resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
+      controller: inject(['$dialog', '$scope', 'TavrinConfirmService'], ($dialog, $scope, TavrinConfirmService) => {
+        const result = { ...given };
+        const isChanged = () => result.text !== given.text || result.textType !== given.textType;
+
+        $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
+          if (reasonToClose === escKeyPress) {
+            if (!isChanged()) return reject();
+            return TavrinConfirmService.confirmUnsavedChanges().then(
+              () => resolve(result),
+              // a question that was closed without an answer leaves the text where it is
+              (reason) => reason !== escKeyPress && reject(),
+            );
+          }
+          if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return resolve(result);
+          return reject();
+        });
+
+        const submit = () => $dialog.submit(stateChange);
+        addEventListener('beforeunload', submit);
+        $scope.$on('$destroy', () => removeEventListener('beforeunload', submit));
+
+        Object.assign($scope, {
+          allowSwitchingTextType,
+          uploadFile,
+          textApi: {
+            getText: () => result.text,
+            setText(changed: string) {
+              result.text = changed;
+            },
+            getTextType: () => result.textType,
+            setTextType(changed: TextType) {
+              result.textType = changed;
+            },
+          },
+        });
+      }),
+    });
+    return dialog;
+  }),
+);

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cacheTemplates } from '../../framework/templates';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import '../../ui/dialogs';
+import '../../ui/lazyDialogs/declaration';
+import '../../ui/shortcuts';
+import { dialogKit } from '../../ui/testing/dialogs';
+import '../../ui/widgets';
+import './richTextEditorDialog.dialogs';
+
+const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/rich-text-editor-dialog.html', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+let kit: ReturnType<typeof dialogKit>;
+const confirmUnsavedChanges = vi.fn();
+const load = vi.fn(async () => ({}));
+
+beforeEach(() => {
+  confirmUnsavedChanges.mockReset();
+  kit = dialogKit({ TavrinConfirmService: { confirmUnsavedChanges }, tavrinLazyLoad: { load } });
+  (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
+  cacheTemplates(kit.injector.get('$templateCache'), templates);
+});
+
+async function open(text: string | null = 'one') {
+  const dialog = kit.injector.get('RichTextEditorDialog')({ title: 'Notes', text, defaultTextType: 'html' });
+  const outcome: { result?: unknown; reason?: unknown } = {};
+  dialog.open().then(
+    (result) => Object.assign(outcome, { result }),
+    (reason) => Object.assign(outcome, { reason }),
+  );
+  await vi.waitFor(() => {
+    kit.digest();
+    expect(kit.boxes().find('rich-text-editor').length).toBe(1);
+  });
+  const { textApi } = kit.boxes().find('rich-text-editor').scope() as any;
+  return { dialog, outcome, textApi };
+}
+
+const { escKeyPress, clickOutside, cancelButtonClicked } = reasonsToCloseDialog;
+const edited = { text: 'two', textType: 'plain', defaultTextType: 'html' };
+
+test.each<[name: string, reason: string | null, answer: () => Promise<unknown>, expected: object]>([
+  ['a submit', null, async () => {}, { result: edited }],
+  ['a click outside', clickOutside, async () => {}, { result: edited }],
+  ['Cancel', cancelButtonClicked, async () => {}, { reason: cancelButtonClicked }],
+  ['Escape and Save', escKeyPress, async () => true, { result: edited }],
+  ['Escape and Discard', escKeyPress, () => Promise.reject(cancelButtonClicked), { reason: escKeyPress }],
+  ['Escape, twice,', escKeyPress, () => Promise.reject(escKeyPress), {}],
+])('%s decides what becomes of a changed text', async (_name, reason, answer, expected) => {
+  const { dialog, outcome, textApi } = await open();
+  expect(load).toHaveBeenCalledWith('tavrin.controls.richTextEditor');
+  confirmUnsavedChanges.mockImplementation(answer);
+  textApi.setText('two');
+  if (reason) dialog.cancel(reason);
+  else dialog.submit();
+  await kit.settle();
+  expect(outcome).toEqual(expected);
+  expect(confirmUnsavedChanges).toHaveBeenCalledTimes(reason === escKeyPress ? 1 : 0);
+  dialog.submit();
+  await kit.closed();
+});
+
+test('without a change Escape just closes; leaving the page hands the text over', async () => {
+  const untouched = await open(null);
+  expect(untouched.textApi.getText()).toBe('');
+  untouched.dialog.cancel(escKeyPress);
+  await kit.closed();
+  expect([untouched.outcome, confirmUnsavedChanges.mock.calls.length]).toEqual([{ reason: escKeyPress }, 0]);
+  const left = await open();
+  left.textApi.setText('two');
+  window.dispatchEvent(new Event('beforeunload'));
+  await kit.closed();
+  expect(left.outcome).toEqual({ result: edited });
+});
