@@ -1,4 +1,4 @@
-import { kebabCase, pick } from 'lodash-es';
+import { kebabCase, once, pick } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -14,6 +14,15 @@ import { controlDirective } from './valueControl';
 const restrictedHeight = 400;
 /** Pixels that stay free above the control when it is scrolled to. */
 const spaceAbove = 35;
+
+/** Fetched while the user still reads: what he types right after his first click must find the editor. */
+const prefetchEditor = once(() =>
+  // Safari has no idle callbacks
+  (window.requestIdleCallback ?? setTimeout)(() => {
+    // told when the editor is really needed
+    import('../richTextEditor/main').catch(() => {});
+  }),
+);
 
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiTextfield',
@@ -136,7 +145,6 @@ lazyModule('tavrin.controls.values').directive(
           return stored.at(-1);
         }
 
-        // the editor comes when it is first needed, or before that when the page has nothing else to do
         const isEditorReady$ = ObservableValue(false);
         const loadEditor = () =>
           tavrinLazyLoad.load('tavrin.controls.richTextEditor').then(
@@ -144,6 +152,7 @@ lazyModule('tavrin.controls.values').directive(
             // the loader has told the user
             () => {},
           );
+        ObservableValue.when(control.canEdit$, prefetchEditor);
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) {
             takeStoredEntry();
