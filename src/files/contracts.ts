@@ -1,5 +1,5 @@
 /** The door of files, export and the services of the phone and desktop shells: what other areas may use. */
-import type { ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
 import type { AppType, Background, FileRecord, List, ListElement, ListEntry } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 import type { FilterOrTree } from '../workspaces/contracts';
@@ -96,6 +96,62 @@ export interface TavrinDesktopService {
   openUrlInApp(parameters: { url: string; appType: AppType }): unknown;
 }
 
+export interface DrawingConfiguration {
+  lineColor?: string;
+  /** Of a drawing without a picture beneath it. */
+  backgroundColor?: string;
+  /** A picture to draw on. */
+  backgroundImageUrl?: string | null;
+  lineWidth?: number;
+  /** False leaves the keyboard alone. */
+  shortcuts?: boolean;
+}
+
+export interface DrawingMode {
+  id: 'TOUCH_SCROLL' | 'SELECTION' | 'DRAWING';
+  name: string;
+  iconClassNames: string;
+  visible: boolean;
+}
+
+export interface DrawingBrush {
+  id: string;
+  name: string;
+}
+
+/** One surface to draw on; a toolbar and a canvas bind to it. What needs the canvas fails before `initialize` has made it. */
+export interface DrawingLogic {
+  initialize(elements: { canvas: HTMLCanvasElement; scrollContainer: Element }): angular.IPromise<void>;
+  /** The drawing as a PNG file. */
+  buildResult(): angular.IPromise<{ file: File }>;
+  destroy(): void;
+  discardActiveObject(): void;
+  setForActiveObject(properties: object): void;
+  clearCanvas(): void;
+  removeObjectFromCanvas(object: any): void;
+  insertImageFromUrl(url: string): angular.IPromise<void>;
+  insertText(text?: string): void;
+  isTextbox(object: unknown): boolean;
+  undo(): void;
+  redo(): void;
+  /** The size of the canvas is known and its background is there. */
+  readonly initialSizeIsSet$: ReadOnlyObservableValue<boolean>;
+  readonly canvasWidth$: ObservableValue<number | undefined>;
+  readonly canvasHeight$: ObservableValue<number | undefined>;
+  readonly mode$: ObservableValue<DrawingMode['id']>;
+  readonly modi: readonly DrawingMode[];
+  readonly modiById: Readonly<Record<DrawingMode['id'], DrawingMode>>;
+  readonly activeObject$: ReadOnlyObservableValue<any>;
+  /** Something can be undone. */
+  readonly hasContent$: ReadOnlyObservableValue<boolean>;
+  readonly lineColor$: ObservableValue<string>;
+  readonly lineWidth$: ObservableValue<number>;
+  readonly minLineWidth: number;
+  readonly maxLineWidth: number;
+  readonly brush$: ObservableValue<DrawingBrush>;
+  readonly brushOptions: readonly DrawingBrush[];
+}
+
 type ExportedList = { list: List; filter?: FilterOrTree | null; listEntries?: readonly ListEntry[] };
 
 declare module '../framework/injectables' {
@@ -106,12 +162,9 @@ declare module '../framework/injectables' {
     TavrinMobileHapticFeedbackService: { isSupported(): boolean; triggerSelection(): void };
     TavrinMobilePushNotificationService: { getDevice(): { deviceToken: string; operatingSystem: 'iOS' | 'Android' } | null };
     TavrinDesktopService: TavrinDesktopService;
-    TavrinUiDrawingLogic: (parameters: { backgroundImageUrl?: string }) => {
-      buildResult(): angular.IPromise<{ file: File }>;
-      destroy(): void;
-    };
-
     // of the lazy module "tavrin.dialogs"
+    /** A new surface to draw on. Whoever makes it destroys it. */
+    TavrinUiDrawingLogic: (configuration?: DrawingConfiguration) => DrawingLogic;
     ListExportDialog: (parameters: { mode: 'CSV' | 'PDF' | 'JSON' | string } & ExportedList) => DialogHandle;
     ListExportFilesDialog: (parameters: { list: List }) => DialogHandle;
   }

@@ -64,7 +64,6 @@ export default {
       openUrlInApp: never,
     }),
   },
-  TavrinUiDrawingLogic: { meanwhile: 'Nobody can draw.' },
   ListExportDialog: { meanwhile: 'Lists are not exported.' },
   ListExportFilesDialog: { meanwhile: 'The files of a list are not exported.' },
 } satisfies Pending;

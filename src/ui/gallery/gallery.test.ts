@@ -19,7 +19,12 @@ function nameOf(control: Element) {
 
 test('every widget of the gallery is drawn without a complaint, and every control has a name', async () => {
   const error = vi.spyOn(console, 'error');
-  const { injector } = dialogKit({ $state: { go: vi.fn() } });
+  const { injector } = dialogKit({
+    $state: { go: vi.fn() },
+    SoundService: { canRecordAudio: () => true },
+    TavrinFileService: { onFilesPasted: () => () => {}, shouldPastedTextBeIgnored: () => false },
+    tavrinLazyLoad: { makeDialog: () => () => null },
+  });
   injector.get('utils').getPlainTextValueOfContentEditableElement = ({ element }: any) => element.text();
   const { element, digest, release } = draw(injector, '<div><tavrin-widget-gallery></tavrin-widget-gallery></div>');
   element.find('button:contains("One of each kind")')[0].click();

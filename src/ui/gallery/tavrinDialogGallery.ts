@@ -5,8 +5,24 @@ import { module } from '../../framework/modules';
 module('tavrin.ui').component('tavrinDialogGallery', {
   templateUrl: '/templates/debug/dialogs',
   controller: inject(
-    ['$scope', 'ObservableValue', 'TavrinConfirmService', 'TavrinUiActionSheet', 'TavrinUiDialogService'],
-    ($scope, ObservableValue, TavrinConfirmService, TavrinUiActionSheet, TavrinUiDialogService) => {
+    [
+      '$scope',
+      'ObservableValue',
+      'ResourceIconSearchDialog',
+      'TavrinConfirmService',
+      'TavrinUiActionSheet',
+      'TavrinUiDialogService',
+      'tavrinLazyLoad',
+    ],
+    (
+      $scope,
+      ObservableValue,
+      ResourceIconSearchDialog,
+      TavrinConfirmService,
+      TavrinUiActionSheet,
+      TavrinUiDialogService,
+      { makeDialog },
+    ) => {
       const sections = [
         { title: 'Settings', icon: 'tvi tvi-settings' },
         { title: 'Members', icon: 'tvi tvi-3members-o', count: 6 },
@@ -42,6 +58,23 @@ module('tavrin.ui').component('tavrinDialogGallery', {
             controller: inject(['$scope'], (scope) => {
               Object.assign(scope, { sections$: ObservableValue(sections), getDetails: (title: string) => getPage(3, { title }) });
             }),
+          }),
+        getIconSearch: () => ResourceIconSearchDialog(),
+        getEmojis: makeDialog('tavrin.dialogs', 'TavrinUiEmojiDialog'),
+        getLinkForm: () => makeDialog('tavrin.dialogs', 'RichTextAddLinkDialog')({ selectedText: 'the floor plan' }),
+        getDrawing: () => makeDialog('tavrin.dialogs', 'TavrinUiDrawDialog')({}),
+        getTableEditor: () =>
+          makeDialog(
+            'tavrin.dialogs.tableEditor',
+            'TavrinUiTableEditorDialog',
+          )({
+            headerRow: true,
+            rows: [
+              ['Room', 'Object', 'Insured for'],
+              ['1', 'Harbour model, 1911', '€ 12,000'],
+              ['2', 'Fog bell', '€ 800'],
+            ],
+            columnAlignments: ['left', 'left', 'right'],
           }),
         getMenu: () =>
           TavrinUiActionSheet([

@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { ChosenFile } from '../contracts';
 
 /** Every widget in every state, for developers: look here before you build a screen, and copy. */
 module('tavrin.ui').component('tavrinWidgetGallery', {
@@ -69,6 +70,14 @@ module('tavrin.ui').component('tavrinWidgetGallery', {
         fruits$: $scope.ComputedObservableValue([allFruits$, query$], (fruits, query) =>
           fruits.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
         ),
+
+        resources$: ObservableValue([
+          { name: 'Exhibition plan', iconClassNames: 'fa fa-ship', iconColor: '#257d90' },
+          { name: 'Tour', iconColor: '#607c39' },
+          { name: 'Regatta', iconClassNames: 'fa lucide-sailboat', iconColor: '#ffffff', iconBackgroundColor: '#b85075' },
+        ]),
+        showFiles: (files: readonly ChosenFile[]) =>
+          ToastService.create({ title: files.map((file) => ('fileUrl' in file ? file.fileName : file.name)).join(', '), timeout: 3000 }),
 
         toggle(fruit: { name: string }) {
           allFruits$.setValue(

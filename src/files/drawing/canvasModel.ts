@@ -1,0 +1,123 @@
+import { ActiveSelection, Canvas, FabricImage, type FabricObject, InteractiveFabricObject, Point, Textbox } from 'fabric';
+import { brushMakers } from './brushes';
+
+InteractiveFabricObject.ownDefaults.transparentCorners = false;
+
+const zoomStep = 0.1;
+const zoomLimits = { smallest: 0.1, largest: 20 };
+const topLeft = { originX: 'left', originY: 'top' } as const;
+
+interface Listeners {
+  onSelectionChanged: (object: FabricObject | undefined) => void;
+  onHistoryChanged: (canUndo: boolean) => void;
+}
+
+/** The objects of a drawing on their canvas, with every state that they had. */
+export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged, onHistoryChanged }: Listeners) {
+  const canvas = new Canvas(element);
+  for (const event of ['selection:created', 'selection:updated', 'selection:cleared'] as const) {
+    canvas.on(event, () => onSelectionChanged(canvas.getActiveObject()));
+  }
+
+  let past: string[] = [];
+  let future: string[] = [];
+  let present = '';
+  /** What happens meanwhile is one step, or none. */
+  let isPaused = false;
+  const takeState = () => JSON.stringify(canvas.toJSON());
+
+  function record() {
+    if (isPaused) return;
+    past.push(present);
+    future = [];
+    present = takeState();
+    onHistoryChanged(true);
+  }
+  for (const event of ['object:added', 'object:removed', 'object:modified'] as const) canvas.on(event, record);
+
+  function inOneStep(change: () => void) {
+    isPaused = true;
+    try {
+      change();
+    } finally {
+      isPaused = false;
+    }
+    record();
+  }
+
+  async function travel(from: string[], to: string[]) {
+    if (isPaused || from.length === 0) return;
+    to.push(present);
+    present = from.pop()!;
+    isPaused = true;
+    try {
+      canvas.discardActiveObject();
+      await canvas.loadFromJSON(present);
+    } finally {
+      isPaused = false;
+    }
+    canvas.requestRenderAll();
+    onHistoryChanged(past.length > 0);
+  }
+
+  const loadImage = (url: string) => FabricImage.fromURL(url, { crossOrigin: 'anonymous' }, topLeft);
+  const isTextbox = (object: unknown): object is Textbox => object instanceof Textbox;
+
+  return {
+    canvas,
+    isTextbox,
+    loadImage,
+    undo: () => travel(past, future),
+    redo: () => travel(future, past),
+    /** What is there now cannot be undone. */
+    startHistory() {
+      past = [];
+      future = [];
+      present = takeState();
+      onHistoryChanged(false);
+    },
+    clear() {
+      const { backgroundColor } = canvas;
+      inOneStep(() => {
+        canvas.clear();
+        canvas.backgroundColor = backgroundColor;
+      });
+      canvas.requestRenderAll();
+    },
+    remove(object: FabricObject) {
+      if (!(object instanceof ActiveSelection)) {
+        canvas.remove(object);
+        return;
+      }
+      const objects = object.getObjects();
+      if (canvas.getActiveObject() === object) canvas.discardActiveObject();
+      inOneStep(() => canvas.remove(...objects));
+    },
+    insertText(text: string) {
+      canvas.add(new Textbox(text, { ...topLeft, left: 15, top: 15, width: 200, fontSize: 20 }));
+    },
+    setBrush(id: string, color: string, width: number) {
+      canvas.freeDrawingBrush = Object.assign(brushMakers[id](canvas), { color, width });
+    },
+    move(object: FabricObject, x: number, y: number) {
+      object.set({ left: object.left + x, top: object.top + y });
+      object.setCoords();
+      canvas.fire('object:modified', { target: object });
+      canvas.requestRenderAll();
+    },
+    zoom(direction: 1 | -1) {
+      const zoom = Math.min(Math.max(canvas.getZoom() + direction * zoomStep, zoomLimits.smallest), zoomLimits.largest);
+      canvas.zoomToPoint(new Point(canvas.width / 2, canvas.height / 2), zoom);
+    },
+    async toPng(): Promise<Blob> {
+      canvas.discardActiveObject();
+      canvas.renderAll();
+      const picture = canvas.toCanvasElement(1);
+      return new Promise((resolve, reject) =>
+        picture.toBlob((blob) => (blob ? resolve(blob) : reject(new Error('The drawing could not be saved.'))), 'image/png'),
+      );
+    },
+  };
+}
+
+export type CanvasModel = ReturnType<typeof makeCanvasModel>;

@@ -1,0 +1,143 @@
+import { expect, test, vi } from 'vitest';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
+import type { DrawingLogic } from '../contracts';
+import '../../ui/dialogs/drawDialog.dialogs';
+import '../../ui/selectDialogs/selectDialogs.dialogs';
+import './drawingLogic.dialogs';
+import './tavrinUiDrawingCanvas.dialogs';
+import './tavrinUiDrawingToolbar.dialogs';
+
+async function pixelsOf(file: File) {
+  const picture = await createImageBitmap(file);
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  context.drawImage(picture, 0, 0);
+  return (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data].join();
+}
+
+test('what is drawn becomes a picture; a swipe or a failure loses nothing', async () => {
+  let paste = (_files: File[]) => {};
+  const kit = lazyDialogKit({
+    TavrinFileService: {
+      shouldPastedTextBeIgnored: () => false,
+      canBeShownAsImage: () => false,
+      onFilesPasted(callback: typeof paste) {
+        paste = callback;
+        return () => {};
+      },
+    },
+    ToastService: { create: vi.fn() },
+    TavrinConfirmService: {},
+  });
+  const transformResult = vi.fn(async ({ file }: { file: File }) => file);
+  transformResult.mockRejectedValueOnce(new Error('not stored'));
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const dialog = kit.get('TavrinUiDrawDialog')({ transformResult });
+  const outcome = kit.follow(dialog.open());
+  const canvas = () => kit.box().find('canvas.upper-canvas')[0];
+  const undo = () => kit.box().find('[title="RICH_TEXT_EDITOR.BUTTON_BAR.UNDO"]')[0] as HTMLButtonElement;
+  await kit.until(() => expect(canvas()?.offsetWidth).toBeGreaterThan(100));
+  expect(undo().disabled).toBe(true);
+
+  const { left, top } = canvas().getBoundingClientRect();
+  const draw = (type: string, x: number, y: number) => {
+    const target = type === 'mousedown' ? canvas() : document;
+    target.dispatchEvent(new MouseEvent(type, { clientX: left + x, clientY: top + y, bubbles: true, button: 0, buttons: 1 }));
+  };
+  const drawLine = (y: number) => {
+    draw('mousedown', 20, y);
+    for (const x of [40, 60, 80]) draw('mousemove', x, y);
+    draw('mouseup', 80, y);
+  };
+  drawLine(30);
+  drawLine(60);
+  await kit.until(() => expect(undo().disabled).toBe(false));
+  undo().click();
+
+  dialog.cancel(reasonsToCloseDialog.swipeToDismiss);
+  await kit.settle();
+  const save = () => kit.click('.tavrin-button-primary');
+  save();
+  await kit.until(() => expect(error).toHaveBeenCalledTimes(1));
+  expect(outcome).toEqual({});
+  error.mockRestore();
+  await kit.settle();
+
+  save();
+  await kit.until(() => expect(outcome).toHaveProperty('result'));
+  const file = outcome.result as File;
+  expect([file.name, file.type]).toEqual(['FILES.DRAWING.png', 'image/png']);
+  const pixel = await pixelsOf(file);
+  expect([pixel(50, 30), pixel(50, 60), pixel(5, 5)]).toEqual(['0,122,255,255', '255,255,255,255', '255,255,255,255']);
+  paste([]);
+  await kit.closed();
+});
+
+/** A surface of 300 by 200 pixels without a dialog around it. */
+async function makeSurface(configuration = {}) {
+  const toasts = vi.fn();
+  const kit = lazyDialogKit({
+    TavrinFileService: { shouldPastedTextBeIgnored: () => false, onFilesPasted: () => () => {} },
+    ToastService: { create: toasts },
+  });
+  const scrollContainer = document.body.appendChild(document.createElement('div'));
+  Object.assign(scrollContainer.style, { width: '300px', height: '200px' });
+  const canvas = scrollContainer.appendChild(document.createElement('canvas'));
+  const logic = kit.get('TavrinUiDrawingLogic')(configuration);
+  await logic.initialize({ canvas, scrollContainer });
+  const press = (key: string, keyCode: number) => !kit.press(key, keyCode);
+  await kit.settle();
+  return {
+    ...kit,
+    logic,
+    toasts,
+    press,
+    size: () => [logic.canvasWidth$.getValue(), logic.canvasHeight$.getValue()],
+    end() {
+      logic.destroy();
+      scrollContainer.remove();
+    },
+  };
+}
+
+/** Clicks the text at the top left. */
+async function select(logic: DrawingLogic) {
+  const canvas = document.querySelector<HTMLElement>('canvas.upper-canvas')!;
+  const { left, top } = canvas.getBoundingClientRect();
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  for (const type of ['mousedown', 'mouseup']) {
+    const target = type === 'mousedown' ? canvas : document;
+    target.dispatchEvent(new MouseEvent(type, { clientX: left + 30, clientY: top + 25, bubbles: true, button: 0 }));
+  }
+  await vi.waitFor(() => expect(logic.activeObject$.getValue()).toBeTruthy());
+  return logic.activeObject$.getValue();
+}
+
+test('objects are moved and removed with the keyboard, which leaves alone what is typed into a text', async () => {
+  const { logic, press, until, end, toasts } = await makeSurface({ backgroundImageUrl: 'data:image/png;base64,broken' });
+  expect(toasts.mock.calls).toMatchObject([[{ title: 'Image could not be loaded' }]]);
+  logic.insertText('Low tide');
+  expect(press('ArrowUp', 38)).toBe(false);
+
+  const text = await select(logic);
+  await until(() => expect(logic.activeObject$.getValue()).toBe(text));
+  expect([press('ArrowUp', 38), press('ArrowRight', 39), text.left, text.top]).toEqual([true, true, 20, 10]);
+  text.enterEditing();
+  expect([press('-', 189), press('Backspace', 8)]).toEqual([false, false]);
+  text.exitEditing();
+  expect(press('Delete', 46)).toBe(true);
+  await until(() => expect(logic.activeObject$.getValue()).toBeUndefined());
+  end();
+});
+
+test.each([
+  ['wider than the room', 600, 300, [300, 150]],
+  ['higher than the room', 200, 400, [100, 200]],
+  ['small', 120, 110, [120, 110]],
+])('the canvas takes the shape of a picture that is %s', async (_name, width, height, size) => {
+  const picture = Object.assign(document.createElement('canvas'), { width, height });
+  const surface = await makeSurface({ backgroundImageUrl: picture.toDataURL() });
+  expect(surface.size()).toEqual(size);
+  expect(surface.logic.hasContent$.getValue()).toBe(false);
+  surface.end();
+});

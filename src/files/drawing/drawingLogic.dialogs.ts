@@ -1,0 +1,259 @@
+import { keyBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { DrawingBrush, DrawingLogic, DrawingMode } from '../contracts';
+import type { CanvasModel } from './canvasModel';
+
+const smallestSize = 100;
+const moveStep = 5;
+
+lazyModule('tavrin.dialogs').factory(
+  'TavrinUiDrawingLogic',
+  inject(
+    [
+      '$q',
+      '$rootScope',
+      '$translate',
+      'EventKeyCodes',
+      'ObservableValue',
+      'ShortcutService',
+      'TavrinFileService',
+      'TavrinGlobalEventService',
+      'ToastService',
+      'tavrinIsOnTouchScreen',
+    ],
+    (
+      $q,
+      $rootScope,
+      $translate,
+      keys,
+      ObservableValue,
+      ShortcutService,
+      TavrinFileService,
+      TavrinGlobalEventService,
+      ToastService,
+      tavrinIsOnTouchScreen,
+    ) =>
+      ({ lineColor = '#007aff', backgroundColor = '#fff', backgroundImageUrl = null, lineWidth = 6, shortcuts = true } = {}) => {
+        const modi: readonly DrawingMode[] = [
+          { id: 'TOUCH_SCROLL', name: 'Scroll', iconClassNames: 'fa fa-arrows', visible: tavrinIsOnTouchScreen },
+          { id: 'SELECTION', name: $translate.instant('BUTTONS.SELECT'), iconClassNames: 'fa fa-mouse-pointer', visible: true },
+          { id: 'DRAWING', name: $translate.instant('FILES.DRAWING'), iconClassNames: 'tvi tvi-theme-o', visible: true },
+        ];
+        const brushOptions: readonly DrawingBrush[] = [
+          { id: 'PencilBrush', name: $translate.instant('PENCIL') },
+          { id: 'CircleBrush', name: $translate.instant('CIRCLE') },
+          { id: 'SprayBrush', name: $translate.instant('SPRAY') },
+          { id: 'PatternBrush', name: 'Pattern: Circle' },
+          { id: 'hline', name: 'Pattern: Horizontal Line' },
+          { id: 'vline', name: 'Pattern: Vertical Line' },
+          { id: 'square', name: 'Pattern: Square' },
+          { id: 'diamond', name: 'Pattern: Diamond' },
+        ];
+
+        const canvasWidth$ = ObservableValue<number | undefined>(undefined);
+        const canvasHeight$ = ObservableValue<number | undefined>(undefined);
+        const initialSizeIsSet$ = ObservableValue(false);
+        const activeObject$ = ObservableValue<any>(undefined);
+        const hasContent$ = ObservableValue(false);
+        const mode$ = ObservableValue<DrawingMode['id']>('DRAWING');
+        const lineWidth$ = ObservableValue(lineWidth);
+        const lineColor$ = ObservableValue(lineColor);
+        const brush$ = ObservableValue(brushOptions[0]);
+
+        const ends: (() => void)[] = [];
+        let isDestroyed = false;
+        let made: CanvasModel | undefined;
+        const model = () => {
+          if (!made) throw new Error('The drawing surface has no canvas yet.');
+          return made;
+        };
+
+        const showError = (message: string) => ToastService.create({ type: ToastService.ERROR, title: message, showOkayButton: true });
+
+        async function loadImage(url: string) {
+          try {
+            return await model().loadImage(url);
+          } catch {
+            const error = new Error('Image could not be loaded');
+            showError(error.message);
+            throw error;
+          }
+        }
+
+        async function setBackground() {
+          const { canvas } = model();
+          if (!backgroundImageUrl) {
+            canvas.backgroundColor = backgroundColor;
+            canvas.requestRenderAll();
+            return;
+          }
+          const image = await loadImage(backgroundImageUrl);
+          // the canvas takes the shape of the picture
+          if (image.width >= canvasWidth$.getValue()!) {
+            image.scaleToWidth(canvasWidth$.getValue()!);
+            canvasHeight$.setValue(Math.round(image.getScaledHeight()));
+          } else if (image.height >= canvasHeight$.getValue()!) {
+            image.scaleToHeight(canvasHeight$.getValue()!);
+            canvasWidth$.setValue(Math.round(image.getScaledWidth()));
+          } else {
+            canvasWidth$.setValue(image.width);
+            canvasHeight$.setValue(image.height);
+          }
+          canvas.add(image);
+        }
+
+        async function insertFile(file: File) {
+          if (!TavrinFileService.canBeShownAsImage({ mimetype: file.type })) return;
+          const { canvas } = model();
+          const image = await loadImage(TavrinFileService.createObjectURL(file));
+          const scale = Math.min(canvas.width / image.width, canvas.height / image.height);
+          if (scale < 1) image.scale(scale);
+          canvas.add(image);
+        }
+
+        /** Returns whether the key was used. */
+        function handleKey(event: KeyboardEvent): boolean {
+          const { isTextbox, move, remove, undo, redo, zoom } = model();
+          const object = activeObject$.getValue();
+          // what is typed into a text belongs to the text
+          if (isTextbox(object) && object.isEditing) return false;
+          const steps: Record<number, [x: number, y: number]> = {
+            [keys.UpArrow]: [0, -moveStep],
+            [keys.DownArrow]: [0, moveStep],
+            [keys.LeftArrow]: [-moveStep, 0],
+            [keys.RightArrow]: [moveStep, 0],
+          };
+          if (ShortcutService.isUndo(event)) undo();
+          else if (ShortcutService.isRedo(event)) redo();
+          else if (event.keyCode === keys.Plus) zoom(1);
+          else if (event.keyCode === keys.Minus) zoom(-1);
+          else if (object && steps[event.keyCode]) move(object, ...steps[event.keyCode]);
+          else if (object && [keys.Delete, keys.Backspace].includes(event.keyCode)) remove(object);
+          else return false;
+          return true;
+        }
+
+        function followKeys() {
+          const identifier = {};
+          const onKeyDown = (event: KeyboardEvent) => {
+            if (TavrinGlobalEventService.hasKeyListenerAccess(identifier, event) && handleKey(event)) event.preventDefault();
+          };
+          window.addEventListener('keydown', onKeyDown);
+          const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier);
+          ends.push(
+            () => void release(),
+            () => window.removeEventListener('keydown', onKeyDown),
+          );
+        }
+
+        function bind({ canvas, setBrush }: CanvasModel) {
+          ends.push(
+            ObservableValue.stream([canvasWidth$, canvasHeight$], (width, height) => {
+              if (width && height) canvas.setDimensions({ width, height });
+            }),
+            mode$.stream((mode) => {
+              canvas.isDrawingMode = mode === 'DRAWING';
+            }),
+            ObservableValue.stream([brush$, lineColor$, lineWidth$], ({ id }, color, width) => setBrush(id, color, width)),
+            TavrinFileService.onFilesPasted((files) => {
+              // what cannot be loaded has been told
+              for (const file of files) insertFile(file).catch(() => {});
+              mode$.setValue('SELECTION');
+            }),
+          );
+          if (shortcuts) followKeys();
+        }
+
+        async function initialize(element: HTMLCanvasElement, scrollContainer: Element) {
+          const { makeCanvasModel } = await import('./canvasModel');
+          if (isDestroyed) return;
+          // the canvas tells of its changes outside of every digest
+          const inDigest =
+            <Value>(set: (value: Value) => void) =>
+            (value: Value) =>
+              void $rootScope.$applyAsync(() => set(value));
+          made = makeCanvasModel(element, {
+            onSelectionChanged: inDigest(activeObject$.setValue),
+            onHistoryChanged: inDigest(hasContent$.setValue),
+          });
+          const { canvas } = made;
+          ends.push(() => void canvas.dispose());
+          bind(made);
+
+          // once the page has its layout
+          await new Promise((resolve) => setTimeout(resolve));
+          if (isDestroyed) return;
+          canvasWidth$.setValue(Math.max(scrollContainer.clientWidth, smallestSize));
+          canvasHeight$.setValue(Math.max(scrollContainer.clientHeight, smallestSize));
+          // a picture that does not load has been told: one can draw all the same
+          await setBackground().catch(() => {});
+          if (isDestroyed) return;
+          made.startHistory();
+          initialSizeIsSet$.setValue(true);
+        }
+
+        return {
+          initialize: ({ canvas, scrollContainer }) => $q.when(initialize(canvas, scrollContainer)),
+          buildResult: () =>
+            $q.when(model().toPng()).then(
+              (blob) => ({ file: new File([blob], `${$translate.instant('FILES.DRAWING')}.png`, { type: blob.type }) }),
+              (error) => {
+                showError(error.message);
+                return $q.reject(error);
+              },
+            ),
+          destroy() {
+            isDestroyed = true;
+            for (const end of ends.splice(0).reverse()) {
+              try {
+                end();
+              } catch (error) {
+                // the others must still let go
+                console.error(error);
+              }
+            }
+          },
+          discardActiveObject() {
+            model().canvas.discardActiveObject();
+            model().canvas.requestRenderAll();
+          },
+          setForActiveObject(properties) {
+            const { canvas } = model();
+            const object = canvas.getActiveObject();
+            if (!object) return;
+            object.set(properties);
+            canvas.fire('object:modified', { target: object });
+            canvas.requestRenderAll();
+          },
+          clearCanvas: () => model().clear(),
+          removeObjectFromCanvas: (object) => model().remove(object),
+          insertImageFromUrl(url) {
+            mode$.setValue('SELECTION');
+            return $q.when(loadImage(url)).then((image) => void model().canvas.add(image));
+          },
+          insertText(text = 'Text') {
+            model().insertText(text);
+            mode$.setValue('SELECTION');
+          },
+          isTextbox: (object) => made?.isTextbox(object) ?? false,
+          undo: () => void model().undo(),
+          redo: () => void model().redo(),
+          initialSizeIsSet$: initialSizeIsSet$.readOnly(),
+          canvasWidth$,
+          canvasHeight$,
+          mode$,
+          modi,
+          modiById: keyBy(modi, 'id') as DrawingLogic['modiById'],
+          activeObject$: activeObject$.readOnly(),
+          hasContent$: hasContent$.readOnly(),
+          lineColor$,
+          lineWidth$,
+          minLineWidth: 1,
+          maxLineWidth: 400,
+          brush$,
+          brushOptions,
+        };
+      },
+  ),
+);

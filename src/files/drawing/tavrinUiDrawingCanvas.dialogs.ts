@@ -1,0 +1,70 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { DrawingLogic } from '../contracts';
+
+type Axis = 'x' | 'y';
+
+const smallestSize = 10;
+/** The system's own cursor is as good for thin lines. */
+const widestLineWithoutCursor = 5;
+
+/** What one draws on. Its right and bottom edges can be pulled. */
+lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-drawing-canvas',
+  controller: inject(
+    ['$attrs', '$scope', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+    ($attrs, $scope, ObservableValue, { clientX$, clientY$ }, tavgularComponentBindings, tavrinIsOnMobile) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { drawingLogic: '*', resizable: '!' } as const);
+      const drawingLogic: DrawingLogic = bindings.drawingLogic;
+      const { activeObject$, canvasHeight$, canvasWidth$, lineWidth$, mode$, modiById } = drawingLogic;
+      const scrollContainer$ = ObservableValue<JQLite | null>(null);
+      const canvas$ = ObservableValue<JQLite | null>(null);
+      const hoveredEdges$ = ObservableValue<readonly Axis[]>([]);
+
+      let isStarted = false;
+      const ends = [
+        ObservableValue.stream([scrollContainer$, canvas$], (scrollContainer, canvas) => {
+          if (!scrollContainer || !canvas || isStarted) return;
+          isStarted = true;
+          drawingLogic.initialize({ canvas: canvas[0] as HTMLCanvasElement, scrollContainer: scrollContainer[0] });
+        }),
+      ];
+
+      function startResizingOnAxis(axis: Axis) {
+        const [pointer$, size$] = axis === 'x' ? [clientX$, canvasWidth$] : [clientY$, canvasHeight$];
+        const start = { pointer: pointer$.getValue() ?? 0, size: size$.getValue() ?? 0 };
+        const endFollowing = pointer$.onChange((pointer = start.pointer) => {
+          // it stays in the middle: both edges move
+          size$.setValue(Math.max(smallestSize, start.size + 2 * (pointer - start.pointer)));
+          $scope.$applyAsync();
+        });
+        window.addEventListener('mouseup', endFollowing, { once: true });
+        ends.push(endFollowing);
+      }
+
+      Object.assign($scope, {
+        drawingLogic,
+        scrollContainer$,
+        canvas$,
+        resizable: bindings.resizable && !tavrinIsOnMobile,
+        scrollContainerStyles$: $scope.ComputedObservableValue([mode$], (mode) => ({
+          overflow: modiById.TOUCH_SCROLL.visible && mode !== 'TOUCH_SCROLL' ? 'hidden' : '',
+        })),
+        canvasPointerEvents$: $scope.ComputedObservableValue([mode$], (mode) => (mode === 'TOUCH_SCROLL' ? 'none' : 'auto')),
+        useCustomCursor$: $scope.ComputedObservableValue(
+          [hoveredEdges$, mode$, lineWidth$],
+          (edges, mode, width) => !tavrinIsOnMobile && edges.length === 0 && mode === 'DRAWING' && width > widestLineWithoutCursor,
+        ),
+        startResizingOnAxis,
+        onEdgeMouseenter: (axis: Axis) => hoveredEdges$.setValue([...hoveredEdges$.getValue(), axis]),
+        onEdgeMouseleave: (axis: Axis) => hoveredEdges$.setValue(hoveredEdges$.getValue().filter((other) => other !== axis)),
+        onContainerClick({ target, currentTarget }: MouseEvent) {
+          if (target === currentTarget && activeObject$.getValue()) drawingLogic.discardActiveObject();
+        },
+      });
+      $scope.$on('$destroy', () => {
+        for (const end of ends) end();
+      });
+    },
+  ),
+});

@@ -1,0 +1,92 @@
+import { noop } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { DrawingBrush, DrawingLogic } from '../contracts';
+
+const tools = [
+  'modes',
+  'size',
+  'clear',
+  'undoRedo',
+  'insertText',
+  'insertImage',
+  'removeActiveObject',
+  'brushPicker',
+  'lineColorPicker',
+  'textColorPicker',
+  'lineWidthSlider',
+];
+
+/** What one draws with. `show` or `hide` name the tools that are wanted, or not. */
+lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
+  templateUrl: '/templates/tavrinUi/tavrin-ui-drawing-toolbar',
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      '$translate',
+      'ObservableValue',
+      'TavrinConfirmService',
+      'TavrinUiColorSelectDialog',
+      'TavrinUiSelectDialog',
+      'tavgularComponentBindings',
+    ],
+    (
+      $attrs,
+      $scope,
+      $translate,
+      ObservableValue,
+      TavrinConfirmService,
+      TavrinUiColorSelectDialog,
+      TavrinUiSelectDialog,
+      tavgularComponentBindings,
+    ) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { drawingLogic: '*', show$: '?$', hide$: '?$' } as const);
+      const drawingLogic: DrawingLogic = bindings.drawingLogic;
+      const { activeObject$, brush$, brushOptions, lineWidth$, maxLineWidth, minLineWidth, mode$, modi } = drawingLogic;
+
+      const show$ = $scope.ComputedObservableValue([bindings.show$, bindings.hide$], (shown?: string[], hidden: string[] = []) =>
+        Object.fromEntries(tools.map((tool) => [tool, shown ? shown.includes(tool) : !hidden.includes(tool)])),
+      );
+
+      // thin lines differ more than thick ones
+      const scale = Math.log(maxLineWidth / minLineWidth) / 100;
+      const lineWidthSliderModel$ = ObservableValue(0);
+      const ends = [
+        lineWidth$.stream((width) => lineWidthSliderModel$.setValue(Math.log(width / minLineWidth) / scale)),
+        lineWidthSliderModel$.onChange((position) => {
+          const width = minLineWidth * Math.exp(position * scale);
+          if (Math.abs(width - lineWidth$.getValue()) > 1e-6) lineWidth$.setValue(width);
+        }),
+      ];
+      $scope.$on('$destroy', () => {
+        for (const end of ends) end();
+      });
+
+      Object.assign($scope, {
+        drawingLogic,
+        show$,
+        renderToolbar$: $scope.ComputedObservableValue([show$], (show) => Object.values(show).some(Boolean)),
+        modes$: ObservableValue(modi.filter(({ visible }) => visible)),
+        mode$,
+        lineWidthSliderModel$,
+        textboxIsSelected$: $scope.ComputedObservableValue([activeObject$], drawingLogic.isTextbox),
+        insertImage: () =>
+          TavrinConfirmService.prompt({
+            text: $translate.instant('RICH_TEXT_EDITOR.ADD_IMAGE.URL_LABEL'),
+            inputPlaceholder: $translate.instant('RICH_TEXT_EDITOR.ADD_LINK.URL_PLACEHOLDER'),
+          })
+            .then((url) => (url.trim() ? drawingLogic.insertImageFromUrl(url.trim()) : undefined))
+            // cancelled, or the surface has told what is wrong
+            .catch(noop),
+        removeActiveObject() {
+          const object = activeObject$.getValue();
+          if (object) drawingLogic.removeObjectFromCanvas(object);
+        },
+        getBrushDialog: () =>
+          TavrinUiSelectDialog<DrawingBrush>({ options: brushOptions, key: 'id', displayKey: 'name', initialOption: brush$.getValue() }),
+        getColorDialog: () => TavrinUiColorSelectDialog({ extendedPicker: true }),
+      });
+    },
+  ),
+});

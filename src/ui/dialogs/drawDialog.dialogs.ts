@@ -1,0 +1,40 @@
+import { identity } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+
+/** The whole window to draw in. */
+lazyModule('tavrin.dialogs').factory(
+  'TavrinUiDrawDialog',
+  inject(
+    ['$q', '$translate', 'TavrinUiDialogService', 'TavrinUiDrawingLogic', 'utils'],
+    ($q, $translate, TavrinUiDialogService, TavrinUiDrawingLogic, utils) =>
+      (params = {}) => {
+        const { transformResult, backgroundImageUrl } = utils.validateParameters(params, {
+          transformResult: { type: 'function', default: identity },
+          backgroundImageUrl: { type: ['string', 'undefined'] },
+        });
+        return TavrinUiDialogService.createDialog({
+          title: $translate.instant('FILES.DRAWING'),
+          windowClassNames: ['tavrin-ui-dialog-window--full-screen'],
+          dialogClassNames: ['tavrin-ui-draw-dialog'],
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ui-draw-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const drawingLogic = TavrinUiDrawingLogic({ backgroundImageUrl });
+            $scope.$on('$destroy', drawingLogic.destroy);
+            Object.assign($scope, { drawingLogic });
+
+            $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+              // a finger that draws may look like a swipe
+              if (reasonToClose === $dialog.reasonsToClose.swipeToDismiss) return;
+              if (!isSubmit) return reject(reasonToClose);
+              // when something fails, the drawing stays
+              return $q
+                .resolve(drawingLogic.buildResult())
+                .then((result) => transformResult(result))
+                .then((result: unknown) => resolve(result));
+            });
+          }),
+        });
+      },
+  ),
+);
