@@ -46,8 +46,8 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
               alignments$: $scope.ComputedObservableValue([table$], ({ alignments }) => alignments),
               alignmentOptions: [
                 { id: 'left', title: 'TABLE_EDITOR.ALIGN_LEFT', icon: 'tvi tvi-alignment-left' },
-                { id: 'center', title: 'TABLE_EDITOR.ALIGN_CENTER', icon: 'tvi tvi-align-center' },
-                { id: 'right', title: 'TABLE_EDITOR.ALIGN_RIGHT', icon: 'tvi tvi-align-right' },
+                { id: 'center', title: 'TABLE_EDITOR.ALIGN_CENTER', icon: 'fa fa-align-center' },
+                { id: 'right', title: 'TABLE_EDITOR.ALIGN_RIGHT', icon: 'fa fa-align-right' },
               ],
 
               onCellEditEnd(edit: Cell & { newValue: string }) {

@@ -5,7 +5,7 @@ import './index';
 const file = (name: string) => new File(['x'], name);
 const link = (fileUrl: string) => ({ fileUrl, fileName: fileUrl, size: null, provider: 'link' });
 
-/** A service that keeps the files of one entry, and answers links before the uploads that were asked for first. */
+/** A service that keeps the files of one entry. Links are stored together with the files that were there when they were sent. */
 function start() {
   const stored: string[] = ['old'];
   const dispatched: any[] = [];
@@ -21,7 +21,6 @@ function start() {
       entry: () => ({
         uploadFile: (payload: object) => ({ action: 'upload', payload }),
         addFiles: (payload: object) => ({ action: 'link', payload }),
-        load: async () => entry(),
       }),
       async dispatch({ action, payload }: any, options: any) {
         dispatched.push([action, options.priority, options.manualErrorHandling]);
@@ -30,7 +29,12 @@ function start() {
           await new Promise((resolve) => setTimeout(resolve, 20));
           if (payload.file.name === 'broken') throw new Error('too large');
         }
-        stored.push(...(payload.files ?? [payload.file.name]));
+        if (action === 'upload') stored.push(payload.file.name);
+        else {
+          const field = [...stored, ...payload.files];
+          await new Promise((resolve) => setTimeout(resolve, 40));
+          stored.splice(0, stored.length, ...field);
+        }
         return entry();
       },
     },

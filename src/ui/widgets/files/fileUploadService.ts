@@ -45,7 +45,7 @@ module('tavrin.ui').factory(
           const options = { dependentOnTransactionId, waitForServerResponse };
           const links = files.filter(isLink);
 
-          const changes = files
+          const uploads = files
             .filter((file) => !isLink(file))
             .map((file) =>
               TavrinStore.dispatch<any>(entry.uploadFile({ uuid: utils.createUUID(), file, elementUUID }), {
@@ -54,20 +54,18 @@ module('tavrin.ui').factory(
                 ...options,
               }),
             );
-          const hasUploads = changes.length > 0;
+          const changes = [...uploads];
           if (links.length > 0) {
-            changes.push(
-              TavrinRest.post(`lists/${listId}/elements/${elementUUID}/fileLinks`, { files: links }).then((records: FileRecord[]) =>
-                TavrinStore.dispatch<any>(entry.addFiles({ files: records, elementUuid: elementUUID }), options),
-              ),
-            );
+            const addLinks = async () => {
+              const records: FileRecord[] = await TavrinRest.post(`lists/${listId}/elements/${elementUUID}/fileLinks`, { files: links });
+              // adding them stores the whole field: it would lose a file that arrives meanwhile
+              await Promise.allSettled(uploads);
+              return TavrinStore.dispatch<any>(entry.addFiles({ files: records, elementUuid: elementUUID }), options);
+            };
+            changes.push($q.when(addLinks()));
           }
 
-          const updated = $q.all(changes).then((results) => {
-            const last = results.at(-1);
-            // links answer at once, uploads when the service has them: neither answer need show the other's files
-            return hasUploads && links.length > 0 ? entry.load().catch(() => last) : last;
-          });
+          const updated = $q.all(changes).then((results) => results.at(-1));
           return withToast(
             showToast,
             returnUploadedFiles
