@@ -10,7 +10,10 @@ let home: string;
 const organizationOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me')).organizationId;
 
 beforeAll(async () => {
-  [service, ada, eve, carl] = await startWith('Ada', 'Eve', 'Carl');
+  [service, ada] = await startWith('Ada');
+  // one after the other: people are listed by their ids
+  eve = await signUp(service, 'Eve');
+  carl = await signUp(service, 'Carl');
   home = `organizations/${await organizationOf(ada)}`;
   for (const user of [eve, carl]) {
     await meet(ada, user);

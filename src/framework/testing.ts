@@ -40,12 +40,3 @@ export function draw(injector: Injector, markup: string, values: object = {}) {
     },
   };
 }
-
-/** Waits for the English texts, where a test looks at what is written. */
-export async function textsAreThere(injector: Injector) {
-  const $translate = injector.get('$translate');
-  for (const started = Date.now(); !$translate.isReady() && Date.now() - started < 10_000; ) {
-    injector.get('$rootScope').$digest();
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
-}

@@ -2,7 +2,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { applyBlocks } from '../../../framework/runBlocks';
 import { type Pending, registerPending } from '../../../framework/standIns';
-import { testInjector, textsAreThere } from '../../../framework/testing';
+import { testInjector } from '../../../framework/testing';
 import { TavrinControlsShared } from '../../../shared/constants';
 import { followStateErrors } from '../stateErrors';
 
@@ -11,6 +11,11 @@ import.meta.glob('/src/*/index.ts', { eager: true });
 const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
 for (const rows of Object.values(pending)) registerPending(rows as Pending);
 applyBlocks(['config']);
+// the texts are there from the start, as they are for a user whose page has loaded
+const texts = await (await fetch('/localization/locale-en.json')).json();
+(module('kelbro') as unknown as angular.IModule).config(
+  inject(['$translateProvider'], ($translateProvider) => void $translateProvider.translations('en', texts)),
+);
 (module('kelbro') as unknown as angular.IModule).config(
   inject(['$locationProvider'], ($locationProvider) => {
     $locationProvider.html5Mode({ enabled: true, requireBase: false });
@@ -177,7 +182,6 @@ export async function openAddress(address: string, { user = null, provide = {}, 
       quiet = globals.transition ? 0 : quiet + 1;
     }
   };
-  await textsAreThere(injector);
   await rest();
 
   return {
