@@ -1,6 +1,6 @@
 import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
-import { userAddons } from '../shared/constants/addons';
+import { listAddons, userAddons } from '../shared/constants/addons';
 import type { TavrinAddonService } from './contracts';
 
 export default {
@@ -17,6 +17,8 @@ export default {
           $injector.get('globals').appType !== 'fendra' || Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.navigationBarListsMenu),
         getEnabledSynchronizationAddonForList: () => null,
         areRecentListsVisibleOnHomeScreen: () => Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.homeScreen),
+        getListAddon: (_list, id) => ({ ...Object.values(listAddons).find((candidate) => candidate.id === id)!, enabled: false }),
+        openSettingsForListAddon: (list) => $injector.get('TavrinListAddonsDialog')({ list }).open(),
         openSettingsForUserAddon: () => $injector.get('TavrinUserAddonsDialog')().open(),
       } as Partial<TavrinAddonService> as TavrinAddonService;
     },

@@ -1,6 +1,7 @@
 import { isAttributeTruthy } from '../../binding/attributes';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
+import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { userAddons } from '../../shared/constants/addons';
@@ -315,6 +316,25 @@ module('tavrin.ui').directive(
         element.attr('class', `tavrin-badge-heading ${TavrinBadgeDisplay.getClassNamesForPrimaryDisplayString(named)}`);
       }
 
+      /** What few cards have: the done share of their checklists, and a picture. */
+      function drawExtras(scope: CardScope, card: HTMLElement) {
+        const place = (className: string, isShown: boolean, styles: object) => {
+          let element = card.querySelector<HTMLElement>(`:scope > .${className}`);
+          if (!isShown) return element?.remove();
+          if (!element) {
+            element = document.createElement('span');
+            element.className = className;
+            card.prepend(element);
+          }
+          Object.assign(element.style, { backgroundImage: '' }, styles);
+        };
+        const progress = scope.combinedChecklistsProgress$.getValue();
+        const [badgeImageSrc, badgeImageState] = [scope.badgeImageSrc$.getValue(), scope.badgeImageState$.getValue()];
+        const hasImage = badgeImageState !== 'none' && scope.imagePosition$.getValue() !== 'none';
+        place('tavrin-badge-image', hasImage, TavrinBadgeDisplay.getBadgeImageStyles({ badgeImageSrc, badgeImageState }));
+        place('tavrin-badge-checklists-progress', progress.total > 0, TavrinBadgeDisplay.getStylesForChecklistsProgress(progress));
+      }
+
       /** Draws once in a digest, whatever has changed before it. */
       function drawContent(scope: CardScope, card: JQLite) {
         const title = card.find('.tavrin-badge-heading');
@@ -325,6 +345,7 @@ module('tavrin.ui').directive(
           isWaiting = false;
           if ((scope as any).$$destroyed) return;
           drawTitle(scope, title);
+          drawExtras(scope, card[0]);
           followTime = drawCardValues(element, {
             listEntry: scope.listEntry$.getValue(),
             listElements: scope.listElements$.getValue() ?? [],
@@ -358,6 +379,8 @@ module('tavrin.ui').directive(
           scope.notificationCount$,
           scope.userTags$,
           scope.maxReferencesToRender$,
+          scope.badgeImageState$,
+          scope.imagePosition$,
           scope.highlightedFilterStringsForPrimaryElement$,
         ];
         for (const source of sources) onScopeEnd(scope, source.onChange(invalidate));
@@ -385,7 +408,8 @@ module('tavrin.ui').directive(
           const scope = $scope as CardScope;
           setUp(scope, $attrs);
           scope.badgeController = Object.create(TavrinBadgeDisplay);
-          scope.hasPrepend = ($transclude as any).isSlotFilled('prepend');
+          scope.transcludePrepend = (attach: angular.ICloneAttachFunction) =>
+            ($transclude as any).isSlotFilled('prepend') && $transclude(attach, undefined as any, 'prepend');
           scope.hasButtonsRight = ($transclude as any).isSlotFilled('additionalHoverButtonsRight');
           scope.transcludeAdditionalControls = (attach: angular.ICloneAttachFunction) =>
             ($transclude as any).isSlotFilled('additionalControls') && $transclude(attach, undefined as any, 'additionalControls');
@@ -403,6 +427,9 @@ module('tavrin.ui').directive(
         link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
           const card = scope as CardScope;
           onScopeEnd(card, keepClockRunning());
+          card.transcludePrepend((content: JQLite) => {
+            angular.element('<span class="tavrin-badge-prepend"></span>').append(content).prependTo(element);
+          });
           followEntry(card);
           followQueue(card);
           drawContent(card, element);

@@ -53,3 +53,28 @@ export function buildRows(groups: readonly EntryGroupDescription[]): EntryRow[] 
   }
   return rows;
 }
+
+interface Range {
+  /** Both ends belong to it. */
+  first: number;
+  last: number;
+}
+
+const rowsBeside = 25;
+const maximalRows = 1000;
+
+/**
+ * Which rows stand in the page. Those that the user has passed stay, so that the way back costs nothing; whoever jumps
+ * elsewhere gets only what is there.
+ */
+export function findRenderedRows(visible: Range, rendered: Range | undefined, rowCount: number): Range {
+  const needed = { first: Math.max(0, visible.first - rowsBeside), last: Math.min(rowCount - 1, visible.last + rowsBeside) };
+  if (!rendered || needed.first > rendered.last + 1 || needed.last < rendered.first - 1) return needed;
+  const first = Math.min(needed.first, rendered.first);
+  const last = Math.min(rowCount - 1, Math.max(needed.last, rendered.last));
+  if (last - first < maximalRows) return { first, last };
+  // what is farthest away goes
+  return needed.first - first > last - needed.last
+    ? { first: Math.min(needed.first, last - maximalRows + 1), last }
+    : { first, last: Math.max(needed.last, first + maximalRows - 1) };
+}

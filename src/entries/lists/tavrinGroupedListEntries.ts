@@ -10,7 +10,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ShortcutAction } from '../../ui/contracts';
 import type { AddItemControlConfig } from '../contracts';
 import { makeReordering, reorderWithKeyboard } from './reordering';
-import { buildRows, type EntryGroupDescription, type EntryRow, groupEntries } from './rows';
+import { buildRows, type EntryGroupDescription, type EntryRow, findRenderedRows, groupEntries } from './rows';
 import { followSources, type Source } from './sources';
 
 const pageSize = 250;
@@ -197,6 +197,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         throw error;
       }
 
+      const findScrollContainer = () => $element.find('.tavrin-grouped-list-entries__scroll-container');
       let reloads = 0;
       async function reload() {
         reloads += 1;
@@ -277,16 +278,20 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         ),
         columnCount$: ObservableValue(1),
         rowCount$,
-        cleanUpThresholdRows: 1000,
-        preRenderRows: 25,
       });
       follow(scroller.destroy);
 
       const visibleRows$ = ObservableValue<EntryRow[]>([]);
+      const offsetTop$ = ObservableValue(0);
+      let rendered: ReturnType<typeof findRenderedRows> | undefined;
       const isSameRow = (one: EntryRow, other: EntryRow | undefined) =>
         one.key === other?.key && one.index === other?.index && one.listEntry === other?.listEntry && one.title === other?.title;
+
       function renderRows({ isForced = false } = {}) {
-        const rows = rows$.getValue().slice(scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue() + 1);
+        const { firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
+        rendered = findRenderedRows({ first, last }, rendered, rows$.getValue().length);
+        offsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: rendered.first }));
+        const rows = rows$.getValue().slice(rendered.first, rendered.last + 1);
         const shown = visibleRows$.getValue();
         if (!isForced && rows.length === shown.length && rows.every((row, index) => isSameRow(row, shown[index]))) return;
         visibleRows$.setValue(rows);
@@ -300,7 +305,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           renderRows();
         });
       };
-      for (const source of [rows$, scroller.firstRenderedRowIndex$, scroller.lastRenderedRowIndex$]) follow(source.onChange(renderSoon));
+      for (const source of [rows$, scroller.viewport$, heightsChanged$]) follow(source.onChange(renderSoon));
       const forceRerender = () => inDigest($scope, () => renderRows({ isForced: true }));
 
       /** Pages come before the user reaches their rows. */
@@ -318,8 +323,8 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
               return;
             }
             // far down, the pages on the way there come together
-            const missing = lastIndex + 1 - rows$.getValue().length;
-            await loadMoreListEntries(Math.min(pageSizeOfAll, Math.ceil((missing + 1) / pageSize) * pageSize));
+            const pages = Math.ceil((lastIndex + rowsAhead - rows$.getValue().length) / pageSize);
+            await loadMoreListEntries(Math.min(pageSizeOfAll, Math.max(1, pages) * pageSize));
           }
         } catch {
           // the user has been told
@@ -402,7 +407,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       /* ------------------------------------------------------------------- keyboard */
 
-      const findScrollContainer = () => $element.find('.tavrin-grouped-list-entries__scroll-container');
       const findAddInput = () => $element.find('tavrin-add-item-control .tavrin-ui-dynamic-input');
 
       function select({ direction, amount, extend }: ShortcutAction, event: Event, list: List) {
@@ -472,7 +476,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         workspacesForAddItemControl$,
         swipeMenuEnabled$: bound.swipeMenuEnabled$ ?? ObservableValue(true),
         canvasHeight$: scroller.canvasHeight$,
-        canvasOffsetTop$: scroller.canvasOffsetTop$,
+        offsetTop$,
         /** Where the rows end that are loaded; null when all are. */
         loadedHeight$: computed([rows$, rowCount$, heightsChanged$], (rows, rowCount) =>
           rows.length < rowCount ? scroller.getScrollTopForRow({ rowIndex: rows.length }) : null,
@@ -509,10 +513,8 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
         /** The browser scrolls; what comes into view is drawn before it paints. */
         onScroll(container: HTMLElement) {
-          const [first, last] = [scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue()];
           scroller.scrollTop$.setValue(container.scrollTop);
-          const isMoved = first !== scroller.firstRenderedRowIndex$.getValue() || last !== scroller.lastRenderedRowIndex$.getValue();
-          if (isMoved && !$scope.$root.$$phase) $scope.$digest();
+          if (isWaiting && !$scope.$root.$$phase) $scope.$digest();
         },
         onHeightChanged({ row, height }: { row: EntryRow; height: number }) {
           if (row.type !== 'listEntry' || Math.abs((heightOf(row) ?? rowHeight) - height) < 0.5) return;

@@ -111,13 +111,14 @@ module('tavrin.viewModi').directive(
         }
 
         // containers without entries keep a place to drop
-        const style = getMinDropzoneHeightDuringDragAndDrop && angular.element('<style></style>').appendTo(document.body);
+        const style = getMinDropzoneHeightDuringDragAndDrop && new CSSStyleSheet();
+        if (style) document.adoptedStyleSheets = [...document.adoptedStyleSheets, style];
         function openDropzones() {
           if (!style) return;
           if (!containerSelector) console.error('containerSelector is required when using getMinDropzoneHeightDuringDragAndDrop');
           else {
             const height = getMinDropzoneHeightDuringDragAndDrop!();
-            style.text(`${containerSelector}{height: auto !important;min-height: ${height}px !important;}`);
+            style.replaceSync(`${containerSelector}{height: auto !important;min-height: ${height}px !important;}`);
           }
         }
 
@@ -147,7 +148,7 @@ module('tavrin.viewModi').directive(
           }
         });
         drake.on('dragend', (item: Element) => {
-          style?.text('');
+          style?.replaceSync('');
           $rootScope.$emit('tavrin-list-entries-dnd:dragend', scrollerId, item);
           scrollerId = undefined;
           page.off(keydown);
@@ -182,7 +183,7 @@ module('tavrin.viewModi').directive(
           for (const end of ends) end();
           drake.destroy();
           page.off(keydown);
-          style?.remove();
+          document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== style);
         });
         onDragInstanceReady?.({ dragInstance: drake });
       },

@@ -39,7 +39,12 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     onQueueChange: queueChanges.onChange,
     list: () => ({ subscribe: never }),
     elements: () => ({ subscribe: never, load: () => Promise.resolve(listElements) }),
-    entries: () => ({ subscribe: entries.onChange, tryToMatchFilter: ({ listEntry }: any) => Promise.resolve(listEntry) }),
+    entries: () => ({
+      subscribe: entries.onChange,
+      onReloadNeeded: never,
+      applyFilterSync: ({ listEntries }: any) => listEntries,
+      tryToMatchFilter: ({ listEntry }: any) => Promise.resolve(listEntry),
+    }),
     entry: (identifiers: object) => ({
       update: action('update', identifiers),
       create: action('create', identifiers),
@@ -57,6 +62,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     modules: [
       'tavgular',
       'tavrin.constants',
+      'tavrin.libraries',
       'kelbro.globals',
       'kelbro.utils',
       'tavrin.apps',
@@ -102,6 +108,8 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
       TavrinRest: {},
       SoundService: { isSoundEnabled: () => false },
       globals: { appType: 'fendra', isMobileApp: false },
+      TavrinMobileHapticFeedbackService: { isSupported: () => false },
+      tavrinIsInsideAnIframe: false,
       tavrinIsOnMobile: false,
       tavrinIsOnMobilePhone: false,
       tavrinIsOnTouchScreen: false,

@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
-import type { TaskData } from '../../shared/utils/tasks';
+import { getTaskProgress, type TaskData } from '../../shared/utils/tasks';
 import type { ViewModel } from '../../workspaces/contracts';
 import { buildDoneFilter, buildGroups } from './doneEntries';
 
@@ -116,6 +116,17 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       follow(recount.cancel);
       countEntries();
 
+      // entries come in pages: the done ones can be counted when the last page is there
+      const visibleEntries$ = ObservableValue<ListEntry[]>([]);
+      const doneCount$ = ObservableValue<number | null>(null);
+      const countDone = () => {
+        const listEntries = visibleEntries$.getValue();
+        const isComplete = listEntries.length === CollectionService.countFilteredEntries();
+        doneCount$.setValue(isComplete ? getTaskProgress({ taskData: taskData$.getValue(), listEntries }).done || null : null);
+      };
+      follow(visibleEntries$.onChange(countDone));
+      follow(CollectionService.onEntryCountsChanged(countDone));
+
       const doneFilter = (baseFilterTree: FilterTree, negated = false) =>
         buildDoneFilter({
           taskData: taskData$.getValue()!,
@@ -214,7 +225,14 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
           doneTasksAreVisible: boolean;
         }) => (taskData$.getValue() && !doneTasksAreVisible ? doneFilter(baseFilterTree, true) : baseFilterTree),
         getOrderByForGroupedListEntries: ({ taskData }: { taskData: TaskData | null }) => (taskData ? openFirst : manualOrder),
-        setVisibleEntries: CollectionService.setVisibleEntries,
+        doneCount$,
+        placeholderText$: computed([baseFilterTree$], (filter) =>
+          isFilterEmpty(filter) ? undefined : $translate.instant('LIST_VIEW.NOTHING_MATCHES'),
+        ),
+        setVisibleEntries(listEntries: ListEntry[]) {
+          CollectionService.setVisibleEntries(listEntries);
+          visibleEntries$.setValue(listEntries);
+        },
 
         setDoneTasksVisibility(isVisible: boolean) {
           view.extendSettings({ doneTasksAreVisible: isVisible });

@@ -15,10 +15,8 @@ const isDone = (entry?: ListEntry | null, taskData?: TaskData | null) =>
 
 /** Whether an entry is done: a click writes it to the store, and the box follows what the store publishes. */
 module('tavrin.ui').component('tavrinUiTaskCheckbox', {
-  template: `
-    <span class="tavrin-checkboxes" ng-click="toggle($event)" tav-attr="{ title: title$ }">
-      <input type="checkbox" tav-model="checked$" tav-attr="{ ariaLabel: title$ }" /><label></label>
-    </span>`,
+  // filled by hand: a list shows hundreds of them
+  template: '<span class="tavrin-checkboxes"><input type="checkbox" /><label></label></span>',
   controller: inject(
     [
       '$scope',
@@ -90,14 +88,10 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       }
 
       const isComplete = Boolean(listEntry$.getValue() && taskData$.getValue());
-      Object.assign($scope, {
-        getTitle,
-        checked$,
-        title$: $scope.ComputedObservableValue([taskData$, checked$, list$], (taskData, checkboxValue, list) =>
-          getTitle({ taskData, checkboxValue, list }),
-        ),
-        toggle: isComplete ? toggle : (event: Event) => event.preventDefault(),
-      });
+      Object.assign($scope, { getTitle, checked$, toggle: isComplete ? toggle : (event: Event) => event.preventDefault() });
+      const [box] = $element.children('.tavrin-checkboxes');
+      const input = box.querySelector('input')!;
+      box.addEventListener('click', $scope.toggle);
       $element.addClass('tavrin-ui-task-checkbox');
       if (!isComplete) {
         console.error('tavrinUiTaskCheckbox: listEntry and taskData are required');
@@ -105,7 +99,15 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       }
 
       const subscriptions = [
-        checked$.stream((checked) => $element.toggleClass('tavrin-ui-task-checkbox-checked', checked)),
+        checked$.stream((checked) => {
+          input.checked = checked;
+          $element.toggleClass('tavrin-ui-task-checkbox-checked', checked);
+        }),
+        ObservableValue.stream([taskData$, checked$, list$], (taskData, checkboxValue, list) => {
+          const title = getTitle({ taskData, checkboxValue, list });
+          box.title = title;
+          input.ariaLabel = title;
+        }),
         checked$.onChange((value) => onChange({ value })),
       ];
       if (!ObservableValue.isObservable(listEntry)) {

@@ -1,0 +1,131 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import { draw, testInjector } from '../../framework/testing';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import '../../ui/shortcuts';
+import '../arrowNavigation';
+import '../entryService';
+import './entryEventHandling';
+
+let release = () => {};
+afterEach(() => release());
+
+const makeInjector = (provide: Parameters<typeof testInjector>[0] extends { provide?: infer P } | undefined ? P : never) =>
+  testInjector({
+    modules: ['tavgular', 'kelbro.globals', 'kelbro.utils', 'tavrin.shortcut', 'tavrin.collection.entry', 'tavrin.localization'],
+    provide: {
+      globals: { isMobileApp: false },
+      mobileAppIsPaused$: ObservableValue(false),
+      tavrinIsOnMobile: false,
+      tavrinIsOnMobilePhone: false,
+      appConfig: { get: () => (scopes: unknown) => scopes },
+      LocalStorageService: { getItem: () => null, setItem: () => {} },
+      SessionStorageService: { getItem: () => null, setItem: () => {} },
+      ...provide,
+    },
+  });
+
+/** Two fields of an entry, each of which notes what is asked of it. */
+function showControls({ hasPermissions = () => Promise.resolve(true), entry = {} as object, handlesEnter = false as unknown } = {}) {
+  const injector = makeInjector({ TavrinStore: { currentUser: () => ({ hasPermissions }) } });
+  const calls: string[] = [];
+  const drawn = draw(
+    injector,
+    `<div entry-event-handling><div class="a"><p class="tavrin-control">A</p></div><div class="b"><p class="tavrin-control">B</p></div>
+      <a href="#">link</a><i>outside</i></div>`,
+  );
+  const controls = injector.get('EntryServiceArrowNavigation');
+  const modes = Object.fromEntries(
+    ['a', 'b'].map((name) => {
+      const scope: any = drawn.scope.$new();
+      Object.assign(scope, {
+        listEntry$: ObservableValue(entry),
+        list$: ObservableValue({ id: 1, workspaceId: 2 }),
+        update: () => calls.push(`update ${name}`),
+        reset: () => calls.push(`reset ${name}`),
+        focusMe: () => {},
+      });
+      controls.initControl(scope, drawn.element.find(`.${name}`), { handlesEnter } as any);
+      return [name, () => scope.controlMode$.getValue()];
+    }),
+  );
+  const click = (selector: string) => drawn.element.find(selector)[0].click();
+  release = drawn.release;
+  const press = (key: string, keyCode: number) =>
+    window.dispatchEvent(Object.assign(new KeyboardEvent('keydown', { key, keyCode, cancelable: true } as any)));
+  return { ...drawn, calls, click, press, modes: () => [modes.a(), modes.b()], injector };
+}
+
+test('one value is edited at a time: the first click elsewhere only ends the edit', async () => {
+  const { click, modes, calls } = showControls();
+  click('.a p');
+  await expect.poll(modes).toEqual(['edit', 'read']);
+  click('.b p');
+  await expect.poll(modes).toEqual(['read', 'read']);
+  expect(calls).toEqual(['update a']);
+  click('.b p');
+  await expect.poll(modes).toEqual(['read', 'edit']);
+  click('a');
+  expect(modes()).toEqual(['read', 'edit']);
+  release();
+  release = () => {};
+  expect(calls).toEqual(['update a', 'update b']);
+});
+
+test('Enter keeps what was typed, Escape gives it up first; some controls take Enter themselves', async () => {
+  const handlesEnter = vi.fn(() => undefined as unknown);
+  const { click, modes, calls, press, injector } = showControls({ handlesEnter });
+  const open = async () => {
+    click('.a p');
+    await expect.poll(modes).toEqual(['edit', 'read']);
+    await vi.waitFor(() => expect(injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(true));
+  };
+  await open();
+  press('Enter', 13);
+  expect(modes()).toEqual(['edit', 'read']);
+  handlesEnter.mockReturnValue(false);
+  press('Enter', 13);
+  await expect.poll(modes).toEqual(['read', 'read']);
+  await open();
+  press('Escape', 27);
+  await expect.poll(modes).toEqual(['read', 'read']);
+  expect(calls).toEqual(['update a', 'reset a', 'update a']);
+});
+
+test.each([
+  ['without the right', { hasPermissions: () => Promise.resolve(false) }],
+  ['in an archived entry', { entry: { deprecated_at: '2026-01-01' } }],
+])('nothing is edited %s', async (_name, options) => {
+  const { click, modes } = showControls(options);
+  click('.a p');
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(modes()).toEqual(['read', 'read']);
+});
+
+test('archiving entries that others refer to is asked in their number, and can be given up', async () => {
+  const confirm = vi.fn((_question: any) => Promise.resolve(true) as Promise<boolean>);
+  const injector = makeInjector({
+    AuthenticationService: {},
+    TavrinStore: {},
+    TavrinConfirmService: { confirm: (question: any) => injector.get('$q').when(confirm(question)) },
+  });
+  const ask = async (counts: object) => {
+    const answer = injector
+      .get('EntryService')
+      .openDeprecationConfirmationForEntriesContainingReferences({ list: {} as any, ...counts })
+      .catch((reason) => `rejected: ${reason}`);
+    const timer = setInterval(() => injector.get('$rootScope').$digest());
+    const result = await answer;
+    clearInterval(timer);
+    return [confirm.mock.lastCall![0].text.split('.').pop(), result];
+  };
+  expect(await ask({ referencesTotal: 0 })).toEqual(['SINGLE_ENTRY_MULTIPLE_REFERENCES', true]);
+  confirm.mockRejectedValueOnce(reasonsToCloseDialog.cancelButtonClicked);
+  expect(await ask({ listEntriesTotal: 0 })).toEqual(['PLURAL_ENTRIES_UNKNOWN_REFERENCES', false]);
+  confirm.mockRejectedValueOnce(reasonsToCloseDialog.escKeyPress);
+  expect(await ask({ listEntriesTotal: 2, referencesTotal: 1 })).toEqual([
+    'PLURAL_ENTRIES_SINGLE_REFERENCE',
+    `rejected: ${reasonsToCloseDialog.escKeyPress}`,
+  ]);
+});

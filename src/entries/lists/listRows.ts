@@ -1,0 +1,94 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { EntryRow } from './rows';
+
+const entryMarkup = 'list="listsById$.getValue()[row$.getValue().listEntry.listId]" list-entry="row$.getValue().listEntry"';
+const cardMarkup = `<tavrin-badge
+  ${entryMarkup}
+  max-list-elements="badgeConfig$.maxNumberOfElementsInBadge"
+  image-position="badgeConfig$.imagePosition"
+  one-line="badgeConfig$.oneLine"
+  split-elements-filter="badgeConfig$.getValue().splitElementsFilter(args)"
+  custom-split-elements="badgeConfig$.getValue().customSplitElements({ list: list })"
+  on-open="badgeConfig$.getValue().onOpen(args)"
+  no-action-on-open="badgeConfig$.getValue().noActionOnOpen"
+></tavrin-badge>`;
+const swipeMenuMarkup = `<tavrin-ui-badge-swipe-menu ng-if="::swipeMenuEnabled$.getValue()" ${entryMarkup}></tavrin-ui-badge-swipe-menu>`;
+const titleMarkup = `<div class="tavrin-grouped-list-entries__group-title">
+  <div ng-if="::hasGroupTitle" class="tavrin-grouped-list-entries__group-title-content" ng-transclude="groupTitle"></div>
+  <span ng-if="::!hasGroupTitle" class="tavrin-one-line-ellipsis" tav-bind="row$.title"></span>
+</div>`;
+
+interface RowsController {
+  observe(element: HTMLElement): () => void;
+}
+
+module('tavrin.viewModi')
+  /** The pane of the grouped entries: tells where it is scrolled to, and the heights of its rows. One observer serves them all. */
+  .directive(
+    'tavrinGroupedListEntriesPane',
+    inject([], () => ({
+      restrict: 'A',
+      controller: inject(['$element', '$scope'], function (this: RowsController, $element, $scope: any) {
+        const [pane] = $element;
+        const onScroll = () => $scope.onScroll(pane);
+        pane.addEventListener('scroll', onScroll, { passive: true });
+
+        const observer = new ResizeObserver((changes) => {
+          for (const { target, borderBoxSize } of changes) {
+            const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
+            const height = borderBoxSize[0].blockSize;
+            // 0: it is being dragged or has gone
+            if (row && height > 0) $scope.onHeightChanged({ row, height });
+          }
+        });
+        this.observe = (element) => {
+          observer.observe(element);
+          return () => observer.unobserve(element);
+        };
+        onScopeEnd($scope, () => {
+          pane.removeEventListener('scroll', onScroll);
+          observer.disconnect();
+        });
+      }),
+    })),
+  )
+
+  /** A row with its card or its title. Rows come by the hundred: nothing in them asks what they are. */
+  .directive(
+    'tavrinGroupedListEntriesRow',
+    inject(['$compile', 'tavrinIsOnMobile'], ($compile, tavrinIsOnMobile) => ({
+      restrict: 'A',
+      require: '^tavrinGroupedListEntriesPane',
+      compile() {
+        const linkCard = $compile(tavrinIsOnMobile ? cardMarkup + swipeMenuMarkup : cardMarkup);
+        const linkTitle = $compile(titleMarkup);
+
+        return (
+          scope: any,
+          element: JQLite,
+          _attributes: angular.IAttributes,
+          pane: RowsController,
+          parentBoundTranscludeFn?: angular.ITranscludeFunction,
+        ) => {
+          const row$: ReadOnlyObservableValue<EntryRow> = scope.row$;
+          const row = row$.getValue();
+          onScopeEnd(
+            scope,
+            row$.stream((current) => element.data('row', current)),
+          );
+          element.css(scope.getStylesForRow(row));
+          if (row.listEntry) element.attr('list-entry-uuid', row.listEntry.uuid);
+          // what others add while the list is shown fades in
+          if (scope.animationsAreActive$.getValue()) element.addClass('tavrin-grouped-list-entries__row--new');
+
+          const link = row.type === 'title' ? linkTitle : linkCard;
+          link(scope, (content) => void element.append(content!), { parentBoundTranscludeFn });
+          onScopeEnd(scope, pane.observe(element[0]));
+        };
+      },
+    })),
+  );

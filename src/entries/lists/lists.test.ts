@@ -1,0 +1,227 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ObservableValue } from '../../binding/observableValue';
+import '../../collection/collectionService';
+import '../../collection/displayString';
+import '../../collection/selectedEntries';
+import '../../controls/controlService';
+import '../../controls/dateControlService';
+import '../../controls/multilineTextService';
+import '../../shell/apps';
+import '../../ui/widgets/choices';
+import '../../ui/widgets/inlineEdit';
+import '../../ui/widgets/inputs';
+import '../../ui/widgets/scrollpane';
+import '../../ui/dragAndDrop';
+import '../../ui/shortcuts';
+import './index';
+import { draw } from '../../framework/testing';
+import type { ListEntry } from '../../shared/records';
+import { makeElement, makeEntry, makeUuid } from '../../shared/testing/listFixture';
+import { cardKit, list } from '../testing/cardKit';
+
+let release = () => {};
+afterEach(() => release());
+
+const title = makeElement('Textfield', { name: 'Title' });
+const workspaces = [{ id: 5, name: 'Household', lists: [list] }];
+
+function makeKit(provide = {}) {
+  const cache = { workspaces$: ObservableValue(workspaces), allWorkspaces$: ObservableValue(workspaces) };
+  return cardKit([title], {
+    WorkspacesAndListsLiveCache: cache,
+    SharedAppLogic: { getEntryInterpolateParamsForList: () => ({ entryType: 'generic' }) },
+    MobileStateTransitionService: { inProgress$: ObservableValue(false) },
+    NavigationBarParameterService: { primaryScrollTop$: ObservableValue(0) },
+    TavrinUiDialogService: {},
+    TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(true) },
+    ToastService: { create: vi.fn() },
+    ...provide,
+  });
+}
+
+async function showList(entries: ListEntry[], attributes = '', values: Record<string, unknown> = {}) {
+  const kit = makeKit();
+  const store = kit.injector.get('TavrinStore') as any;
+  const questions: { skip: number; limit: number }[] = [];
+  store.globalEntries = () => ({
+    load({ skip, limit }: { skip: number; limit: number }) {
+      questions.push({ skip, limit });
+      return Promise.resolve({ filteredTotal: entries.length, listEntries: entries.slice(skip, skip + limit) });
+    },
+  });
+  const drawn = draw(
+    kit.injector,
+    `<div style="height: 400px; width: 600px; display: flex">
+      <tavrin-grouped-list-entries lists="lists$" filter="{}" filter-dependencies="dependencies$" order-by="orderBy" ${attributes}>
+      </tavrin-grouped-list-entries></div>`,
+    {
+      lists$: ObservableValue([list]),
+      dependencies$: ObservableValue(0),
+      orderBy: [{ column: 'sortOrder', direction: 'asc' }],
+      addItemControlConfig$: ObservableValue({ showListSelection: false }),
+      ...values,
+    },
+  );
+  release = drawn.release;
+  const texts = () => {
+    drawn.digest();
+    return drawn.element
+      .find('.tavrin-badge-heading, .tavrin-grouped-list-entries__group-title')
+      .toArray()
+      .map(({ textContent }) => textContent.trim());
+  };
+  return { ...kit, ...drawn, questions, texts };
+}
+const named = (...names: string[]) => names.map((displayString, index) => makeEntry(index + 1, { displayString, sortOrder: index }));
+
+test('entries stand in groups, and follow the store', async () => {
+  const groupBy = ({ listEntry }: { listEntry: ListEntry }) => {
+    const isLong = listEntry.displayString.length > 3;
+    return { id: isLong ? 'long' : 'short', title: isLong ? 'Long' : 'Short', sortOrder: isLong ? 1 : 0 };
+  };
+  const { texts, change } = await showList(named('Bread', 'Oil', 'Milk'), 'group-by="groupBy({ listEntry: listEntry })"', { groupBy });
+  await expect.poll(texts).toEqual(['Short', 'Oil', 'Long', 'Bread', 'Milk']);
+  change({
+    added: [makeEntry(9, { displayString: 'Tea', sortOrder: -1 })],
+    changed: [makeEntry(1, { displayString: 'Rye', sortOrder: 5 })],
+    removed: [makeEntry(3)],
+  });
+  await expect.poll(texts).toEqual(['Short', 'Tea', 'Oil', 'Rye']);
+});
+
+test('of a long list only a part is drawn and loaded, and more when the user comes near', async () => {
+  const entries = named(...Array.from({ length: 2000 }, (_, index) => `Entry ${index + 1}`));
+  const { texts, element, questions } = await showList(entries);
+  await expect.poll(texts).toContain('Entry 1');
+  const [pane] = element.find('.tavrin-grouped-list-entries__scroll-container');
+  await expect.poll(() => pane.scrollHeight).toBeGreaterThan(2000 * 38);
+  expect(texts().length).toBeLessThan(80);
+  expect(questions).toEqual([{ skip: 0, limit: 250 }]);
+  pane.scrollTop = pane.scrollHeight;
+  await expect.poll(texts).toContain('Entry 2000');
+  expect(texts().length).toBeLessThan(80);
+  expect(questions.length).toBeLessThan(5);
+});
+
+test('the arrow keys select, and lead into the line in which entries are added', async () => {
+  const { texts, element, injector, digest } = await showList(
+    named('One', 'Two', 'Three'),
+    'add-item-control-config="addItemControlConfig$"',
+  );
+  await expect.poll(texts).toEqual(['One', 'Two', 'Three']);
+  const selection = injector.get('CollectionServiceSelectedEntries');
+  const press = async (key: string) => {
+    await userEvent.keyboard(`{${key}}`);
+    digest();
+    return selection.getSelectedListEntryUuids({ listId: 1 }).map((uuid) => Number(uuid.slice(-4)) - 1000);
+  };
+  const input = () => element.find('.tavrin-add-item-control .tavrin-ui-dynamic-input')[0];
+  await expect.poll(input).toBeTruthy();
+  // the keys are handed over a turn after the list has come
+  await expect.poll(() => press('ArrowDown')).toEqual([1]);
+  expect(await press('End')).toEqual([3]);
+  expect(await press('Home')).toEqual([1]);
+  expect(await press('ArrowUp')).toEqual([]);
+  expect(document.activeElement).toBe(input());
+  await expect.poll(() => press('ArrowDown')).toEqual([1]);
+  expect(document.activeElement).not.toBe(input());
+});
+
+test.each([
+  ['below the second', 1, [0, 2], 2],
+  ['to the top', 2, [2, 0], null],
+])('an entry is dropped %s', async (_name, _item, [from, to], anchor) => {
+  const { texts, element, dispatched } = await showList(named('One', 'Two', 'Three', 'Four'), 'allow-drag-and-drop');
+  await expect.poll(texts).toEqual(['One', 'Two', 'Three', 'Four']);
+  const rows = element.find('.tavrin-grouped-list-entries__row').toArray() as HTMLElement[];
+  const middle = (row: HTMLElement, share = 0.5) => {
+    const box = row.getBoundingClientRect();
+    return { clientX: box.left + 50, clientY: box.top + box.height * share };
+  };
+  const send = (target: EventTarget, type: string, point: object) =>
+    target.dispatchEvent(
+      new PointerEvent(type, {
+        bubbles: true,
+        cancelable: true,
+        pointerId: 1,
+        isPrimary: true,
+        pointerType: 'mouse',
+        button: 0,
+        buttons: 1,
+        ...point,
+      }),
+    );
+  const end = middle(rows[to], from < to ? 0.9 : 0.1);
+  send(rows[from].querySelector('.tavrin-badge-heading')!, 'pointerdown', middle(rows[from]));
+  send(document, 'pointermove', { ...middle(rows[from]), clientY: middle(rows[from]).clientY + 12 });
+  send(document, 'pointermove', end);
+  send(document, 'pointermove', end);
+  send(document, 'pointerup', end);
+  await expect
+    .poll(() => dispatched)
+    .toEqual([
+      {
+        name: 'reorder',
+        identifiers: { listId: 1, uuid: makeUuid(1001 + from) },
+        payload: { beforeAnchorUuid: anchor === null ? null : makeUuid(1001 + anchor) },
+      },
+    ]);
+});
+
+/* ---------------------------------------------------------------------- adding */
+
+function showAddLine(provide = {}) {
+  const kit = makeKit(provide);
+  const createListEntryPrototype = vi.fn(({ text }: { text: string }) => Promise.resolve({ [`${title.uuid}_text`]: text }));
+  const drawn = draw(
+    kit.injector,
+    `<div><tavrin-add-item-control list="list" autofocus="false" create-list-entry-prototype="createListEntryPrototype(args)"
+      filter="filter"></tavrin-add-item-control></div>`,
+    { list, createListEntryPrototype, filter: null },
+  );
+  release = drawn.release;
+  const input = drawn.element.find('.tavrin-ui-dynamic-input')[0] as HTMLElement;
+  const created = () => kit.dispatched.map(({ payload }) => payload.displayString);
+  return { ...kit, ...drawn, input, created };
+}
+
+test('Enter adds at once, and the next entry can be typed while the first is on its way', async () => {
+  const { input, created, dispatched } = showAddLine();
+  await userEvent.click(input);
+  await userEvent.keyboard('{Enter}Bread{Enter}Milk{Enter}');
+  await expect.poll(created).toEqual(['Bread', 'Milk']);
+  expect(input.textContent).toBe('');
+  expect(dispatched[0]).toMatchObject({ name: 'create', payload: { listId: 1, uuid: dispatched[0].identifiers.uuid } });
+});
+
+test('what could not be added comes back', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { input, injector, digest } = showAddLine();
+  (injector.get('TavrinStore') as any).dispatch = () => Promise.reject(new Error('refused'));
+  await userEvent.click(input);
+  await userEvent.keyboard('Bread{Enter}');
+  await vi.waitFor(() => {
+    digest();
+    expect(input.textContent).toBe('Bread');
+    expect(injector.get('ToastService').create).toHaveBeenCalledTimes(1);
+  });
+  vi.restoreAllMocks();
+});
+
+test('pasted lines become entries in their order; in the middle of a text they stay text', async () => {
+  const { input, created } = showAddLine();
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  };
+  await userEvent.click(input);
+  paste('- one\n  and more\n- two\r\n- three');
+  // each goes to the top of the list: the last one first
+  await expect.poll(created).toEqual(['three', 'two', 'one\n  and more']);
+  await userEvent.keyboard('x');
+  paste('one\ntwo');
+  await expect.poll(() => input.textContent).toBe('xonetwo');
+  expect(created().length).toBe(3);
+});
