@@ -65,10 +65,8 @@ async function openPage(
     provide: {
       TavrinStore: {
         isOnline: () => !options.isOffline,
-        onReconnected: never,
+        onReconnectSucceeded: never,
         onReconnectFailed: never,
-        onConnectionChanged: never,
-        onDisconnected: never,
         isListAvailableOffline: async () => options.isAvailableOffline ?? true,
         triggerListSynchronization: vi.fn(async () => {}),
         elementcategories: () => ({ load: async () => ELEMENT_CATEGORIES }),
