@@ -33,7 +33,7 @@ function makeKit(provide = {}) {
     SharedAppLogic: { getEntryInterpolateParamsForList: () => ({ entryType: 'generic' }) },
     MobileStateTransitionService: { inProgress$: ObservableValue(false) },
     NavigationBarParameterService: { primaryScrollTop$: ObservableValue(0) },
-    TavrinUiDialogService: {},
+    TavrinUiDialogService: { openDialogContainers$: ObservableValue([]) },
     TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(true) },
     ToastService: { create: vi.fn() },
     ...provide,

@@ -209,6 +209,8 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
             .reload(pageSize)
             .catch(onLoadingFailed)
             .catch(() => {});
+          // other entries, or another order: they are read from the start
+          findScrollContainer().scrollTop(0);
         }
         if (run !== reloads || isDestroyed) return;
         inDigest($scope, () => {
