@@ -1,4 +1,5 @@
 import type { SyncStatus } from '../../sdk/types';
+import type { QueryTreeNode } from '../../shared/compute/luceneUtils';
 import type { List, ListElement, PredefinedCategory, Workspace } from '../../shared/records';
 import type { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from './observables';
@@ -104,22 +105,9 @@ export interface TavrinCSVService {
   makeCSVBlob(text: string): Blob;
 }
 
-/** A parsed search text: nodes with an operator, or leaves with a term or a range. */
-export interface QueryTreeNode {
-  left?: QueryTreeNode;
-  right?: QueryTreeNode;
-  operator?: string;
-  /** "<implicit>" when the text names no field. */
-  field?: string;
-  term?: string;
-  term_min?: string;
-  term_max?: string;
-  inclusive_min?: boolean;
-  inclusive_max?: boolean;
-}
-
 export interface TavrinLuceneService {
-  preload(): angular.IPromise<any>;
+  /** Fetches the parser. */
+  preload(): angular.IPromise<(query: string) => QueryTreeNode>;
   /** A text that is no valid query becomes a search for the whole text. */
   parseQueryString(query: string): angular.IPromise<QueryTreeNode>;
   getHighlightTermsForQuery(query?: QueryTreeNode | null): string[];
