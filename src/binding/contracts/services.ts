@@ -89,14 +89,34 @@ export interface CsvParseResult {
   errors: any[];
 }
 
+export interface CsvOptions {
+  /** Absent or null: found out. */
+  delimiter?: string | null;
+  /** Of a file; UTF-8 by default. */
+  encoding?: string;
+  /** The page goes on meanwhile. */
+  worker?: boolean;
+  /** Those of the parser. */
+  [name: string]: any;
+}
+
+export interface CsvWriteOptions {
+  delimiter?: string;
+  /** Writes the titles as the first line. */
+  header?: boolean;
+  newline?: string;
+}
+
+export interface CsvParser {
+  parse(input: Blob | string, options?: CsvOptions): Promise<CsvParseResult>;
+  unparse(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): string;
+}
+
 /** The parser and writer load on first use. */
 export interface TavrinCSVService {
-  lazyLoad(): angular.IPromise<any>;
-  parse(input: Blob | string, options?: { delimiter?: string | null; [name: string]: any }): angular.IPromise<CsvParseResult>;
-  stringify(
-    table: { fields: string[]; data: unknown[][] },
-    options?: { delimiter?: string; header?: boolean; newline?: string },
-  ): angular.IPromise<string>;
+  lazyLoad(): angular.IPromise<CsvParser>;
+  parse(input: Blob | string, options?: CsvOptions): angular.IPromise<CsvParseResult>;
+  stringify(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): angular.IPromise<string>;
   getParseDelimiters(): CsvDelimiter[];
   getExportDelimiters(): CsvDelimiter[];
   /** The dialog; whoever opens it gets the choice. */

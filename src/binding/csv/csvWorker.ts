@@ -1,0 +1,11 @@
+import type { CsvOptions } from '../contracts';
+import { parseCsv } from './parseCsv';
+
+/** One file a worker. */
+addEventListener('message', async ({ data: { input, options } }: MessageEvent<{ input: Blob | string; options: CsvOptions }>) => {
+  try {
+    postMessage({ result: await parseCsv(input, options) });
+  } catch (error) {
+    postMessage({ error });
+  }
+});
