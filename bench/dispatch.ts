@@ -9,34 +9,49 @@ const makeEntry = (index: number) => ({
   ...Object.fromEntries(Array.from({ length: 20 }, (_, field) => [`field${field}`, { value: `${field} of ${index}` }])),
 });
 
+/** `run` may answer when it was done, if it goes on after that. */
 async function median(run: () => unknown) {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const started = performance.now();
-    await run();
-    times.push(performance.now() - started);
+    const ended = await run();
+    times.push((typeof ended === 'number' ? ended : performance.now()) - started);
   }
   return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)];
 }
 
 /** From the dispatch of a change until the pages are told, with changes of other entries waiting in the queue. */
 async function measureDispatch(entryCount: number) {
-  const { hold, dispatch, events, inMemoryDb, state } = startState({ store: indexedDB, isOnline: false });
+  let toldAt = 0;
+  const onEvent = () => {
+    toldAt = performance.now();
+  };
+  const { hold, dispatch, events, inMemoryDb, state } = startState({ store: indexedDB, isOnline: false, onEvent });
   await hold(...Array.from({ length: entryCount }, (_, index) => makeEntry(index)));
+  const keep = (synchronization: object | null) =>
+    inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as any, { forcePersist: true });
   for (let index = 0; index < QUEUED; index++) await dispatch('UPDATE', `entry-${index + 10}`, { title: 'Waiting' });
 
-  const dispatched = await median(async () => {
-    const uuid = `entry-${events.length % 5}`;
-    const told = events.length;
-    await dispatch('UPDATE', uuid, { title: `Changed ${told}` });
-    if (events.length !== told + 1) throw new Error('The pages were not told.');
-  });
   // what the service sends makes the whole queue apply again
   const merged = await median(() => inMemoryDb.update('LIST_ENTRY', { listId: 1, uuid: 'entry-7' }, { listId: 1, ...makeEntry(7) }));
+
+  // a list that is kept for times without a connection
+  await keep({ listId: 1, wasSynchronizedAtLeastOnce: true });
+  const change = async () => {
+    const told = events.length;
+    await dispatch('UPDATE', `entry-${told % 5}`, { title: `Changed ${told}` });
+    if (events.length !== told + 1) throw new Error('The pages were not told.');
+  };
+  const dispatched = await median(async () => {
+    await change();
+    return toldAt;
+  });
+  const answered = await median(change);
   const entries = state.getData().entriesPerList[1];
   const bareCopy = await median(() => ({ ...entries, 'entry-5': { ...entries['entry-5'], title: 'Changed' } }));
   await state.clearQueue();
-  return { dispatched, merged, bareCopy };
+  await keep(null);
+  return { dispatched, answered, merged, bareCopy };
 }
 
 async function measureRoundTrip() {
@@ -61,6 +76,7 @@ export default async () => {
     'beside the bare copy-on-write change of one record': many.dispatched / many.bareCopy,
     'beside a bare message round trip to a worker': many.dispatched / roundTrip,
     'beside the same with 1,000 entries': many.dispatched / few.dispatched,
+    'dispatch to answer, which waits for the offline store, ms': many.answered,
     'a change that the service sends, with the queue applied again, ms': many.merged,
     'that beside 1,000 entries': many.merged / few.merged,
   };

@@ -11,6 +11,15 @@ interface ChangeOptions {
   triggerChange?: boolean;
   /** For what has happened already: it holds for this SDK even when the store refuses it. */
   evenIfNotStored?: boolean;
+  /** Shows the change while it is being stored, which takes longer than all the rest. */
+  preview?: Preview;
+}
+
+interface Preview {
+  /** `getShownQueue` has the change from here on. */
+  show(): void;
+  /** The store has refused the change. `withdraw` takes it out of `getShownQueue`. */
+  takeBack(withdraw: () => void): void;
 }
 
 interface Waiter {
@@ -30,6 +39,7 @@ interface Dependencies {
  */
 export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
   let queue: Queue = [];
+  let beingStored: Queue | undefined;
   let timesCleared = 0;
   const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
   const announce = () => triggerChange(queue);
@@ -62,12 +72,23 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     const change = lastChange.then(async () => {
       if (!wasRead) await tryToRead();
       const changed = modify(queue);
+      if (options.preview) {
+        beingStored = changed;
+        options.preview.show();
+      }
+      const withdraw = () => {
+        beingStored = undefined;
+      };
       try {
         await persistence.write(changed);
       } catch (error) {
-        if (!options.evenIfNotStored) throw error;
+        if (!options.evenIfNotStored) {
+          options.preview?.takeBack(withdraw);
+          throw error;
+        }
         console.error('The queue could not be stored.', error);
       }
+      withdraw();
       queue = changed;
       if (options.triggerChange !== false) announce();
     });
@@ -110,6 +131,8 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     modifyQueue,
     takeOver,
     getQueue: () => queue,
+    /** What the user sees: also the change that is being stored. Nothing of it is sent before it is kept. */
+    getShownQueue: () => beingStored ?? queue,
     find,
     isQueueEmpty: () => queue.length === 0,
     isActionQueuedFor: (resource: string, identifiers: Identifiers) =>

@@ -2,7 +2,7 @@ import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
-import type { ActionObject, Identifiers, NewAction, OptimisticState, OptimisticStateTools } from '../../types';
+import type { ActionObject, Identifiers, NewAction, OptimisticState, OptimisticStateTools, ResourceUpdate } from '../../types';
 import { toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
@@ -61,7 +61,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   /* ------------------------------------------------ the queue and what it shows */
 
   const queue = makeActionQueue({ persistence: makeQueuePersistence(tools), loadStateFor: ensureRequiredStateIsLoadedForAction });
-  const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getQueue, getHandlers });
+  const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });
   // the first subscriber: whoever hears of a change later finds it in the data
   inMemoryDb.onChange(optimisticData.update);
   queue.onChange(optimisticData.update);
@@ -74,11 +74,13 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     isResourceAffectedByOptimisticUpdates: optimisticData.isResourceAffectedByOptimisticUpdates,
   });
 
+  const publish = (updates: readonly ResourceUpdate[]) => publishResourceUpdates(optimisticData.getData(), updates, resourceHandlers);
+
   async function takeBack(uuid: Uuid, error: unknown) {
     const { before, after } = revertResourceUpdates(optimisticData.getUpdates(uuid));
-    publishResourceUpdates(optimisticData.getData(), before, resourceHandlers);
+    publish(before);
     await queue.dropAction(uuid);
-    publishResourceUpdates(optimisticData.getData(), after, resourceHandlers);
+    publish(after);
     queue.reject(uuid, error);
   }
   async function dropAndRevert(uuid: Uuid, error: unknown) {
@@ -125,11 +127,27 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
+  const isShownAtOnce = ({ availableOffline, waitForServerResponse }: ActionObject) => availableOffline && waitForServerResponse !== true;
+
   async function append(action: ActionObject): Promise<ActionObject> {
     const { isOptimisticUpdatePossible } = getActionHandler(action.action);
     let appended = action;
     let isPrepared = false;
-    const change = queue.modifyQueue((held) => {
+    // the pages are told before the store has the change: that takes several times as long as everything else
+    const preview = {
+      show() {
+        optimisticData.update();
+        if (isShownAtOnce(appended)) publish(consolidateResourceUpdates(optimisticData.getUpdates(action.uuid)));
+      },
+      takeBack(withdraw: () => void) {
+        const { before, after } = revertResourceUpdates(isShownAtOnce(appended) ? optimisticData.getUpdates(action.uuid) : []);
+        publish(before);
+        withdraw();
+        optimisticData.update();
+        publish(after);
+      },
+    };
+    const add = (held: ActionObject[]) => {
       // its transaction may have ended while the action waited for its data
       assertTransactionIsInProgress(action);
       // in the queue's turn, so that the data shows every earlier change
@@ -138,8 +156,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       const availableOffline = isOptimisticUpdatePossible(optimisticData.getData(), action.identifiers, action.payload);
       appended = { ...action, availableOffline };
       return [...held, appended];
-    });
-    await change.catch((error) => {
+    };
+    await queue.modifyQueue(add, { preview }).catch((error) => {
       if (isPrepared) undo.unregister(action.uuid);
       throw error;
     });
@@ -165,13 +183,12 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       resource: actionHandler.resource,
     } as ActionObject;
     await ensureRequiredStateIsLoadedForAction(action);
-    const { uuid, availableOffline, waitForServerResponse, transactionId } = await append(action);
+    const appended = await append(action);
+    const { uuid, waitForServerResponse, transactionId } = appended;
 
-    if (availableOffline && waitForServerResponse !== true) {
+    if (isShownAtOnce(appended)) {
       flushInTheBackground();
-      const data = optimisticData.getData();
-      publishResourceUpdates(data, consolidateResourceUpdates(optimisticData.getUpdates(uuid)), resourceHandlers);
-      return optimisticServerResponse(data, identifiers, action.payload);
+      return optimisticServerResponse(optimisticData.getData(), identifiers, action.payload);
     }
     if (waitForServerResponse === false || transactionId) {
       flushInTheBackground();

@@ -350,6 +350,26 @@ describe('the store', () => {
     await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');
   });
 
+  it('is not waited for by the pages, only by the service and by who asked', async () => {
+    const service = vi.fn(async () => null);
+    const { dispatch, hold, title, events, queue, tavrinIndexedDB, state } = startState({ service });
+    await hold({ uuid: 'a', title: 'Old' });
+    let refuse = (_error: Error) => {};
+    const refusal = new Promise<void>((_resolve, reject) => {
+      refuse = reject;
+    });
+    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockReturnValueOnce(refusal);
+    const refused = dispatch('UPDATE', 'a', { title: 'New' });
+    await vi.waitFor(() => expect(events).toHaveLength(1));
+    expect([title('a'), queue().length, state.isQueueEmpty()]).toEqual(['New', 0, true]);
+
+    refuse(new Error('No room'));
+    await expect(refused).rejects.toThrow('No room');
+    expect(title('a')).toBe('Old');
+    expect(events).toMatchObject([{ changes: { changed: [{ title: 'New' }] } }, { changes: { changed: [{ title: 'Old' }] } }]);
+    expect(service).not.toHaveBeenCalled();
+  });
+
   it('is read again after a failed reading, and nothing in it is lost', async () => {
     quietly();
     const store = new IDBFactory();

@@ -27,14 +27,21 @@ interface Options {
   definitions?: ActionDefinitions;
   tavrinFetch?: Partial<TavrinFetch>;
   locks?: LockManager;
+  /** Hears of each change as the pages do. */
+  onEvent?: (event: ResourceChange) => void;
 }
 
 export const QUEUE_KEY = 'tavrin-offline-storage-queue';
 
 /** The queue and its data over a real state and store, with few small actions and a service that the test plays. */
-export function startState({ store = new IDBFactory(), isOnline = true, service, definitions, tavrinFetch, locks }: Options = {}) {
+export function startState({ store = new IDBFactory(), isOnline = true, service, definitions, tavrinFetch, locks, onEvent }: Options = {}) {
   const events: ResourceChange[] = [];
-  const resourceHandlers = makeResources({ emitResourceChanged: (event) => events.push(event) });
+  const resourceHandlers = makeResources({
+    emitResourceChanged(event) {
+      events.push(event);
+      onEvent?.(event);
+    },
+  });
   const { LIST_ENTRY } = resourceHandlers;
   const answers = service ?? ((_name, identifiers, payload) => ({ ...identifiers, ...payload }));
   const save = (name: string) => async (_data: unknown, identifiers: any, payload: any) => answers(name, identifiers, payload);

@@ -1,0 +1,88 @@
+import { randomUUID } from 'node:crypto';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { request, signUp } from '../fixtures/service';
+
+/** The way to the service, which can be closed as when the network is gone. */
+async function startRoad(url: string) {
+  let isOpen = true;
+  const sockets = new Set<Socket>();
+  const server = createServer((client) => {
+    if (!isOpen) return client.destroy();
+    const service = connect(Number(new URL(url).port), 'localhost');
+    client.pipe(service).pipe(client);
+    for (const socket of [client, service]) {
+      sockets.add(socket);
+      socket.on('error', () => socket.destroy());
+      socket.on('close', () => sockets.delete(socket));
+    }
+  });
+  await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+  const cut = () => {
+    isOpen = false;
+    for (const socket of sockets) socket.destroy();
+  };
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    cut,
+    mend() {
+      isOpen = true;
+    },
+    close() {
+      cut();
+      server.close();
+    },
+  };
+}
+
+test('a value and a file given without a connection arrive once, after all tabs were closed and an answer was lost', async ({
+  context,
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const ask = async (method: string, path: string, body?: unknown) => (await ada.request(method, `/api/v1/${path}`, body)).body;
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const [papers] = await ask('POST', `lists/${list.id}/elements`, [{ uuid: randomUUID(), name: 'Papers', elementcategory: 15 }]);
+  const [{ uuid }] = await ask('POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 });
+  const readEntry = () => ask('GET', `lists/${list.id}/entries/${uuid}`);
+
+  const road = await startRoad(service.url);
+  await page.goto(road.url);
+  await page.evaluate(async (token) => {
+    await navigator.serviceWorker.ready;
+    const injector = (window as any).angular.element(document.documentElement).injector();
+    await injector.get('AuthenticationService').loginWithToken(token);
+  }, ada.token);
+  await page.goto(road.url + list.path);
+  await expect(page.locator('tavrin-list-filter-toggle')).toContainText('1 entry');
+
+  road.cut();
+  const fileUuid = randomUUID();
+  const change = { identifiers: { listId: list.id, uuid }, titleKey: list.titleKey, elementUUID: papers.uuid, fileUuid };
+  await page.evaluate(async ({ identifiers, titleKey, elementUUID, fileUuid }) => {
+    const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
+    await store.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [titleKey]: 'Boiler, third floor' } });
+    const file = new File(['Serviced in May'], 'report.txt', { type: 'text/plain' });
+    const upload = { action: 'UPLOAD_FILE_FOR_LIST_ENTRY', identifiers, payload: { uuid: fileUuid, file, elementUUID } };
+    await store.dispatch(upload, { waitForServerResponse: false, priority: -1 });
+  }, change);
+  await page.close();
+  expect(await readEntry()).toMatchObject({ [list.titleKey]: 'Boiler', [`${papers.uuid}_files`]: [] });
+
+  // the service stores the file, and the client does not hear of it
+  const upload = `POST /api/v1/lists/${list.id}/elements/${papers.uuid}/entries/${uuid}/files`;
+  await request(service.url, 'PUT', '/test/disturbances', { disturbances: [{ request: upload, kind: 'cut', times: 1 }] });
+  const later = await context.newPage();
+  await later.goto(road.url);
+  road.mend();
+  await expect.poll(async () => (await readEntry())[`${papers.uuid}_files`], { timeout: 40_000 }).toHaveLength(1);
+  const isAllSent = () =>
+    later.evaluate(() => (window as any).angular?.element(document.documentElement).injector()?.get('TavrinStore').isQueueEmpty());
+  await expect.poll(isAllSent, { timeout: 40_000 }).toBe(true);
+  const saved = await readEntry();
+  expect(saved).toMatchObject({ [list.titleKey]: 'Boiler, third floor' });
+  expect(saved[`${papers.uuid}_filesData`]).toMatchObject([{ uuid: fileUuid, fileName: 'report.txt' }]);
+  road.close();
+});
