@@ -13,7 +13,7 @@ import type {
   ReferencedEntry,
 } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
-import type { TaskData } from '../../shared/utils/tasks';
+import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 
 type ReminderOnCard = Record<string, any>;
@@ -103,11 +103,6 @@ const valueOf = ({ listElement, listEntry }: Value, suffix: string): any =>
 const findCategory = (element: ListElement, categoryId: number): PredefinedCategory | undefined =>
   element.elementData?.predefinedCategories?.find(({ id }) => id === categoryId);
 
-function isTaskDone(listEntry: ListEntry, taskData: TaskData | null): boolean {
-  const chosen = taskData?.done && ((listEntry as any)[taskData.listElementKey] as number[] | undefined);
-  return chosen?.length === 1 && chosen[0] === taskData?.done?.id;
-}
-
 module('tavrin.ui').factory(
   'TavrinBadgeDisplay',
   inject(
@@ -182,7 +177,7 @@ module('tavrin.ui').factory(
             ['tavrin-badge-selected', listEntryIsSelected],
             ['tavrin-badge-virtual-occurrence', isVirtualOccurrence],
             ['tavrin-badge-has-fixed-checkbox', taskData && taskCheckboxPosition === 'fixed'],
-            ['tavrin-badge-checked', isTaskDone(listEntry, taskData)],
+            ['tavrin-badge-checked', taskData && isTaskDone(listEntry, taskData)],
             ['tavrin-badge--colorful', colorfulEntriesCategoryId],
             [`tavrin-badge--colorful--${colorfulEntriesCategoryId}`, colorfulEntriesCategoryId],
             ['tavrin-badge-unsynchronized', queuedActions.length > 0],

@@ -1,13 +1,14 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { EntryRow } from './rows';
 
-const entryMarkup = 'list="listsById$.getValue()[row$.getValue().listEntry.listId]" list-entry="row$.getValue().listEntry"';
 const cardMarkup = `<tavrin-badge
-  ${entryMarkup}
+  list="listsById$.getValue()[row$.getValue().listEntry.listId]"
+  list-entry="row$.getValue().listEntry"
   max-list-elements="badgeConfig$.maxNumberOfElementsInBadge"
   image-position="badgeConfig$.imagePosition"
   one-line="badgeConfig$.oneLine"
@@ -16,7 +17,8 @@ const cardMarkup = `<tavrin-badge
   on-open="badgeConfig$.getValue().onOpen(args)"
   no-action-on-open="badgeConfig$.getValue().noActionOnOpen"
 ></tavrin-badge>`;
-const swipeMenuMarkup = `<tavrin-ui-badge-swipe-menu ng-if="::swipeMenuEnabled$.getValue()" ${entryMarkup}></tavrin-ui-badge-swipe-menu>`;
+const swipeMenuMarkup =
+  '<tavrin-ui-badge-swipe-menu list="listsById$[row$.listEntry.listId]" list-entry="row$.listEntry"></tavrin-ui-badge-swipe-menu>';
 const titleMarkup = `<div class="tavrin-grouped-list-entries__group-title">
   <div ng-if="::hasGroupTitle" class="tavrin-grouped-list-entries__group-title-content" ng-transclude="groupTitle"></div>
   <span ng-if="::!hasGroupTitle" class="tavrin-one-line-ellipsis" tav-bind="row$.title"></span>
@@ -64,8 +66,19 @@ module('tavrin.viewModi')
       restrict: 'A',
       require: '^tavrinGroupedListEntriesPane',
       compile() {
-        const linkCard = $compile(tavrinIsOnMobile ? cardMarkup + swipeMenuMarkup : cardMarkup);
+        const linkCard = $compile(cardMarkup);
         const linkTitle = $compile(titleMarkup);
+        const linkSwipeMenu = tavrinIsOnMobile ? $compile(swipeMenuMarkup) : undefined;
+
+        /** The menu comes with the first finger on the row, early enough to see that finger itself. */
+        function prepareSwipeMenu(scope: any, element: JQLite) {
+          const add = () => {
+            if (!scope.swipeMenuEnabled$.getValue()) return;
+            linkSwipeMenu!(scope, (menu) => void element.append(menu!));
+            inDigest(scope, () => {});
+          };
+          element[0].addEventListener('touchstart', add, { capture: true, once: true, passive: true });
+        }
 
         return (
           scope: any,
@@ -87,6 +100,7 @@ module('tavrin.viewModi')
 
           const link = row.type === 'title' ? linkTitle : linkCard;
           link(scope, (content) => void element.append(content!), { parentBoundTranscludeFn });
+          if (linkSwipeMenu && row.type === 'listEntry') prepareSwipeMenu(scope, element);
           onScopeEnd(scope, pane.observe(element[0]));
         };
       },

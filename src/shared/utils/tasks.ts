@@ -103,7 +103,7 @@ type DoneCriterion = { listElementKey: string; done?: Pick<PredefinedCategory, '
 type Entry = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 
 /** Done is who has the category of finished tasks and no other. Without such a category nothing is done. */
-function isDone(entry: Entry, { listElementKey, done }: DoneCriterion): boolean {
+export function isTaskDone(entry: Entry, { listElementKey, done }: DoneCriterion): boolean {
   const chosen = (entry as Record<string, unknown>)[listElementKey];
   return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;
 }
@@ -124,7 +124,7 @@ export function getTaskProgress({
 }): TaskProgress {
   if (!taskData) return { all: 0, done: 0, percentage: 0 };
   const all = listEntries.length;
-  const done = listEntries.filter((entry) => isDone(entry, taskData)).length;
+  const done = listEntries.filter((entry) => isTaskDone(entry, taskData)).length;
   return { all, done, percentage: all ? Math.round((done / all) * 100) : 0 };
 }
 
@@ -160,7 +160,7 @@ export function getTaskStatusForEntry({
 }): TaskStatus {
   const start = (entry as Record<string, unknown>)[`${dateElement.uuid}_date`] as string | null | undefined;
   return getTaskStatus({
-    isDone: Boolean(taskData && isDone(entry, taskData)),
+    isDone: Boolean(taskData && isTaskDone(entry, taskData)),
     startDate: start ? moment(start) : null,
     endDate: start ? getEndDate({ listEntry: entry, listElement: dateElement }) : null,
     now,

@@ -1,9 +1,7 @@
 import { filterTermModi } from '../../shared/constants/filters';
 import type { ElementCategory, FilterTree, ListElement, ListEntry } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { getTaskProgress, type TaskData } from '../../shared/utils/tasks';
-
-const isDone = (listEntry: ListEntry, taskData: TaskData) => getTaskProgress({ taskData, listEntries: [listEntry] }).done === 1;
+import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
 
 export interface Group {
   id: 'TODO' | 'DONE' | null;
@@ -21,7 +19,7 @@ interface GroupOptions {
 export function buildGroups(listEntries: ListEntry[], { taskData, doneTasksAreVisible, doneTitle }: GroupOptions): Group[] {
   if (!taskData) return [{ id: null, title: null, listEntries }];
   const [open, done]: [ListEntry[], ListEntry[]] = [[], []];
-  for (const listEntry of listEntries) (isDone(listEntry, taskData) ? done : open).push(listEntry);
+  for (const listEntry of listEntries) (isTaskDone(listEntry, taskData) ? done : open).push(listEntry);
   const groups: Group[] = [{ id: 'TODO', title: null, listEntries: open }];
   if (!doneTasksAreVisible || done.length > 0) groups.push({ id: 'DONE', title: doneTitle, listEntries: done });
   return groups;
