@@ -20,6 +20,10 @@ const confirmationParameters = {
   referencesTotal: { type: ['number', 'undefined'] },
 } as const;
 
+/** Windows over the page too: the dates of an entry are picked in one. */
+const staysWithDetails =
+  '[keep-entry-details-open-on-click], [tavrin-ui-dialog-toggle], .tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
+
 const idOf = (name: string) => `LIST_ENTRIES.REMOVE_REFERENCES_CONFIRMATION.${name}`;
 
 function getQuestionId(entriesTotal: number, referencesTotal: number | undefined): string {
@@ -87,7 +91,7 @@ module('tavrin.collection.entry').factory(
 
         shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event }) {
           const isPrevented = 'isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented;
-          const keepsOpen = (event.target as Element | null)?.closest?.('[keep-entry-details-open-on-click], [tavrin-ui-dialog-toggle]');
+          const keepsOpen = (event.target as Element | null)?.closest?.(staysWithDetails);
           return !isPrevented && !keepsOpen;
         },
 

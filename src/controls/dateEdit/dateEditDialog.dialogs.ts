@@ -295,6 +295,8 @@ lazyModule('tavrin.dialogs').factory(
         dialogClassNames: ['tavrin-ui-dialog--small'],
         templateUrl: '/lazy-modules/tavrin.dialogs/date-edit-dialog',
         controller: makeController(validateParameters(parameters, descriptions)),
+        // also as a dropdown: today is the day that it opens with, and a click outside would take it for no choice
+        isForm: true,
         submitOnEnter: true,
         maxHeightInDropdownMode: null,
       }),

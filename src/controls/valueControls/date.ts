@@ -108,10 +108,8 @@ lazyModule('tavrin.controls.values').directive(
             const { startDate, endDate, duration, hasTime } = readValue();
             const { name, businessData } = listElement$.getValue();
             const defaultHasTime = typeof businessData?.hasTime === 'boolean' ? businessData.hasTime : null;
-            return tavrinLazyLoad.makeDialog<DateEditParameters, DateEditResult>(
-              'tavrin.dialogs',
-              'DateEditDialog',
-            )({
+            const makeDialog = tavrinLazyLoad.makeDialog<DateEditParameters, DateEditResult>('tavrin.dialogs', 'DateEditDialog');
+            const dialog = makeDialog({
               ...control.getDefaultDateEditDialogParams?.(),
               title: name,
               date: startDate ? moment(startDate) : null,
@@ -120,6 +118,9 @@ lazyModule('tavrin.controls.values').directive(
               duration,
               reminder: reminder$.getValue() as DateEditParameters['reminder'],
             });
+            // the edit ends with its dialog: the next click and the next Escape are for something else
+            const endEdit = () => void control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read');
+            return dialog.then((handle) => ({ ...handle, open: (options) => handle.open(options).finally(endEdit) }));
           },
 
           async setDateEditResult(result: DateEditResult) {

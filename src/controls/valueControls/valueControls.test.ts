@@ -43,7 +43,7 @@ beforeAll(async () => {
       buildActionForReminderUpdate: ({ updatedReminder }: any) => updatedReminder,
     },
     ReminderTemplateService: { getReminderTemplate: () => null, onChange: () => () => {} },
-    tavrinLazyLoad: { makeDialog: () => (parameters: object) => parameters },
+    tavrinLazyLoad: { makeDialog: () => async (parameters: object) => parameters },
     globals: { appType: 'fendra' },
     tavrinIsOnMobile: false,
     tavrinIsOnTouchScreen: false,
@@ -173,7 +173,7 @@ test('a box is ticked with one click, but not in an archived entry or without th
 test('the date dialog gets the value, and its result is stored before the reminder', async () => {
   const date = place('kelbro-ui-date', 'Date', { date: '2024-05-01' });
   expect(date.text()).toBe('01.05.2024');
-  const parameters = (date.control as any).getDateEditDialog();
+  const parameters = await (date.control as any).getDateEditDialog();
   expect([parameters.title, parameters.date.format('L'), parameters.hasTime, parameters.endDate]).toEqual([
     'Field',
     '05/01/2024',
@@ -189,7 +189,7 @@ test('the date dialog gets the value, and its result is stored before the remind
   date.release();
 
   const empty = place('kelbro-ui-date', 'Date', {}, { businessData: { hasTime: true } });
-  expect([empty.text(), (empty.control as any).getDateEditDialog().hasTime]).toEqual(['CONTROLS.DATE.DATE_PLACEHOLDER', true]);
+  expect([empty.text(), (await (empty.control as any).getDateEditDialog()).hasTime]).toEqual(['CONTROLS.DATE.DATE_PLACEHOLDER', true]);
   empty.release();
 });
 

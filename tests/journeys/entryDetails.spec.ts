@@ -1,0 +1,181 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { signUp, type TestService, type TestUser } from '../fixtures/service';
+
+const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
+
+/** Somebody with a list of three entries and a field of each kind that can be changed. */
+async function signUpWithEntries(service: TestService) {
+  const user = await signUp(service);
+  const send = async (method: string, path: string, body?: unknown) => (await user.request(method, `/api/v1/${path}`, body)).body;
+  await send('POST', 'users/me/app-instances', { appType: 'fendra' });
+  const workspace = await send('POST', 'workspaces', { name: 'Museum', resourceTags });
+  const list = await send('POST', `workspaces/${workspace.id}/lists`, { name: 'Exhibition', resourceTags });
+  const categories: { id: number; name: string }[] = await send('GET', 'elementcategories');
+  const fields: [name: string, category: string, elementData?: object][] = [
+    ['Budget', 'Number'],
+    ['Ready', 'Checkbox'],
+    ['Due', 'Date'],
+    [
+      'Area',
+      'Categories',
+      {
+        multiple: true,
+        predefinedCategories: [
+          { uuid: randomUUID(), name: 'Loans', colorHex: '#a86233' },
+          { uuid: randomUUID(), name: 'Press', colorHex: '#3a6ea5' },
+        ],
+      },
+    ],
+    ['Notes', 'Textfield'],
+  ];
+  for (const [name, category, elementData] of fields) {
+    const elementcategory = categories.find((candidate) => candidate.name === category)!.id;
+    await send('POST', `lists/${list.id}/elements`, { uuid: randomUUID(), name, elementcategory, ...(elementData && { elementData }) });
+  }
+  const elements: { name: string; uuid: string; isPrimary: boolean }[] = await send('GET', `lists/${list.id}/elements`);
+  const title = elements.find(({ isPrimary }) => isPrimary)!.uuid;
+  const keyOf = (name: string, suffix: string) => `${elements.find((element) => element.name === name)!.uuid}_${suffix}`;
+  const entries: any[] = [];
+  // the latest stands first
+  for (const text of ['Write the press text', 'Order frames', 'Ask for the loan']) {
+    entries.unshift(
+      await send('POST', `lists/${list.id}/entries`, { uuid: randomUUID(), [`${title}_text`]: text, [`${title}_textType`]: 'plain' }),
+    );
+  }
+  const read = (entry: any) => send('GET', `lists/${list.id}/entries/${entry.id}`);
+  return { ...user, send, list, entries, title: `${title}_text`, keyOf, read };
+}
+
+async function open(page: Page, { token }: TestUser, address: string) {
+  await page.goto(`/login?token=${token}`);
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await page.goto(address);
+}
+
+/** Without those that are just leaving. */
+const details = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave) .tavrin-entry-detail-popup');
+const field = (page: Page, name: string) => details(page).locator('.tavrin-entry-details__field', { hasText: name });
+const addressOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId}`;
+
+test('what is changed in the details of an entry is there after a reload, and another member sees it at once', async ({
+  page,
+  browser,
+  service,
+}) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, title, keyOf, read } = ada;
+  const [entry] = entries;
+  await open(page, ada, addressOf(list, entry));
+
+  const heading = details(page).getByRole('heading');
+  await expect(heading).toHaveText('Ask for the loan');
+  await heading.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' today');
+  await page.keyboard.press('Enter');
+  await expect(heading).toHaveText('Ask for the loan today');
+
+  await field(page, 'Budget').locator('.tavrin-control').click();
+  await page.keyboard.type('1250.5');
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'Budget')).toContainText('1,250.50');
+
+  await field(page, 'Ready').locator('.tavrin-ui-list__row').click();
+  await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
+
+  await field(page, 'Area').locator('.tavrin-control').click();
+  await page.getByText('Press', { exact: true }).last().click();
+  await heading.click({ position: { x: 2, y: 2 } });
+  await page.keyboard.press('Escape');
+  await expect(field(page, 'Area')).toContainText('Press');
+
+  await field(page, 'Due').locator('.tavrin-ui-list__row').click();
+  const dates = page.locator('.tavrin-ui-dialog-window--dropdown');
+  await dates.getByText('Today', { exact: true }).click();
+  await dates.getByText('Done', { exact: true }).click();
+  await expect(field(page, 'Due')).not.toContainText('No date');
+
+  await page.reload();
+  await expect(heading).toHaveText('Ask for the loan today');
+  await expect(field(page, 'Budget')).toContainText('1,250.50');
+  await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
+  await expect(field(page, 'Area')).toContainText('Press');
+  await expect(field(page, 'Due')).not.toContainText('No date');
+  expect(await read(entry)).toMatchObject({ [title]: 'Ask for the loan today', [keyOf('Budget', 'number')]: 1250.5 });
+});
+
+test('another member sees a change at once, also that the entry went to the archive and came back', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, send, keyOf } = ada;
+  const bob = await signUp(service, 'Bob');
+  await bob.request('POST', '/api/v1/users/me/app-instances', { appType: 'fendra' });
+  const { body: me } = await bob.request('GET', '/api/v1/users/me');
+  const { users } = await send('GET', `users?query=${encodeURIComponent(me.emails[0].email)}`);
+  await send('POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: users[0].uuid, groupUUID: null, roleId: 'listAdmin' });
+  await open(page, bob, addressOf(list, entries[0]));
+  await expect(field(page, 'Budget')).toContainText('Budget');
+
+  await send('PUT', `lists/${list.id}/entries/${entries[0].id}`, { [keyOf('Budget', 'number')]: 77 });
+  await expect(field(page, 'Budget')).toContainText('77', { timeout: 2000 });
+
+  await details(page).getByTitle('More').click();
+  await page.getByText(/^Archive/).click();
+  await expect(details(page)).toContainText('In the archive');
+  await field(page, 'Budget').locator('.tavrin-control').click();
+  await expect(field(page, 'Budget').locator('input')).toHaveCount(0);
+  await details(page).getByText('Restore', { exact: true }).click();
+  await expect(details(page)).not.toContainText('In the archive');
+});
+
+test('closing keeps what was typed, only Escape in an edit gives it up; docked details leave the keys to the page', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, keyOf, read } = ada;
+  await open(page, ada, addressOf(list, entries[0]));
+  const input = field(page, 'Budget').locator('input');
+  const type = async (text: string) => {
+    await field(page, 'Budget').locator('.tavrin-control').click();
+    await expect(input).toBeFocused();
+    await input.fill(text);
+  };
+  const heading = details(page).getByRole('heading');
+
+  // docked: what is no edit's key is the page's
+  await type('5');
+  await page.keyboard.press('Escape');
+  await expect(input).toHaveCount(0);
+  await expect(field(page, 'Budget')).not.toContainText('5');
+  await page.keyboard.press('ArrowRight');
+  await expect(heading).toHaveText('Ask for the loan');
+
+  // undocked they have the keys: the arrows go to the neighbours, Escape ends first the edit and then the details
+  await details(page).getByTitle('Undock').click();
+  await expect(page.locator('.tavrin-ui-dialog-window--modal .tavrin-entry-detail-popup')).toBeVisible();
+  // the keys change hands a moment later
+  await expect(async () => {
+    if (page.url().includes(entries[0].shortId)) await page.keyboard.press('ArrowRight');
+    expect(page.url()).toContain(entries[1].shortId);
+  }).toPass();
+  await expect(heading).toHaveText('Order frames');
+  await page.keyboard.press('ArrowLeft');
+  await expect(heading).toHaveText('Ask for the loan');
+  await type('6');
+  await page.keyboard.press('Escape');
+  await expect(input).toHaveCount(0);
+  await expect(heading).toBeVisible();
+
+  await type('7');
+  await details(page).getByTitle('Close').click();
+  await expect(details(page)).toHaveCount(0);
+  await expect.poll(async () => (await read(entries[0]))[keyOf('Budget', 'number')]).toBe(7);
+  await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
+
+  await page.getByText('Ask for the loan').click();
+  await expect(heading).toHaveText('Ask for the loan');
+  await page.keyboard.press('Escape');
+  await expect(details(page)).toHaveCount(0);
+});
