@@ -50,3 +50,15 @@ test('a shared worker serves every tab that connects', () => {
   emitEvent({ name: 'queueChanged', queue: [] });
   expect(heard).toEqual([1, 2, 3]);
 });
+
+test('a tab that connects later is told which changes are not sent yet', async () => {
+  // what the start needs, and no answer to a change
+  const fetch = async (_address: string, { method = 'get' } = {}) =>
+    /get/i.test(method) ? Response.json([{ id: 1 }]) : new Promise(() => {});
+  const scope = scopeWith({ SharedWorkerGlobalScope: {}, WorkerGlobalScope: {}, fetch });
+  const { optimisticState } = bootstrapSdk(scope);
+  await optimisticState.dispatch({ action: 'RESET_ONBOARDING', identifiers: {}, waitForServerResponse: false });
+  const postMessage = vi.fn();
+  scope.onconnect?.({ ports: [{ start() {}, addEventListener() {}, postMessage }] } as unknown as MessageEvent);
+  expect(postMessage.mock.calls[0][0]).toMatchObject({ event: { name: 'queueChanged', queue: [{ action: 'RESET_ONBOARDING' }] } });
+});

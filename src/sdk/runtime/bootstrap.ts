@@ -1,7 +1,7 @@
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
 import { makeSynchronization } from '../loaders/synchronization/service';
-import type { BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
+import type { ActionObject, BuildConstants, LanguageService, OptimisticState, SdkPort } from '../types';
 import { makeAbortRequestService } from './abortRequests';
 import { makeCommands } from './commands';
 import { makeConnectionChecker } from './connectionChecker';
@@ -61,7 +61,7 @@ export function bootstrapSdk(scope: SdkScope) {
     },
   };
 
-  const { emitEvent, serve } = makePorts({ isInPage });
+  const { tell, emitEvent, serve } = makePorts({ isInPage });
   const AbortRequestService = makeAbortRequestService();
   const urlUtils = makeUrlUtils(globals.serverUrl);
 
@@ -121,7 +121,11 @@ export function bootstrapSdk(scope: SdkScope) {
     locks: scope.navigator?.locks,
   });
   optimisticState = state;
-  state.onQueueChange((queue) => emitEvent({ name: 'queueChanged', queue }));
+  let queue: ActionObject[] = [];
+  state.onQueueChange((changed) => {
+    queue = changed;
+    emitEvent({ name: 'queueChanged', queue });
+  });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
   const synchronization = makeSynchronization(common);
@@ -140,6 +144,8 @@ export function bootstrapSdk(scope: SdkScope) {
     scope.onconnect = ({ ports: [port] }) => {
       serveFrom(port);
       port.start();
+      // a later tab has to know what is not sent yet: its user may sign out, which forgets it
+      if (queue.length) tell(port, { name: 'queueChanged', queue });
     };
   } else {
     serveFrom(scope);

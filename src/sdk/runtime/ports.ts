@@ -57,8 +57,10 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
     else port.postMessage(message);
   }
 
+  const tell = (port: SdkPort, event: SdkEvent) => post(port, { type: 'event', event });
+
   function emitEvent(event: SdkEvent) {
-    for (const port of openPorts) post(port, { type: 'event', event });
+    for (const port of openPorts) tell(port, event);
   }
 
   /** Answers the requests of a port from now on. */
@@ -147,5 +149,5 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
     }
   }
 
-  return { openPorts, emitEvent, serve };
+  return { openPorts, tell, emitEvent, serve };
 }
