@@ -5,7 +5,7 @@ export default {
   AdminOrganizationsDialog: { meanwhile: 'Operators have no console.' },
   AdminOrganizationDetailsDialog: { meanwhile: 'Operators have no console.' },
   AdminRegistrationsDialog: { meanwhile: 'Operators have no console.' },
-  DebugTavrinIconsDialog: { meanwhile: 'There are no developer pages.' },
-  DebugConnectionDialog: { meanwhile: 'There are no developer pages.' },
-  DebugRoutesDialog: { meanwhile: 'There are no developer pages.' },
+  DebugTavrinIconsDialog: { meanwhile: 'Of the developer pages, only the widgets and dialogs can be seen.' },
+  DebugConnectionDialog: { meanwhile: 'Of the developer pages, only the widgets and dialogs can be seen.' },
+  DebugRoutesDialog: { meanwhile: 'Of the developer pages, only the widgets and dialogs can be seen.' },
 } satisfies Pending;

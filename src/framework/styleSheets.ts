@@ -3,4 +3,6 @@
 import.meta.glob('/styles/index.css', { eager: true });
 import.meta.glob('/templates/tavrinUi/tavrin-ui-list.css', { eager: true });
 import.meta.glob(['/templates/tavrinUi/**/*.css', '!/templates/tavrinUi/tavrin-ui-list.css'], { eager: true });
-import.meta.glob(['/templates/**/*.css', '!/templates/tavrinUi/**', '!/templates/lazy-modules/**'], { eager: true });
+import.meta.glob(['/templates/**/*.css', '!/templates/tavrinUi/**', '!/templates/lazy-modules/**', '!/templates/debug/**'], {
+  eager: true,
+});

@@ -4,7 +4,7 @@ import { runBlock } from './runBlocks';
 /** The address at which screens ask for a template: its path without the extension. */
 const addressOf = (file: string) => file.replace(/\.html$/, '');
 
-const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/lazy-modules/**'], {
+const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/lazy-modules/**', '!/templates/debug/**'], {
   eager: true,
   query: '?raw',
   import: 'default',

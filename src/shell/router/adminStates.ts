@@ -17,11 +17,11 @@ function declareDebugStates($stateProvider: StateProvider) {
     })
     .state('debug.tavrinUiList', {
       url: '/tavrin-ui-list',
-      views: { '@': screen('/templates/debug/tavrin-ui-list', 'DebugTavrinUiListController') },
+      views: { '@': { templateUrl: '/templates/debug/tavrin-ui-list' } },
     })
     .state('debug.tavrinUiDialog', {
       url: '/tavrin-ui-dialog',
-      views: { '@': screen('/templates/debug/tavrin-ui-dialog', 'DebugTavrinUiDialogController') },
+      views: { '@': { templateUrl: '/templates/debug/tavrin-ui-dialog' } },
     })
     .state('debug.tavrinIcons', { url: '/icons', views: debugDialog('DebugTavrinIconsDialog') })
     .state('debug.connection', { url: '/connection', views: debugDialog('DebugConnectionDialog') })

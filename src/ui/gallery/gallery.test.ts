@@ -4,7 +4,7 @@ import { draw, wait } from '../testing/kit';
 import '../dialogs';
 import '../shortcuts';
 import '../widgets';
-import './index';
+import './main';
 
 const controls = 'button, input, a, [role=button], [role=checkbox], [role=switch], [role=slider], [role=tab], [role=textbox]';
 
@@ -25,6 +25,7 @@ test('every widget of the gallery is drawn without a complaint, and every contro
     TavrinFileService: { onFilesPasted: () => () => {}, shouldPastedTextBeIgnored: () => false },
     tavrinLazyLoad: { makeDialog: () => () => null },
   });
+  (injector as any).loadNewModules(['tavrin.debug']);
   injector.get('utils').getPlainTextValueOfContentEditableElement = ({ element }: any) => element.text();
   const { element, digest, release } = draw(injector, '<div><tavrin-widget-gallery></tavrin-widget-gallery></div>');
   element.find('button:contains("One of each kind")')[0].click();

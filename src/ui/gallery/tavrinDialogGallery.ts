@@ -1,8 +1,8 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
 /** Dialogs of every mode, with pages, menus and questions, to be opened and copied. */
-module('tavrin.ui').component('tavrinDialogGallery', {
+lazyModule('tavrin.debug').component('tavrinDialogGallery', {
   templateUrl: '/templates/debug/dialogs',
   controller: inject(
     [

@@ -1,9 +1,9 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { ChosenFile } from '../contracts';
 
 /** Every widget in every state, for developers: look here before you build a screen, and copy. */
-module('tavrin.ui').component('tavrinWidgetGallery', {
+lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
   templateUrl: '/templates/debug/widgets',
   controller: inject(
     ['$element', '$injector', '$scope', 'ObservableValue', 'ToastService'],

@@ -3,11 +3,10 @@ import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import '../../framework/styleSheets';
 
-const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/debug/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
+const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
+  string,
+  string
+>;
 
 type Options = NonNullable<Parameters<typeof testInjector>[0]>;
 
