@@ -65,6 +65,8 @@ describe('one element with every gesture', () => {
       else sent.push(done);
     }
     await Promise.all(sent);
+    if (expected) await expect.poll(() => seen.join(' ')).toBe(expected);
+    // and nothing more
     await wait(350);
     expect(seen.join(' ')).toBe(expected);
   });

@@ -202,8 +202,8 @@ test('attachments of comments and the views of all lists', async () => {
   expect(await find({ listId: 5, listEntryUUID: 'e', enrichmentTypes: [1, 2] })).toEqual(['link', 'old']);
   expect(await find({ enrichmentTypes: [1] })).toEqual([]);
 
-  const views = [1, 2].map((type) => ({ listId: 5, uuid: `v${type}`, type }));
+  const views = [0, 2].map((type) => ({ listId: 5, uuid: `v${type}`, type }));
   await sdk.components.inMemoryDb.update('VIEWS', { listId: 5 }, views);
   expect(await ofUser('loadAllListViews')).toEqual(views);
-  expect(await ofUser('loadAllListViews', { viewType: 2 })).toEqual([views[1]]);
+  expect(await ofUser('loadAllListViews', { viewType: 0 })).toEqual([views[0]]);
 });

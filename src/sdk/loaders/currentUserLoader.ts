@@ -136,7 +136,7 @@ export default (tools: LoaderTools): Loaders => {
       luceneSearchComments: (_identifiers, params) => luceneSearchComments(params),
       async loadAllListViews(_identifiers, { viewType } = {}) {
         const views = await tavrinIndexedDB.getAll(tavrinIndexedDB.OBJECT_STORES.VIEWS);
-        return viewType ? views.filter(({ type }) => type === viewType) : views;
+        return views.filter(({ type }) => type === (viewType ?? type));
       },
       loadMatchingAccesses: (_identifiers, { userId }) =>
         tavrinFetch.get(tavrinFetch.buildUrl('users/me/matching-accesses/:userAllId', { userAllId: userId })),

@@ -94,7 +94,12 @@ test('the view to open: the similar one, one of the wanted type, else the one us
   const next = await start([], store);
   asked = [];
   expect(await next.ask('VIEWS', { listId: 2 }, { viewType: 'any' }, 'loadPreferred')).toBe('Failed to fetch');
-  expect(asked).toEqual([`users/me/lists/2/views/preferred?viewType=any&similarViewAllId=${makeUuid(30)}`]);
+  // the table has the number 0: it is asked for, not what is like the last one
+  await next.ask('VIEWS', { listId: 2 }, { viewType: 0 }, 'loadPreferred');
+  expect(asked).toEqual([
+    `users/me/lists/2/views/preferred?viewType=any&similarViewAllId=${makeUuid(30)}`,
+    'users/me/lists/2/views/preferred?viewType=0',
+  ]);
 });
 
 test('entries: what is not held here is asked for', async () => {

@@ -42,7 +42,7 @@ export default (tools: LoaderTools): Loaders => {
   }
 
   async function pickOnServer(listId: number, { viewType, similarViewAllId, autoCreatePreferredViewType }: Wish): Promise<View> {
-    const isOpen = !viewType || viewType === 'any';
+    const isOpen = (viewType ?? 'any') === 'any';
     const query = {
       viewType,
       similarViewAllId: similarViewAllId || (isOpen ? getLastUsed(listId) : undefined),

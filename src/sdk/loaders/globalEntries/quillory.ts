@@ -34,7 +34,8 @@ export default (tools: LoaderTools): Loader => {
         const isPage = (entry: ListEntry) => !valueOf(entry, `${pageField.uuid}_parents`)?.length;
         const pages = sortBy(notes.listEntries.filter(isPage), (entry) => valueOf(entry, `${pageField.uuid}_path`)).filter(isLive);
 
-        const task = getTaskData({ ...tasks, appType });
+        const { list, listElements, elementcategories } = tasks;
+        const task = getTaskData({ list, listElements, elementcategories, appType });
         // a finished note may have other labels, too
         const isDone = (entry: ListEntry) => Boolean(task?.done && valueOf(entry, task.listElementKey)?.includes(task.done.id));
         const lastChanged = maxBy(

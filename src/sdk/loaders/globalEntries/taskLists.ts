@@ -41,7 +41,8 @@ export const startOfToday = (): Date => moment().startOf('day').toDate();
 
 /** The tests of one list, made anew for each answer: what is due changes with the day, and what is one's own with the user. */
 export function makeTaskTests(held: HeldList, { task, dueDate, assignments }: TaskFields) {
-  const terms = makeFilterTreeBuilder(held);
+  const { listElements, elementcategories } = held;
+  const terms = makeFilterTreeBuilder({ listElements, elementcategories });
   const test = (term: FilterTerm): EntryTest => makeFilterTest({ AND: { TERMS: [term] } }, held);
   const never: EntryTest = () => false;
 
