@@ -93,15 +93,23 @@ export interface TavrinActivityService {
   updateActivityFilterSettings(parameters: { filter: any; mode: string }): angular.IPromise<any>;
 }
 
+type Observable<Value> = ReadOnlyObservableValue<Value | null | undefined>;
+
 /** The state of a comment input. */
 export interface ChatInput {
+  /** Where the comments belong. */
+  list$: Observable<List>;
+  listEntry$: Observable<ListEntry>;
+  workspace$: Observable<Workspace>;
+  message$: ObservableValue<string>;
+  /** Until the comments so far are there. */
+  disabled$: ObservableValue<boolean>;
+  create(): unknown;
   replyTo$: ObservableValue<Activity | null>;
   enrichments$: ObservableValue<Enrichment[]>;
   audioRecorder$: ObservableValue<any>;
   onCommentCreated(callback: (comment: Activity) => void): Unsubscribe;
 }
-
-type Observable<Value> = ReadOnlyObservableValue<Value | null | undefined>;
 
 declare module '../framework/injectables' {
   interface Injectables {

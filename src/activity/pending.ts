@@ -1,6 +1,6 @@
-import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
-import type { ChatInput, TavrinActivityService } from './contracts';
+import type { TavrinActivityService } from './contracts';
+import { makePlainChatInput } from './plainComments/plainChatInput';
 
 export default {
   NotificationService: {
@@ -31,15 +31,7 @@ export default {
         updateActivityFilterSettings: () => Promise.resolve() as any,
       }) as Partial<TavrinActivityService> as TavrinActivityService,
   },
-  ChatInputLogic: {
-    meanwhile: 'Nobody can comment.',
-    make: () => (): ChatInput => ({
-      replyTo$: ObservableValue(null) as any,
-      enrichments$: ObservableValue([]) as any,
-      audioRecorder$: ObservableValue(null),
-      onCommentCreated: () => () => {},
-    }),
-  },
+  ChatInputLogic: { meanwhile: 'Comments on entries are plain texts, without files and answers.', make: makePlainChatInput },
   SharedChatService: { meanwhile: 'Nobody can comment.' },
   NotificationSettingsDialog: { meanwhile: 'Everybody gets the same notifications.' },
   UserActivitiesDialog: { meanwhile: 'Activities are not shown.' },

@@ -120,6 +120,13 @@ test('another member sees a change at once, also that the entry went to the arch
   await send('PUT', `lists/${list.id}/entries/${entries[0].id}`, { [keyOf('Budget', 'number')]: 77 });
   await expect(field(page, 'Budget')).toContainText('77', { timeout: 2000 });
 
+  await send('POST', `users/me/lists/${list.id}/entries/${entries[0].id}/activities`, { uuid: randomUUID(), message: 'Any news?' });
+  await expect(details(page)).toContainText('Any news?', { timeout: 2000 });
+  await details(page).getByRole('textbox', { name: 'Write a comment' }).click();
+  await page.keyboard.type('They said yes');
+  await page.keyboard.press('Enter');
+  await expect(details(page).locator('.tavrin-activity-comment')).toHaveCount(2);
+
   await details(page).getByTitle('More').click();
   await page.getByText(/^Archive/).click();
   await expect(details(page)).toContainText('In the archive');

@@ -1,0 +1,19 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** The line in which a comment is written. */
+module('tavrin.apps').component('tavrinChatCommentInput', {
+  templateUrl: '/templates/activity/tavrin-chat-comment-input',
+  controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+    const { chatInputLogic } = tavgularComponentBindings($scope, $attrs, { chatInputLogic: '*' } as const);
+    Object.assign($scope, {
+      commentText$: chatInputLogic.message$,
+      commentInputDisabled$: chatInputLogic.disabled$,
+      createComment(event?: JQuery.TriggeredEvent) {
+        // the key is no line of the next comment
+        event?.preventDefault();
+        chatInputLogic.create();
+      },
+    });
+  }),
+});

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { testInjector } from '../framework/testing';
+import '../workspaces/subscriptionModelService';
+import './subscriptionService';
+
+const rest = { get: vi.fn(), post: vi.fn(), delete: vi.fn() };
+const toast = vi.fn();
+let isGuest = false;
+const injector = testInjector({
+  modules: ['tavrin.subscriptions'],
+  provide: {
+    $translate: { instant: (id: string) => id },
+    AuthenticationService: { isGuest: () => isGuest },
+    TavrinRest: rest,
+    TavrinUiDialogService: {},
+    ToastService: { ERROR: 'error', create: toast },
+  },
+});
+
+test('what the user follows is asked once, and a failure changes nothing', async () => {
+  const service = injector.get('SubscriptionService');
+  const changed = vi.fn();
+  service.onChange(changed);
+  isGuest = true;
+  expect([await service.isUserSubscribedToList(1), await service.isUserSubscribedToEntry(1, 2)]).toEqual([false, false]);
+  expect(rest.get).not.toHaveBeenCalled();
+
+  isGuest = false;
+  rest.get.mockRejectedValueOnce(new Error('offline')).mockResolvedValue({ id: 1 });
+  expect([
+    await service.isUserSubscribedToList(1),
+    await service.isUserSubscribedToList(1),
+    await service.isUserSubscribedToList(1),
+  ]).toEqual([false, true, true]);
+  expect(rest.get.mock.calls).toEqual([['users/me/subscriptions/lists/1'], ['users/me/subscriptions/lists/1']]);
+
+  rest.delete.mockRejectedValueOnce({ data: { error: { description: 'Not now' } } });
+  await service.unsubscribeMeFromList(1);
+  expect(toast).toHaveBeenCalledWith({ type: 'error', message: 'Not now', showOkayButton: true });
+  expect([await service.isUserSubscribedToList(1), changed.mock.calls.length]).toEqual([true, 0]);
+
+  rest.post.mockResolvedValue(null);
+  await service.subscribeMeToEntry(1, 5);
+  expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([false, 1]);
+  injector.get('$rootScope').$emit('socket::push::subscriptions', { action: 'create', data: [{ listId: 1, listEntryId: 5 }] });
+  expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([true, 2]);
+  expect(() => injector.get('SubscriptionModelService').createListSubscriptionForMe(0)).toThrow('listAllId is required');
+});
