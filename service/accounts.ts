@@ -2,8 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { TavrinErrorCodes } from '../src/shared/errorCodes';
 import { caller } from './caller';
 import { commonPasswords } from './commonPasswords';
-import { now } from './database';
+import { now, table } from './database';
 import { Failure, failure, found } from './errors';
+import { limitTries } from './limits';
 import { sendMail } from './mails';
 import { pushList, pushWorkspace, syncOrganization } from './pushes';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
@@ -23,6 +24,11 @@ import {
 
 /** Users, their addresses, passwords and sessions: what the routes of sign-in and profile share. */
 
+/** Phones that want to be told what happens. */
+export const devices = table<{ id: number; userId: number; deviceToken: string; operatingSystem: string }>('devices', {
+  columns: ['userId', 'deviceToken'],
+});
+
 const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export function normalizeEmail(text: string) {
@@ -41,7 +47,9 @@ export function checkPassword(password: string) {
 /** Forms of people with a password that the service made send an empty one. */
 export function demandPassword(user: StoredUser, password: string) {
   if (user.isPasswordGenerated && password === '') return;
+  const forgetTries = limitTries(`password of ${user.id}`, 20, 10);
   if (!isPassword(password, user.passwordHash)) throw failure('PASSWORD_MISMATCH');
+  forgetTries();
 }
 
 /** Starts a session and answers its token, which is stored nowhere. */

@@ -193,7 +193,8 @@ function storeDefaults(element: ListElement): ListElement {
 const withoutWorkedOut = (elementData: ElementData): ElementData =>
   omit(elementData, ['predefinedCategories', 'childListElements', 'hasMirror']);
 
-function resolveChildList(elementData: ElementData): ElementData {
+/** A field names the other list by its uuid. What follows from that is for the service to say: it leads into lists of other people. */
+function resolveChildList({ childList: _, mirrorElementUUID: __, formulaWithIds: ___, ...elementData }: ElementData): ElementData {
   if (!elementData.childListUUID) return elementData;
   const child = lists.first({ uuid: elementData.childListUUID });
   if (!child || !grantOf(caller().holder, 'list', child.id)) throw failure('NOT_FOUND', 'There is no such list to refer to.');
@@ -244,12 +245,13 @@ function insertElement(
 
 /* ---------------------------------------------------------------- formulas */
 
-/** The elements among which a reference leads: those of the other list, or of the own one in a tree. */
+/** The elements to which a reference leads: those of the other list that the caller may see, or those of the own one in a tree. */
 function elementsBehind(reference: ListElement): readonly ListElement[] {
   const child = reference.elementData.childList;
   if (!child) return elementsOf(reference.listId);
   if (!lists.get(child.id) || lists.get(child.id)?.deprecated_at) throw formulaFailure('FORMULA_DEPRECATED_LIST', reference.name);
-  return elementsOf(child.id);
+  const grant = grantOf(caller().holder, 'list', child.id);
+  return grant ? elementsOf(child.id).filter((element) => isVisible(element, grant)) : [];
 }
 
 /** Finds fields by the names that users write, or by uuid. */
@@ -353,10 +355,9 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
 
 /** To which list a field refers, and through which field it is held there, is settled when it is made. */
 function keepLinks({ elementData }: ListElement, given: ElementData): ElementData {
-  const { childList, childListUUID, mirrorElementUUID } = elementData;
-  const isSettled = childList !== undefined;
-  if (given.formula && given.formula === elementData.formula) return { ...given, formulaWithIds: elementData.formulaWithIds };
-  return isSettled ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
+  const { childList, childListUUID, mirrorElementUUID, formula, formulaWithIds } = elementData;
+  const linked = childList ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
+  return given.formula && given.formula === formula ? { ...linked, formulaWithIds } : linked;
 }
 
 export function deleteElement(element: ListElement): void {

@@ -17,7 +17,7 @@ export function findFilesField(list: List, allId: string): ListElement {
 }
 
 /** Whether a member from whom parts of a list are withheld may have a file of it. */
-export function isFileShown(file: StoredFile, grant: Grant): boolean {
+export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): boolean {
   const listId = file.listId!;
   const element = elements.get(file.elementId);
   if (element && !isVisible(element, grant)) return false;
@@ -28,8 +28,8 @@ export function isFileShown(file: StoredFile, grant: Grant): boolean {
         .where({ listId })
         .filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id))
         .flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
-  // a file of no entry belongs to the list itself, unless it was made for a field
-  return holders.length ? visibleOf(listId, holders).length > 0 : !element;
+  // a file of no entry belongs to the list itself, or its owner is about to put it into a field
+  return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || !element;
 }
 
 function changeHolders({ id, elementId }: StoredFile, change: (ids: readonly number[]) => readonly number[]): void {

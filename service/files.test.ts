@@ -97,3 +97,21 @@ it('gives bytes to those alone who may see where they belong, and nothing in the
   expect(await codeOf(eve, 'POST', `${filesField(own)}/fileLinks`, { files: [script] })).toBe('C21');
   expect((await request(service.url, 'GET', `/api/v1/files/${id}/model`)).body.error.code).toBe('C2');
 });
+
+it('keeps the files of a list from those who have left it, and lets visitors only add theirs', async () => {
+  const list = await makeFilesList();
+  const key = `${list.byName.Files.uuid}_files`;
+  const userUUID = await meet(ada, eve);
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'listUser' });
+  const [{ id }] = (await upload(eve, `${filesField(list)}/files`)).body;
+  expect(await codeOf(eve, 'GET', `files/${id}`)).toBeUndefined();
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
+  expect([await codeOf(eve, 'GET', `files/${id}`), await codeOf(eve, 'DELETE', `files/${id}`)]).toEqual(['C2', 'C2']);
+
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  const [sent] = (await upload({}, `${filesField(list)}/files`)).body;
+  const submit = (files: number[]) => request(service.url, 'POST', `/api/v1/${list.path}/entries`, { [list.title]: 'Form', [key]: files });
+  expect((await submit([sent.id, id])).body[key]).toEqual([sent.id]);
+  expect((await submit([sent.id])).body[key]).toEqual([]);
+  expect((await request(service.url, 'GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
+});

@@ -16,7 +16,7 @@ export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayNam
   link: string | null;
   /** Who brought it; null: the service itself. */
   userId: number | null;
-  /** Who may read a file that belongs to no list or workspace; its owner always may. */
+  /** Who may read a file that belongs to no list or workspace. */
   audience: 'everybody' | 'users' | 'owner';
 }
 
@@ -75,13 +75,15 @@ export function toFileRecord({ contentId: _, audience: __, link, userId, ...file
 
 export function mayReadFile(file: StoredFile) {
   const { holder, user } = caller();
-  if (file.audience === 'everybody' || (file.userId && file.userId === user?.id)) return true;
+  if (file.audience === 'everybody') return true;
+  const isOwn = user !== null && file.userId === user.id;
   if (file.listId) {
+    // what somebody brought into a list stays there when they leave
     const grant = grantOf(holder, 'list', file.listId);
-    return Boolean(grant?.permissions.includes('getListFiles')) && isFileShown(file, grant!);
+    return grant !== null && (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
   }
   if (file.workspaceId) return may(holder, 'getWorkspace', 'workspace', file.workspaceId);
-  return file.audience === 'users' && user !== null;
+  return isOwn || (file.audience === 'users' && user !== null);
 }
 
 /** The bytes of a file. Whatever it is, nothing in it can run at this address. */

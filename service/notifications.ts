@@ -16,7 +16,7 @@ import { userIdsOf } from './accesses';
 import { activities, readable, type StoredActivity, toActivity, touchActivity } from './activities';
 import { caller, seenBy } from './caller';
 import { now, table } from './database';
-import { elements, elementsOf, isOfCategory, toElement } from './elements';
+import { elements, elementsOf, isOfCategory, isVisible, toElement } from './elements';
 import { getEntry } from './entries/store';
 import { toUser } from './people';
 import { pushToUser } from './pushes';
@@ -66,7 +66,8 @@ export function toNotification(stored: StoredNotification): Notification | null 
 
   const about = activity && toActivity(activity);
   const entry = stored.listEntryId ? getEntry(stored.listEntryId) : undefined;
-  const element = elements.get(elementId);
+  const field = elements.get(elementId);
+  const element = field && isVisible(field, grantOf(holder, 'list', field.listId)!) ? field : undefined;
   const sender = users.get(stored.senderId);
   const person = sender && toUser(sender, { withEmail: false });
   const alarm = reminderUuid ? reminders.first({ uuid: reminderUuid }) : undefined;

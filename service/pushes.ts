@@ -45,7 +45,8 @@ type Change = 'create' | 'update' | 'delete';
 
 const maker = (): { user?: User } => {
   const { user } = caller();
-  return user ? { user: toUser(user) } : {};
+  // strangers who look at a public list hear of it too: they do not get addresses
+  return user ? { user: toUser(user, { withEmail: false }) } : {};
 };
 const push = (modelName: string, action: PushMessage['action'], rest: Partial<PushMessage>): PushMessage => ({
   messagetype: 'push',

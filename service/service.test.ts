@@ -171,6 +171,17 @@ describe('the push socket', () => {
     expect(stranger.messages).toEqual([]);
     for (const { socket } of [sender, second, stranger]) socket.close();
   });
+
+  it('tells visitors of a public list who changed it, without the address', async () => {
+    const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
+    const { id } = (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name: 'Open' })).body;
+    await ada.request('PUT', `/api/v1/lists/${id}/publish`, {});
+    const visitor = await connect(service, null, [`tavrin_room_list_${id}`]);
+    await ada.request('PUT', `/api/v1/lists/${id}`, { name: 'Renamed' });
+    const { data, user } = await visitor.next();
+    expect([data.name, user.fullname, user.email]).toEqual(['Renamed', 'Ada', undefined]);
+    visitor.socket.close();
+  });
 });
 
 it('shows what was mailed as text', async () => {

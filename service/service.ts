@@ -103,7 +103,9 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     async handle(request: IncomingMessage, response: ServerResponse) {
       let outcome: unknown;
       try {
-        const url = new URL(request.url ?? '/', 'http://localhost');
+        const address = `http://localhost${request.url}`;
+        if (!URL.canParse(address)) throw failure('BAD_REQUEST', 'The address cannot be read.');
+        const url = new URL(address);
         if (!isOwnHost(request.headers.host ?? '')) throw failure('FORBIDDEN', 'This service answers under names of this machine alone.');
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
         outcome = await answer(request, response, url);

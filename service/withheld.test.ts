@@ -88,6 +88,37 @@ describe('what is withheld from a member of a list', () => {
     await post('deprecated-entries/restore/filter', { listEntryUuids: [shown.uuid] });
   });
 
+  it('stays out of what other lists compute from it', async () => {
+    const own = await makeList(eve, [{ name: 'Link', elementcategory: 16, elementData: { childListUUID: list.uuid } }]);
+    const sum = (field: string) => [{ name: 'Sum', elementcategory: 17, elementData: { formula: `Sum({Link:${field}})` } }];
+    expect((await eve.request('POST', `/api/v1/${own.path}/elements`, sum('Salary'))).body.error.code).toBe('FORM5');
+  });
+
+  it('stays out of schedules', async () => {
+    const plan = await makeList(ada, [
+      { name: 'Due', elementcategory: 4 },
+      { name: 'Next', elementcategory: 19 },
+      { name: 'Salary', elementcategory: 4 },
+    ]);
+    const { Due: due, Next: next, Salary: salary } = plan.byName;
+    const first = await plan.add('Shown first', { [`${due.uuid}_date`]: '2030-01-05' });
+    const secret = { [`${due.uuid}_date`]: '2030-01-01', [`${next.uuid}_references`]: [first.uuid] };
+    const { uuid: secretUuid } = await plan.add('Hidden entry', secret);
+    give({
+      listId: plan.id,
+      userId: eve.id,
+      elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] },
+      entryRestrictions: { filter: { AND: { TERMS: [{ elementId: plan.byName.Title.id, modus: 'contains', text: 'Shown' }] } } },
+    });
+    const path = `${plan.path}/dependencies/${next.id}/dates`;
+    expect(await ask(eve, 'PUT', `${path}/${due.id}`, {})).toEqual([]);
+    expect((await ask(ada, 'GET', `${plan.path}/entries/${secretUuid}`))[`${due.uuid}_date`]).toBe('2030-01-01');
+    await ask(ada, 'PUT', `${path}/${due.id}`, {});
+    expect(await ask(ada, 'GET', `${path}/${due.id}/critical-paths`)).toEqual([{ uuids: [first.uuid, secretUuid] }]);
+    expect(await ask(eve, 'GET', `${path}/${due.id}/critical-paths`)).toEqual([]);
+    expect((await eve.request('GET', `/api/v1/${path}/${salary.id}/critical-paths`)).body.error.code).toBe('C2');
+  });
+
   it('is taken from the client when an entry changes so that it is withheld', async () => {
     const { watermark, since } = {
       watermark: (await ask(eve, 'POST', `${list.path}/entries/sync`, {})).nextWatermark,
@@ -172,6 +203,24 @@ describe('requests that nobody may send', () => {
     expect(answer.body?.error).toMatchObject({ code, description: expect.any(String) });
     expect(JSON.stringify(answer.body)).not.toContain('Private');
     expect(await state()).toBe(before);
+  });
+
+  it('writes into another list only through the field that the service made there', async () => {
+    const [{ uuid: target }] = await shared.all();
+    const { id, uuid, shortId, name } = (await ask(eve, 'GET', shared.path)) as any;
+    const childList = { id, uuid, shortId, name };
+    const forged = { childListUUID: uuid, childList, mirrorElementUUID: shared.byName.Title.uuid, formula: 'x' };
+    const [field] = await ask(eve, 'POST', `${own.path}/elements`, [{ name: 'Forged', elementcategory: 16, elementData: forged }]);
+    await ask(eve, 'PUT', `${own.path}/elements/${field.id}`, { elementData: forged });
+    const before = await state();
+    const added = await own.add('Refers', { [`${field.uuid}_references`]: [target] });
+    expect(added[`${field.uuid}_references`]).toEqual([target]);
+    expect(await state()).toBe(before);
+
+    const [blind] = await ask(eve, 'POST', `${own.path}/elements`, [
+      { name: 'Blind', elementcategory: 16, elementData: { childList: { id: list.id } } },
+    ]);
+    expect(blind.elementData.childList).toBeUndefined();
   });
 
   it('keeps texts as they are, and what is not a value of the list away', async () => {

@@ -6,6 +6,7 @@ import { splitDurationString } from '../../src/shared/utils/durations';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { caller } from '../caller';
 import type { Grant } from '../rights';
+import { visibleOf } from './answers';
 import { changeEntry } from './changes';
 import { entriesOf, type StoredEntry } from './store';
 
@@ -22,11 +23,11 @@ interface Task {
   needs: { task: Task; tag: DependencyTag }[];
 }
 
-/** The live entries that have a date, each behind those that it depends on. */
+/** The live entries with a date that the caller may see, each behind those that it depends on. */
 function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   const timezone = caller().user?.timezone;
   const tasks = new Map<Uuid, Task>();
-  for (const entry of entriesOf(list.id).values()) {
+  for (const entry of visibleOf(list.id, [...entriesOf(list.id).values()])) {
     const start = entry[`${date.uuid}_date`];
     if (entry.deprecated_at || !start) continue;
     const end = getEndDate({ listEntry: entry as never, listElement: date, timezone });

@@ -12,7 +12,7 @@ import { normalizeDurationString } from '../../src/shared/utils/durations';
 import { userIdsOf } from '../accesses';
 import { caller } from '../caller';
 import { allElementsOf, categoryOf, isVisible } from '../elements';
-import { files, mayReadFile } from '../files';
+import { files, mayReadFile, type StoredFile } from '../files';
 import {
   boolean,
   type Check,
@@ -32,7 +32,7 @@ import {
 import { collaboratorIdsOf, type Grant, grantOf } from '../rights';
 import { users } from '../tables';
 import { findVisible } from './answers';
-import type { StoredEntry } from './store';
+import { entriesOf, type StoredEntry } from './store';
 
 /** What a value is checked against. */
 interface Context {
@@ -77,11 +77,17 @@ function toPersonIds(value: unknown, name: string, context: Context): number[] {
   return ids.filter((id) => isKnown(id) && users.get(id));
 }
 
+/** A visitor who fills a form names what was just uploaded for it, and may not read it. */
+function isNewFromVisitor({ id, userId, elementId }: StoredFile, { element, list }: Context): boolean {
+  if (caller().user || userId !== null || elementId !== element.id) return false;
+  return ![...entriesOf(list.id).values()].some((entry) => entry[`${element.uuid}_files`]?.includes(id));
+}
+
 function toFileIds(value: unknown, name: string, context: Context): number[] {
   const former = formerIds(context);
   return uniq(listOf(integer)(value, name)).filter((id) => {
     const file = files.get(id);
-    return file && (former.has(id) || mayReadFile(file));
+    return file && (former.has(id) || mayReadFile(file) || isNewFromVisitor(file, context));
   });
 }
 

@@ -4,6 +4,7 @@ import {
   demandPassword,
   demandPasswordLink,
   demandVerification,
+  devices,
   endSessions,
   findEmail,
   mailVerification,
@@ -19,7 +20,7 @@ import { failure, found } from '../errors';
 import { limitTries } from '../limits';
 import { sendMail } from '../mails';
 import { isOwnHost } from '../ownHost';
-import { boolean, fields, filledText, oneOf, optional, text } from '../parameters';
+import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../parameters';
 import { toCurrentUser } from '../people';
 import { syncMe, syncOrganization } from '../pushes';
 import { redirect, withHeaders } from '../replies';
@@ -120,9 +121,12 @@ export default [
   }),
 
   route('POST /api/v1/auth/logout', 'public', {
-    handle() {
+    body: { deviceToken: optional(orNull(text)) },
+    handle({ user, body }) {
       const { session } = caller();
       if (session) sessions.remove(session.id);
+      if (user && body.deviceToken)
+        for (const { id } of devices.where({ userId: user.id, deviceToken: body.deviceToken })) devices.remove(id);
       return withHeaders(undefined, tokenCookie('', 0));
     },
   }),
@@ -221,10 +225,6 @@ export default [
 
   route('POST /api/v1/users/me/verifyPassword', 'user', {
     body: { password: text },
-    handle({ user, body }) {
-      const forgetTries = limitTries(`password of ${user.id}`, 20, 10);
-      demandPassword(user, body.password);
-      forgetTries();
-    },
+    handle: ({ user, body }) => demandPassword(user, body.password),
   }),
 ];

@@ -1,7 +1,7 @@
 import { isLive, sortEntries } from '../../src/shared/compute/listData';
 import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
 import { recordActivity } from '../activities';
-import { elementsOf, findElement, isOfCategory } from '../elements';
+import { elementsOf, findElement, isOfCategory, isVisible } from '../elements';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, type Move, moveToList } from '../entries/bulk';
 import {
@@ -35,7 +35,7 @@ import {
   uuid,
 } from '../parameters';
 import { syncEntries } from '../pushes';
-import { demand } from '../rights';
+import { demand, type Grant } from '../rights';
 import { route } from '../route';
 import { lists } from '../tables';
 
@@ -59,10 +59,11 @@ const anchorOf = ({ beforeAnchorUuid }: { beforeAnchorUuid?: string }) =>
 
 const wrapper = fields({ entry: givenEntry, targetDepth: optional(orNull(integer)) });
 
-const scheduleFields = (list: List, { dependencyElementAllId, dateElementAllId }: Record<string, string>) => {
+const scheduleFields = (list: List, grant: Grant, { dependencyElementAllId, dateElementAllId }: Record<string, string>) => {
   const [dependencies, date] = [findElement(list.id, dependencyElementAllId), findElement(list.id, dateElementAllId)];
   if (!isOfCategory('Dependencies')(dependencies) || !isOfCategory('Date')(date))
     throw failure('API_VALIDATION_FAILED', 'The fields do not fit.');
+  if (!isVisible(dependencies, grant) || !isVisible(date, grant)) throw failure('NOT_FOUND');
   return { dependencies, date };
 };
 
@@ -229,13 +230,13 @@ export default [
 
   route('PUT /api/v1/lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId', 'list: updateListEntries', {
     body: { strategy: optional(orNull(text)) },
-    handle: ({ list, grant, params }) => toEntries(list.id, adjustDates(list, grant, scheduleFields(list, params))),
+    handle: ({ list, grant, params }) => toEntries(list.id, adjustDates(list, grant, scheduleFields(list, grant, params))),
   }),
   route(
     'GET /api/v1/lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths',
     'list: getListEntries',
     {
-      handle: ({ list, params }) => criticalPaths(list, scheduleFields(list, params)),
+      handle: ({ list, grant, params }) => criticalPaths(list, scheduleFields(list, grant, params)),
     },
   ),
 ];

@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es';
 import type { LinkMetadata, TransactionMember } from '../../src/shared/records';
 import { table } from '../database';
-import { findEntry } from '../entries/store';
+import { findReachable } from '../entries/answers';
 import { failure } from '../errors';
 import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
 import { broadcast } from '../pushes';
@@ -78,8 +78,8 @@ export default [
 
   route('PUT /api/v1/lists/:listId/entries/:entryAllId/broadcast', 'list: createListActivities', {
     body: json,
-    handle({ list, params, body }) {
-      const { uuid } = findEntry(list.id, params.entryAllId);
+    handle({ list, grant, params, body }) {
+      const { uuid } = findReachable(list, grant, params.entryAllId);
       broadcast({ listId: list.id }, 'entry', { listId: list.id, listEntryUuid: uuid, data: body });
     },
   }),

@@ -2,7 +2,7 @@ import { CODES } from '../../src/shared/records';
 import { findElement, isOfCategory } from '../elements';
 import { findReachable, toEntry } from '../entries/answers';
 import { removeEntries } from '../entries/changes';
-import { findEntry, writeEntry } from '../entries/store';
+import { writeEntry } from '../entries/store';
 import { failure } from '../errors';
 import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../parameters';
 import { syncEntries } from '../pushes';
@@ -103,9 +103,9 @@ export default [
     },
   }),
   route('DELETE /api/v1/lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId', 'list: updateListEntries', {
-    handle({ list, params }) {
+    handle({ list, grant, params }) {
       const rule = findRule(list.id, params.ruleId);
-      const entry = findEntry(list.id, params.occurrenceId);
+      const entry = findReachable(list, grant, params.occurrenceId);
       if (entry.occurrence?.ruleId !== rule.id) throw failure('NOT_FOUND');
       writeEntry(entry.id, { occurrence: null });
       recurrenceRules.update(rule.id, { released: [...rule.released, entry.occurrence.sequence] });

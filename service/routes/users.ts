@@ -7,6 +7,7 @@ import {
   demandByOrganization,
   demandPassword,
   demandVerification,
+  devices,
   findEmail,
   mailInvitation,
   mailVerification,
@@ -29,9 +30,6 @@ import { seal } from '../secrets';
 import { emails, lists, organizations, type StoredUser, users } from '../tables';
 
 const recentLists = table<{ id: number; userId: number; listId: number }>('recentLists', { columns: ['userId', 'listId'] });
-const devices = table<{ id: number; userId: number; deviceToken: string; operatingSystem: string }>('devices', {
-  columns: ['userId', 'deviceToken'],
-});
 const onboardingEvents = table<{ id: number; userId: number; event: unknown }>('onboardingEvents', { columns: ['userId'] });
 
 const appType = oneOf(...(Object.keys(apps) as AppType[]));
