@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
+import { inDigest } from '../digest';
 import { uniqueId } from '../uniqueId';
 
 /** Evaluates its expression for whole clicks beside the element: pressed and released there, without a drag in between. */
@@ -30,7 +31,8 @@ module('kelbro.utils').directive(
           const { target } = $event;
           if (!isWhole || TavrinGlobalEventService.didCursorMoveDuringLastClick() || !document.contains(target)) return;
           if (element[0].contains(target) || (assumeInside && target.closest(assumeInside))) return;
-          scope.$apply(() => scope.$eval(attributes.tavrinOnClickOutside, { $event }));
+          // a button may press another one while it does its own work
+          inDigest(scope, () => scope.$eval(attributes.tavrinOnClickOutside, { $event }));
         });
       scope.$on('$destroy', () => container.off(namespace));
     },

@@ -126,6 +126,30 @@ describe('links', () => {
   );
 });
 
+test('a whole click beside an element is outside, also one that a button makes of it', async () => {
+  const seen: string[] = [];
+  const box = (left: number) => `style="position: fixed; left: ${left}px; top: 50px; width: 40px; height: 40px"`;
+  const page = draw(
+    make(),
+    `<div><p ${box(50)} tavrin-on-click-outside="see($event.target.id)" assume-inside=".menu"></p>
+      <i id="beside" ${box(100)}></i><i class="menu" ${box(150)}></i><button id="opens" ${box(200)} ng-click="open()"></button><b id="opened"></b></div>`,
+    { see: (id: string) => seen.push(id), open: () => page.element.find('#opened')[0].click() },
+  );
+  release = page.release;
+  const click = async (from: number, to = from) => {
+    await mouse.move([from, 70]);
+    await mouse.down([from, 70]);
+    if (to !== from) await mouse.move([to, 70]);
+    await mouse.up([to, 70]);
+  };
+  await click(70);
+  await click(170);
+  await click(70, 120);
+  await click(120);
+  await click(220);
+  await expect.poll(() => seen).toEqual(['beside', 'opened']);
+});
+
 describe('people', () => {
   const assigned = vi.fn();
   const load = vi.fn();
