@@ -78,7 +78,8 @@ export default (tools: LoaderTools): Loaders => {
           listElements,
           orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [],
           task: getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType }),
-          entries: filterEntries(data, data.listEntries.filter(isLive), filter as any),
+          // what ties is in the order in which it was made, as in the answers of the service
+          entries: sortBy(filterEntries(data, data.listEntries.filter(isLive), filter as any), 'id'),
         };
       }),
     );

@@ -223,3 +223,13 @@ test('the search over all lists', async () => {
   expect(await search('milk', { ...related, preferredListIds: [list.id] })).toEqual([['milk', 'Milk & honey'], false]);
   expect(await search('milk', { listIds: [404] })).toEqual([[], false]);
 });
+
+test('a view over many lists, also where entries tie', async () => {
+  const { Date: date, Categories: categories } = list.byName;
+  for (const orderBy of [[], [date.id, categories.id].map((elementId) => ({ elementId, direction: 'desc' }))]) {
+    const params = { sources: [{ listId: list.id, filter: null, orderBy }], skip: 1, limit: 4 };
+    const [offline, online] = await Promise.all([holding, asking].map((sdk) => sdk.load('GLOBAL_ENTRIES', {}, params, 'load')));
+    expect(offline).toEqual(online);
+    expect([offline.filteredTotal, offline.listEntries.length]).toEqual([6, 4]);
+  }
+});
