@@ -52,6 +52,7 @@ test('icons are searched when the typing pauses; an answer to an earlier query c
   expect(requests[0].params).toEqual({ hitsPerPage: '1000', analytics: 'false' });
   expect(requests[0].headers).not.toHaveProperty('Authorization', expect.anything());
 
+  await until(() => expect(document.activeElement).toBe(boxes().find('input')[0]));
   boxes().find('button:contains("LOAD_MORE")')[0].click();
   for (const text of ['s', 'sh', ' ship ']) type(text);
   await until(() => expect(requests).toHaveLength(3));
