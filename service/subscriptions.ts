@@ -1,10 +1,13 @@
 import type { ListFilter, Subscription } from '../src/shared/records';
+import { seenBy } from './caller';
 import { table } from './database';
+import { elementsOf, isVisible } from './elements';
 import { matchingEntries } from './entries/answers';
 import { getEntry } from './entries/store';
 import { filters } from './filters';
 import { pushToUser } from './pushes';
-import { lists } from './tables';
+import { grantOf } from './rights';
+import { lists, users } from './tables';
 
 /** Who follows a list, a saved filter or an entry. */
 const subscriptions = table<Subscription & { userId: number }>('subscriptions', {
@@ -42,11 +45,16 @@ export function followerIdsOf(listId: number, listEntryId: number | null): Set<n
   if (!held.length) return new Set();
   const entry = listEntryId ? getEntry(listEntryId) : undefined;
   const list = lists.get(listId);
-  const matches = (filter?: ListFilter) =>
-    Boolean(filter && !filter.deprecated_at && entry && list && matchingEntries(list, [entry], filter.filterTree).length);
-  const isMeant = (subscription: Subscription) => {
+  // as the follower sees the entry: else a filter would tell what is withheld
+  const matches = (userId: number, filter?: ListFilter) => {
+    const [user, grant] = [users.get(userId), grantOf({ userId }, 'list', listId)];
+    if (!filter || filter.deprecated_at || !entry || !list || !user || !grant) return false;
+    const elements = elementsOf(listId).filter((element) => isVisible(element, grant));
+    return seenBy(user, () => matchingEntries(list, [entry], filter.filterTree, elements).length > 0);
+  };
+  const isMeant = (subscription: Subscription & { userId: number }) => {
     if (subscription.listEntryId) return subscription.listEntryId === listEntryId;
-    return subscription.filterId ? matches(filters.get(subscription.filterId)) : true;
+    return subscription.filterId ? matches(subscription.userId, filters.get(subscription.filterId)) : true;
   };
   return new Set(held.filter(isMeant).map(({ userId }) => userId));
 }

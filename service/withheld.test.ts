@@ -94,6 +94,21 @@ describe('what is withheld from a member of a list', () => {
     expect((await eve.request('POST', `/api/v1/${own.path}/elements`, sum('Salary'))).body.error.code).toBe('FORM5');
   });
 
+  it('cannot be guessed by dates or by who is told of changes', async () => {
+    const { uuid, shortId } = await ask(eve, 'POST', `users/me/${list.path}/filters`, { name: 'Guess', filterTree: bySalary() });
+    await ask(eve, 'POST', `users/me/subscriptions/${list.path}/filter/${uuid}`, {});
+    await ask(ada, 'PUT', `${list.path}/entries/${shown.uuid}`, { [list.title]: 'Shown entry once more' });
+    expect((await ask(eve, 'GET', 'users/me/notifications')).notifications).toEqual([]);
+    await ask(eve, 'DELETE', `${list.path}/filters/${shortId}`);
+
+    const dated = await makeList(ada, [{ name: 'Born', elementcategory: 4 }]);
+    const { Born: born } = dated.byName;
+    const { id } = await dated.add('Eve', { [`${born.uuid}_date`]: '2001-02-03' });
+    give({ listId: dated.id, userId: eve.id, elementRestrictions: { mode: 'DENY_LIST', elementIds: [born.id] } });
+    const reminder = { uuid: crypto.randomUUID(), listId: dated.id, entryId: id, elementId: born.id, offset: '1 day' };
+    expect((await eve.request('POST', '/api/v1/users/me/reminders', { reminders: [reminder] })).body.error.code).toBe('C2');
+  });
+
   it('stays out of schedules', async () => {
     const plan = await makeList(ada, [
       { name: 'Due', elementcategory: 4 },

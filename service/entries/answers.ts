@@ -40,10 +40,11 @@ export function matchingEntries(
   list: List,
   entries: readonly StoredEntry[],
   filter: FilterTree | null | undefined,
+  elements: readonly ListElement[] = elementsOf(list.id),
 ): readonly StoredEntry[] {
   if (!filter || isFilterEmpty(filter)) return entries;
-  const data = contextOf(elementsOf(list.id));
-  const seen = new Set(filterEntries(data, toAnswers(list, entries, elementsOf(list.id), 'service'), filter).map(({ id }) => id));
+  const data = contextOf(elements);
+  const seen = new Set(filterEntries(data, toAnswers(list, entries, elements, 'service'), filter).map(({ id }) => id));
   return entries.filter(({ id }) => seen.has(id));
 }
 

@@ -200,7 +200,12 @@ export default [
     },
   }),
 
-  route('POST /api/v1/lists/:listAllId/category-sort-orders', 'list: getListElements', { handle: ({ list }) => sortOrdersOf(list.id) }),
+  route('POST /api/v1/lists/:listAllId/category-sort-orders', 'list: getListElements', {
+    handle({ list }) {
+      const seen = new Set(visibleElements(list.id).map(({ id }) => id));
+      return sortOrdersOf(list.id).filter(({ elementId }) => seen.has(elementId));
+    },
+  }),
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/kanbanSort', 'list: updateCategoriesSortOrder', {
     body: { toSortId: group, beforeAnchorId: groupOrFirst },
     handle({ list, params, body: { toSortId, beforeAnchorId } }) {

@@ -1,5 +1,5 @@
 import { now } from '../database';
-import { findElement, isOfCategory } from '../elements';
+import { findElement, isOfCategory, isVisible } from '../elements';
 import { findReachable } from '../entries/answers';
 import { entriesOf } from '../entries/store';
 import { failure, found } from '../errors';
@@ -16,7 +16,7 @@ import {
   removeReminder,
   toReminder,
 } from '../reminders';
-import { demand } from '../rights';
+import { demand, type Grant } from '../rights';
 import { route } from '../route';
 import { lists, type StoredUser } from '../tables';
 
@@ -49,8 +49,10 @@ const readableList = (listId: number) => {
 };
 
 /** A date field that the caller may see. */
-function demandDate(listId: number, elementId: number): void {
-  if (!isOfCategory('Date')(findElement(listId, elementId))) throw failure('API_VALIDATION_FAILED', 'Reminders follow dates.');
+function demandDate(listId: number, grant: Grant, elementId: number): void {
+  const element = findElement(listId, elementId);
+  if (!isVisible(element, grant)) throw failure('NOT_FOUND');
+  if (!isOfCategory('Date')(element)) throw failure('API_VALIDATION_FAILED', 'Reminders follow dates.');
 }
 
 const withoutId = <Row extends { id: number }>({ id: _, ...row }: Row) => row;
@@ -76,7 +78,7 @@ export default [
       body.reminders.map(({ elementId = null, offset = null, alarmDate = null, ...given }) => {
         const { list, grant } = readableList(given.listId);
         findReachable(list, grant, given.entryId);
-        if (elementId) demandDate(list.id, elementId);
+        if (elementId) demandDate(list.id, grant, elementId);
         return toReminder(makeReminder(user.id, { ...given, elementId, offset, alarmDate }));
       }),
   }),
@@ -132,8 +134,8 @@ export default [
   route('POST /api/v1/users/me/reminders/templates', 'user', {
     body: { reminderTemplate: template, createReminderForExisting: optional(boolean) },
     handle({ user, body: { reminderTemplate: given, createReminderForExisting } }) {
-      const { list } = readableList(given.listId);
-      demandDate(list.id, given.elementId);
+      const { list, grant } = readableList(given.listId);
+      demandDate(list.id, grant, given.elementId);
       const made = withoutId(reminderTemplates.insert({ uuid: crypto.randomUUID(), ...given, userId: user.id }));
       if (createReminderForExisting) {
         applyToExisting(made, entriesOf(list.id).values());
