@@ -8,6 +8,7 @@ import type { Activity, List, ListElement, ListEntry } from '../../shared/record
 import { unescapeHtml } from '../../shared/utils/html';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { followScrolling } from './scrolling';
+import { makeTitles } from './titles';
 
 const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 
@@ -27,7 +28,10 @@ type Parameters = ReturnType<typeof validateParameters<ReturnType<typeof describ
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 const mode = activityModes.LIST_ENTRY;
 
-const makeController = ({ list, closeOnStateChange, scrollDownInitially, replyToActivity, showActivities }: Parameters) =>
+const makeController = (
+  { list, closeOnStateChange, scrollDownInitially, replyToActivity, showActivities }: Parameters,
+  openTitle: ReturnType<typeof makeTitles>,
+) =>
   inject(
     [
       '$dialog',
@@ -51,7 +55,6 @@ const makeController = ({ list, closeOnStateChange, scrollDownInitially, replyTo
       'TavrinOrganizationService',
       'TavrinShortcutLogic',
       'TavrinStore',
-      'TavrinTitleService',
       'TavrinUrlService',
       'WorkspacesAndListsLiveCache',
       'initialListElements',
@@ -84,7 +87,6 @@ const makeController = ({ list, closeOnStateChange, scrollDownInitially, replyTo
       TavrinOrganizationService,
       TavrinShortcutLogic,
       TavrinStore,
-      TavrinTitleService,
       TavrinUrlService,
       WorkspacesAndListsLiveCache,
       initialListElements,
@@ -148,22 +150,17 @@ const makeController = ({ list, closeOnStateChange, scrollDownInitially, replyTo
         elements.filter(({ isPrimary }) => !isPrimary),
       );
 
-      const titleBefore = TavrinTitleService.currentTitle;
-      let ownTitle: string;
+      const title = openTitle();
       onEnd(
-        ObservableValue.stream([listEntry$, list$], ({ displayString, id }, { name, ...words }) => {
+        ObservableValue.stream([listEntry$, list$], ({ displayString, id }, currentList) => {
           const container = CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, {
-            list: words,
+            list: currentList,
             escapeHtmlAndAngular: false,
           });
-          TavrinTitleService.setTitle(container.displayString, name);
-          ownTitle = TavrinTitleService.currentTitle;
+          title.show(container.displayString, currentList.name);
         }),
       );
-      onEnd(() => {
-        // the next page may have its own already
-        if (TavrinTitleService.currentTitle === ownTitle) TavrinTitleService.setTitle(titleBefore);
-      });
+      onEnd(title.end);
 
       onEnd(
         $rootScope.$on('tavrin-collection-listentries-deleted', (_event, entries: readonly ListEntry[] = []) => {
@@ -385,31 +382,34 @@ const makeController = ({ list, closeOnStateChange, scrollDownInitially, replyTo
 lazyModule('tavrin.dialogs').factory(
   'EntryDetailsDialog',
   inject(
-    ['EntryService', 'TavrinStore', 'TavrinUiDialogService', 'appConfig', 'tavrinLazyLoad'],
-    (EntryService, TavrinStore, TavrinUiDialogService, appConfig, tavrinLazyLoad) => (options) => {
-      const parameters = validateParameters(
-        options,
-        describe(appConfig.get('EntryDetailsDialog.collapsed'), appConfig.get('EntryDetailsDialog.scrollDownInitially')),
-      );
-      const { list, listEntry, reloadListEntry } = parameters;
+    ['EntryService', 'TavrinStore', 'TavrinTitleService', 'TavrinUiDialogService', 'appConfig', 'tavrinLazyLoad'],
+    (EntryService, TavrinStore, TavrinTitleService, TavrinUiDialogService, appConfig, tavrinLazyLoad) => {
+      const openTitle = makeTitles(TavrinTitleService);
+      return (options) => {
+        const parameters = validateParameters(
+          options,
+          describe(appConfig.get('EntryDetailsDialog.collapsed'), appConfig.get('EntryDetailsDialog.scrollDownInitially')),
+        );
+        const { list, listEntry, reloadListEntry } = parameters;
 
-      return TavrinUiDialogService.createDialog({
-        templateUrl: '/lazy-modules/tavrin.dialogs/entry-details-dialog',
-        showHeader: false,
-        isForm: false,
-        dialogClassNames: ['tavrin-entry-details-dialog'],
-        shouldCloseOnClickOutsideInInlineMode: EntryService.shouldCloseEntryDetailsOnClickOutsideInInlineMode,
-        resolve: {
-          FieldControls: inject([], () =>
-            tavrinLazyLoad.load('tavrin.collection.entry', ['FieldControls']).then((loaded) => loaded.FieldControls),
-          ),
-          initialListElements: inject([], () => TavrinStore.elements({ listId: list.id }).load()),
-          initialListEntry: inject([], () =>
-            reloadListEntry ? TavrinStore.entry({ listId: listEntry.listId, uuid: listEntry.uuid }).load() : listEntry,
-          ),
-        },
-        controller: makeController(parameters),
-      });
+        return TavrinUiDialogService.createDialog({
+          templateUrl: '/lazy-modules/tavrin.dialogs/entry-details-dialog',
+          showHeader: false,
+          isForm: false,
+          dialogClassNames: ['tavrin-entry-details-dialog'],
+          shouldCloseOnClickOutsideInInlineMode: EntryService.shouldCloseEntryDetailsOnClickOutsideInInlineMode,
+          resolve: {
+            FieldControls: inject([], () =>
+              tavrinLazyLoad.load('tavrin.collection.entry', ['FieldControls']).then((loaded) => loaded.FieldControls),
+            ),
+            initialListElements: inject([], () => TavrinStore.elements({ listId: list.id }).load()),
+            initialListEntry: inject([], () =>
+              reloadListEntry ? TavrinStore.entry({ listId: listEntry.listId, uuid: listEntry.uuid }).load() : listEntry,
+            ),
+          },
+          controller: makeController(parameters, openTitle),
+        });
+      };
     },
   ),
 );
