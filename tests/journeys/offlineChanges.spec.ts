@@ -59,15 +59,32 @@ test('a value and a file given without a connection arrive once, after all tabs 
   await expect(page.locator('tavrin-list-filter-toggle')).toContainText('1 entry');
 
   road.cut();
+  const identifiers = { listId: list.id, uuid };
   const fileUuid = randomUUID();
-  const change = { identifiers: { listId: list.id, uuid }, titleKey: list.titleKey, elementUUID: papers.uuid, fileUuid };
-  await page.evaluate(async ({ identifiers, titleKey, elementUUID, fileUuid }) => {
-    const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
-    await store.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [titleKey]: 'Boiler, third floor' } });
-    const file = new File(['Serviced in May'], 'report.txt', { type: 'text/plain' });
-    const upload = { action: 'UPLOAD_FILE_FOR_LIST_ENTRY', identifiers, payload: { uuid: fileUuid, file, elementUUID } };
-    await store.dispatch(upload, { waitForServerResponse: false, priority: -1 });
-  }, change);
+  await page.evaluate(
+    async ([identifiers, titleKey]) => {
+      const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
+      await store.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [titleKey]: 'Boiler, third floor' } });
+    },
+    [identifiers, list.titleKey] as const,
+  );
+  const seen = () =>
+    page.evaluate(() => {
+      const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
+      return [store.getConnection().onLine, ...store.getQueue().map(({ error }: any) => error?.code ?? null)];
+    });
+  await expect.poll(seen).toEqual([false, null]);
+  await page.evaluate(
+    async ([identifiers, elementUUID, uuid]) => {
+      const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
+      const file = new File(['Serviced in May'], 'report.txt', { type: 'text/plain' });
+      const upload = { action: 'UPLOAD_FILE_FOR_LIST_ENTRY', identifiers, payload: { uuid, file, elementUUID } };
+      await store.dispatch(upload, { waitForServerResponse: false, priority: -1 });
+    },
+    [identifiers, papers.uuid, fileUuid] as const,
+  );
+  // a file cannot be shown without the service: it has tried, and waits for the connection
+  await expect.poll(seen).toEqual([false, null, 'S6']);
   await page.close();
   expect(await readEntry()).toMatchObject({ [list.titleKey]: 'Boiler', [`${papers.uuid}_files`]: [] });
 
