@@ -22,6 +22,7 @@ import { allElementsOf, elements, isVisible, toElement } from './elements';
 import { isWithheld, visibleOf } from './entries/answers';
 import { entriesByUuid, getEntry, type StoredEntry } from './entries/store';
 import { files, toFileRecord } from './files';
+import { linkMetadata } from './linkMetadata';
 import { notifyOf, readReceipts } from './notifications';
 import { toUser } from './people';
 import { syncListActivities, syncWorkspaceActivities } from './pushes';
@@ -280,7 +281,8 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
       bulk_rowcount: activity.bulk_rowcount ?? undefined,
       enrichments: activity.enrichments.map((enrichment) => {
         const file = enrichment.fileId ? files.get(enrichment.fileId) : undefined;
-        return file ? { ...enrichment, file: toFileRecord(file) } : enrichment;
+        if (file) return { ...enrichment, file: toFileRecord(file) };
+        return enrichment.data ? { ...enrichment, data: { ...enrichment.data, metadata: linkMetadata(enrichment.data.url) } } : enrichment;
       }),
       ...(activity.workspaceId && activity.type === activityTypes.COMMENT ? readReceipts(activity.id) : {}),
       workspaceId: workspace?.id ?? null,

@@ -1,14 +1,17 @@
 import { createUser } from './accounts';
+import { seenBy } from './caller';
 import { now } from './database';
 import { makeGroup, refreshGroupOfAll } from './groups';
+import { makeList } from './lists';
 import { accesses, groups, organizations, type StoredUser, users } from './tables';
+import { makeWorkspace } from './workspaces';
 
 const firstNames = ['Mara', 'Tomas', 'Ines', 'Priya', 'Jonas', 'Lena', 'Amir', 'Sofia', 'Erik', 'Noor'];
 const lastNames = ['Berg', 'Okafor', 'Lindqvist'];
 
 /**
  * People to try the client with, all with the password in TAVRIN_SEED_PASSWORD: `user` and `operator`, and an organization of
- * thirty members with a group in a group, which belongs to `user`. Without the setting there are none.
+ * thirty members, a group in a group and two guests, which belongs to `user`. Without the setting there are none.
  */
 export function seedDemo() {
   const password = process.env.TAVRIN_SEED_PASSWORD;
@@ -28,13 +31,28 @@ export function seedDemo() {
   const { group: product } = makeGroup({ organizationId, name: 'Product', userIds: memberIds.slice(4, 9) });
   groups.update(product.id, { subgroupIds: [design.id] });
   refreshGroupOfAll(organizationId);
+
+  // guests see something that belongs to the organization, and have no part in it
+  const workspace = seenBy(user, () => {
+    const made = makeWorkspace(user, { name: 'Quay', organizationId });
+    makeList(made, { name: 'Moorings' });
+    return made;
+  });
+  for (const fullname of ['Gina Guest', 'Gus Guest']) {
+    const guest = addUser(fullname, user);
+    accesses.insert({ userId: guest.id, workspaceId: workspace.id, roleId: 'workspaceUser' });
+  }
 }
 
-function addMember(fullname: string, { passwordHash }: StoredUser, organizationId: number) {
+function addUser(fullname: string, { passwordHash }: StoredUser) {
   const email = `${fullname.toLowerCase().replace(' ', '.')}@tavrin.localhost`;
   const { id } = createUser({ fullname, email, isVerified: true });
   // one hash for all: making thirty takes seconds
-  users.update(id, { passwordHash, isPasswordGenerated: false, registered_at: now() });
+  return users.update(id, { passwordHash, isPasswordGenerated: false, registered_at: now() });
+}
+
+function addMember(fullname: string, founder: StoredUser, organizationId: number) {
+  const { id } = addUser(fullname, founder);
   accesses.insert({ userId: id, organizationId, roleId: 'organizationUser' });
   return id;
 }

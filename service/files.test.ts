@@ -115,3 +115,18 @@ it('keeps the files of a list from those who have left it, and lets visitors onl
   expect((await submit([sent.id])).body[key]).toEqual([]);
   expect((await request(service.url, 'GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
 });
+
+it('makes a background of a picture without taking it away from its owner', async () => {
+  const drawing = { name: 'a.svg', type: 'image/svg+xml', text: '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>' };
+  const { body: owner } = await upload(ada, 'users/me/image', drawing);
+  const picture = owner.imageLink.split('/').at(-1);
+  const list = await makeList(eve);
+  const background = await ask(eve, 'POST', `backgrounds/${list.path}`, { fileId: picture });
+  expect(await codeOf(ada, 'GET', `files/${picture}`)).toBeUndefined();
+
+  await ask(eve, 'PUT', `${list.path}/background`, { backgroundId: background.id });
+  const read = () => request(service.url, 'GET', `/api/v1/files/${background.fileId}`);
+  expect((await read()).status).toBe(404);
+  await ask(eve, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  expect((await read()).body).toBe(drawing.text);
+});

@@ -1,13 +1,14 @@
-import type { FileRecord } from '../src/shared/records';
+import type { FileRecord, List } from '../src/shared/records';
+import { backgrounds } from './backgrounds';
 import { caller } from './caller';
 import { contents, table } from './database';
 import { isFileShown } from './entryFiles';
-import { failure } from './errors';
+import { failure, found } from './errors';
 import { readImageSize } from './imageSize';
 import { Reply } from './replies';
 import { grantOf, may } from './rights';
 import type { Upload } from './route';
-import { users } from './tables';
+import { lists, users } from './tables';
 
 export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayName'> {
   /** Null: a link. */
@@ -65,6 +66,14 @@ export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile,
   });
 }
 
+/** Deletes a file with its bytes; one that is gone already counts as deleted. */
+export function deleteFile(id: number | null | undefined): void {
+  const file = files.get(id);
+  if (!file) return;
+  files.remove(file.id);
+  if (file.contentId) contents.remove(file.contentId);
+}
+
 export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
 
 /** A file as it travels. */
@@ -73,6 +82,10 @@ export function toFileRecord({ contentId: _, audience: __, link, userId, ...file
   return { ...file, fileUrl: link ?? fileAddress(file), userDisplayName: owner?.fullname || owner?.username || '' };
 }
 
+/** What a list shows of itself, also to those who only fill it. */
+const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
+  id === imageId || id === coverImageId || (backgroundId !== null && backgrounds.get(backgroundId)?.fileId === shortId);
+
 export function mayReadFile(file: StoredFile) {
   const { holder, user } = caller();
   if (file.audience === 'everybody') return true;
@@ -80,6 +93,7 @@ export function mayReadFile(file: StoredFile) {
   if (file.listId) {
     // what somebody brought into a list stays there when they leave
     const grant = grantOf(holder, 'list', file.listId);
+    if (grant && isPictureOf(found(lists.get(file.listId)), file)) return true;
     return grant !== null && (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
   }
   if (file.workspaceId) return may(holder, 'getWorkspace', 'workspace', file.workspaceId);

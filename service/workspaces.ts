@@ -1,7 +1,10 @@
-import type { WorkspaceWithLists } from '../src/shared/records';
+import { CODES, type ResourceTag, type WorkspaceWithLists } from '../src/shared/records';
 import { effectiveAccesses } from './accesses';
+import { recordActivity } from './activities';
+import { pushWorkspace, syncAccesses } from './pushes';
+import { firstTags } from './resourceTags';
 import { grantOf, type Holder } from './rights';
-import { lists, workspaces } from './tables';
+import { accesses, lists, type StoredUser, workspaces } from './tables';
 
 /** The lists of a workspace that the holder can see, in their order; removed ones are left out. */
 export const visibleLists = (holder: Holder, workspaceId: number) =>
@@ -18,4 +21,32 @@ export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
     .where({ id: [...new Set(ids)], deprecated_at: null })
     .filter(({ id }) => grantOf(holder, 'workspace', id))
     .map((workspace) => ({ ...workspace, lists: visibleLists(holder, workspace.id) }));
+}
+
+interface NewWorkspace {
+  name: string;
+  organizationId: number | null;
+  resourceTags?: readonly ResourceTag[] | null;
+}
+
+export function makeWorkspace({ id: userId }: StoredUser, { name, organizationId, resourceTags }: NewWorkspace): WorkspaceWithLists {
+  const workspace = workspaces.insert({
+    name,
+    description: null,
+    iconClassNames: null,
+    iconColor: null,
+    iconBackgroundColor: null,
+    imageId: null,
+    coverImageId: null,
+    organizationId,
+    created_by: userId,
+    settings: {},
+    resourceTags: firstTags('workspace', resourceTags),
+  });
+  accesses.insert({ userId, workspaceId: workspace.id, roleId: 'workspaceOwner' });
+  const answer = { ...workspace, lists: [] };
+  pushWorkspace('create', answer);
+  syncAccesses(userId);
+  recordActivity({ type: CODES.activityTypes.CREATED_AT, workspace });
+  return answer;
 }

@@ -2,7 +2,7 @@ import { CODES } from '../../src/shared/records';
 import { backgrounds, catalogue, maySeeBackground, type StoredBackground, seedBackgrounds, toBackground } from '../backgrounds';
 import { caller } from '../caller';
 import { failure, found } from '../errors';
-import { files, mayReadFile } from '../files';
+import { copyFile, files, mayReadFile } from '../files';
 import { integer, oneOf, optional, orNull, text } from '../parameters';
 import { pushList, syncMe } from '../pushes';
 import { demand } from '../rights';
@@ -35,10 +35,10 @@ function createBackground(
   const file = found(files.find(fileId));
   if (!mayReadFile(file)) throw failure('NOT_FOUND');
   if (!file.isImage) throw failure('FILETYPE_NOT_SUPPORTED');
-  // whoever sees the list loads the picture
-  if (owner.listId && !file.listId) files.update(file.id, { listId: owner.listId });
+  // whoever sees the list loads the picture; the file itself may be somebody else's, and stays where it is
+  const picture = owner.listId ? copyFile(file, { listId: owner.listId }) : file;
   const type = owner.listId ? 'listImage' : 'userImage';
-  const given = { type, style, theme, colorHex, fileId: file.shortId, previewFileShortId: null } as const;
+  const given = { type, style, theme, colorHex, fileId: picture.shortId, previewFileShortId: null } as const;
   return toBackground(backgrounds.insert({ ...given, resourceTags: [], userId: null, listId: null, ...owner }));
 }
 

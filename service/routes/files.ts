@@ -2,13 +2,12 @@ import { orderBy } from 'lodash-es';
 import { isSafeLink } from '../../src/shared/addresses';
 import { CODES, type FileRecord, type List } from '../../src/shared/records';
 import { caller } from '../caller';
-import { contents } from '../database';
 import { findReachable, toEntry } from '../entries/answers';
 import { changeEntry } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../entryFiles';
 import { failure, found } from '../errors';
-import { copyFile, files, mayReadFile, type StoredFile, sendFile, storeFile, toFileRecord } from '../files';
+import { copyFile, deleteFile, files, mayReadFile, type StoredFile, sendFile, storeFile, toFileRecord } from '../files';
 import { limitTries } from '../limits';
 import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../parameters';
 import { syncEntries } from '../pushes';
@@ -119,8 +118,7 @@ export default [
         demand('deprecateListFiles', 'list', file.listId);
       }
       forgetFile(file);
-      files.remove(file.id);
-      if (file.contentId) contents.remove(file.contentId);
+      deleteFile(file.id);
     },
   }),
 

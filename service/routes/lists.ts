@@ -7,7 +7,7 @@ import { newElement } from '../elements';
 import { countEntries } from '../entries/answers';
 import { lastTargetOf } from '../entries/bulk';
 import { failure, found } from '../errors';
-import { files, storeImage } from '../files';
+import { deleteFile, storeImage } from '../files';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists';
 import { integer, listOf, oneOf, optional, orNull } from '../parameters';
 import { publicRoles, publishList, unpublishList } from '../publishing';
@@ -19,8 +19,7 @@ import { accesses, lists, workspaces } from '../tables';
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(list: List, key: Picture): List {
-  const id = list[key];
-  if (id && files.get(id)) files.remove(id);
+  deleteFile(list[key]);
   return changeList(list, { [key]: null });
 }
 

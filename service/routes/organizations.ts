@@ -6,7 +6,7 @@ import { recordActivity } from '../activities';
 import { caller } from '../caller';
 import { now } from '../database';
 import { failure, found } from '../errors';
-import { files, storeImage } from '../files';
+import { deleteFile, storeImage } from '../files';
 import { refreshGroupOfAll } from '../groups';
 import { isAddress, isAmong } from '../ipAddresses';
 import { sendMail } from '../mails';
@@ -56,8 +56,7 @@ const settings = {
 
 type Picture = 'imageId' | 'coverImageId';
 const setPicture = (organization: StoredOrganization, key: Picture, id: number | null) => {
-  const former = organization[key];
-  if (former && files.get(former)) files.remove(former);
+  deleteFile(organization[key]);
   return toOrganization(changeOrganization(organization, { [key]: id }));
 };
 

@@ -1,8 +1,9 @@
 import { isEqual } from 'lodash-es';
-import type { LinkMetadata, TransactionMember } from '../../src/shared/records';
+import type { TransactionMember } from '../../src/shared/records';
 import { table } from '../database';
 import { findReachable } from '../entries/answers';
 import { failure } from '../errors';
+import { linkMetadata } from '../linkMetadata';
 import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
 import { broadcast } from '../pushes';
 import { releaseNotes } from '../releaseNotes';
@@ -11,12 +12,6 @@ import { route } from '../route';
 import { runTransaction } from '../transactions';
 
 const member = fields({ action: text, identifiers: record, payload: optional(json) });
-
-/** Pages that can be previewed without the outside world. Nothing is ever fetched, so no address can lead the service anywhere. */
-const knownPages: Record<string, LinkMetadata> = {
-  'https://example.com/': { title: 'Example Domain', description: 'A page for use in examples.' },
-  'https://example.org/': { title: 'Example Organization', description: 'Another page for use in examples.' },
-};
 
 const embeddableHosts = ['video.example.com', 'maps.example.com'];
 
@@ -44,7 +39,7 @@ export default [
 
   route('GET /api/v1/links/metadata', 'user', {
     query: { url: text },
-    handle: ({ query }) => ({ metadata: knownPages[addressOf(query.url).href] ?? {} }),
+    handle: ({ query }) => ({ metadata: linkMetadata(addressOf(query.url).href) }),
   }),
 
   route('POST /api/v1/oembed', 'user', {

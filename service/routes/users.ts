@@ -19,7 +19,7 @@ import { caller } from '../caller';
 import { now, recordsWith, table } from '../database';
 import { seedDemo } from '../demo';
 import { failure, found } from '../errors';
-import { fileAddress, files, storeImage } from '../files';
+import { deleteFile, fileAddress, storeImage } from '../files';
 import { sendMail } from '../mails';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../parameters';
 import { toCurrentUser, toUser } from '../people';
@@ -208,7 +208,7 @@ export default [
   }),
   route('DELETE /api/v1/users/me/cover', 'user', {
     handle({ user }) {
-      if (user.coverImageId) files.remove(user.coverImageId);
+      deleteFile(user.coverImageId);
       return changeMe(user, { coverImageId: null });
     },
   }),

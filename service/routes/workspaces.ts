@@ -4,15 +4,15 @@ import { recordActivity, recordRenaming } from '../activities';
 import { caller } from '../caller';
 import { now } from '../database';
 import { failure, found } from '../errors';
-import { files, storeImage } from '../files';
+import { deleteFile, storeImage } from '../files';
 import { allVisibleLists, sortList } from '../lists';
 import { integer, listOf, optional, orNull, record, text } from '../parameters';
 import { pushWorkspace, syncAccesses, syncOrganization } from '../pushes';
-import { firstTags, givenTag } from '../resourceTags';
+import { givenTag } from '../resourceTags';
 import { demand, grantOf } from '../rights';
 import { route } from '../route';
 import { accesses, lists, organizations, workspaces } from '../tables';
-import { visibleLists, workspacesWithLists } from '../workspaces';
+import { makeWorkspace, visibleLists, workspacesWithLists } from '../workspaces';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
 
@@ -26,8 +26,7 @@ function change(workspace: StoredWorkspace, { settings, ...values }: Partial<Sto
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(workspace: StoredWorkspace, key: Picture): StoredWorkspace {
-  const id = workspace[key];
-  if (id && files.get(id)) files.remove(id);
+  deleteFile(workspace[key]);
   return change(workspace, { [key]: null });
 }
 
@@ -47,24 +46,7 @@ export default [
     handle({ user, body }) {
       const organizationId = body.organizationId ?? user.organizationId;
       if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);
-      const workspace = workspaces.insert({
-        name: body.name,
-        description: null,
-        iconClassNames: null,
-        iconColor: null,
-        iconBackgroundColor: null,
-        imageId: null,
-        coverImageId: null,
-        organizationId,
-        created_by: user.id,
-        settings: {},
-        resourceTags: firstTags('workspace', body.resourceTags),
-      });
-      accesses.insert({ userId: user.id, workspaceId: workspace.id, roleId: 'workspaceOwner' });
-      pushWorkspace('create', { ...workspace, lists: [] });
-      syncAccesses(user.id);
-      recordActivity({ type: CODES.activityTypes.CREATED_AT, workspace });
-      return { ...workspace, lists: [] };
+      return makeWorkspace(user, { ...body, organizationId });
     },
   }),
   route('GET /api/v1/workspaces/:workspaceAllId', 'workspace: getWorkspace', { handle: ({ workspace }) => workspace }),
