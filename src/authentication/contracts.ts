@@ -39,6 +39,9 @@ declare module '../framework/injectables' {
     Login2FADialog: OpenDialog<{ email: string; password: string; nextState?: string | null }>;
     RegisterVerificationInfoDialog: OpenDialog<{ emailAddress: string; nextState?: string | null }>;
     ChoosePasswordHelpDialog: OpenDialog;
+    UserInstalledAppsDialog: OpenDialog;
+    /** What a developer's client signs in with; the secret is shown only here. */
+    OAuthClientCredentialsDialog: OpenDialog<{ clientId: string; clientSecret: string }>;
     AuthenticationControllerPasswordResetFinishDialog: OpenDialog<{ userShortId: ShortId; hash: string }>;
     OAuthClientsDialog: OpenDialog;
     /** The request, or the error that answers it. */

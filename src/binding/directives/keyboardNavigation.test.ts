@@ -101,6 +101,26 @@ test('Enter and Space do what the row does, and type in fields', async () => {
   expect(document.querySelector<HTMLInputElement>('#field')!.value).toBe(' ');
 });
 
+test('where it does not wrap, Tab reaches what belongs to no group, and leaves at the ends', async () => {
+  release = draw(
+    injector,
+    `<div><button id="before">x</button>
+      <div tavrin-keyboard-navigation="{ wraps: false, autofocus: false }">
+        <p tvn-group><a id="a1" tvn-item>1</a><a id="a2" tvn-item>2</a></p>
+        <button id="own">x</button>
+        <p tvn-group><a id="b1" tvn-item>1</a><a id="b2" tvn-item>2</a></p>
+      </div>
+    <button id="after">x</button></div>`,
+  ).release;
+  document.getElementById('before')!.focus();
+  const visited = [];
+  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'shift+Tab', 'shift+Tab', 'shift+Tab', 'shift+Tab']) {
+    await press(key);
+    visited.push(focused());
+  }
+  expect(visited).toEqual(['a1', 'own', 'b1', 'after', 'b2', 'own', 'a1', 'before']);
+});
+
 test('of containers within each other only the innermost moves the focus', async () => {
   release = draw(
     injector,

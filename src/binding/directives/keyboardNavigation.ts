@@ -77,9 +77,11 @@ module('kelbro.utils')
 
       function link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
         const container: HTMLElement = element[0];
-        const { autofocus, continuousAutofocus } = {
+        const { autofocus, continuousAutofocus, wraps } = {
           autofocus: true,
           continuousAutofocus: false,
+          // false: Tab also stops at what belongs to no group, and leaves the container at its ends
+          wraps: true,
           ...scope.$eval(attributes.tavrinKeyboardNavigation),
         };
         const position$: Observable<Position> = ObservableValue.withOptions<Position>(null, { distinctUntilChanged: true });
@@ -126,6 +128,19 @@ module('kelbro.utils')
           if (group) position$.setValue(getPositionOf(getFirstItem(group)));
         }
 
+        /** Returns false at the ends: the browser goes on from there. */
+        function moveOn(from: HTMLElement, direction: 1 | -1): boolean {
+          const groupOf = (element: Element) => element.closest('[tvn-group]');
+          const all = findAll(focusable).filter(
+            (stop) => stop.tabIndex >= 0 && stop.getClientRects().length > 0 && !stop.closest('[inert]'),
+          );
+          const stops = all.filter((stop) => !groupOf(stop) || all.find((other) => groupOf(other) === groupOf(stop)) === stop);
+          const group = groupOf(from);
+          const next = stops[stops.findIndex((stop) => (group ? groupOf(stop) === group : stop === from)) + direction];
+          (next ?? all.at(direction === 1 ? -1 : 0))?.focus();
+          return next !== undefined;
+        }
+
         function moveToItem(direction: 1 | -1) {
           const items = getItems();
           const index = items.findIndex((item) => item.getAttribute('tvn-item-key') === position$.getValue()?.itemKey);
@@ -139,6 +154,7 @@ module('kelbro.utils')
           const isModified = shiftKey || ctrlKey || metaKey;
           const position = position$.getValue();
 
+          if (keyCode === keys.Tabulator && !wraps) return moveOn(target, shiftKey ? -1 : 1);
           if (!position) {
             if (![keys.Tabulator, keys.UpArrow, keys.DownArrow].includes(keyCode)) return false;
             position$.setValue(getPositionOf(getItems()[0]));

@@ -140,7 +140,15 @@ lazyModule('tavrin.dialogs').factory(
             if (TavrinGlobalEventService.hasKeyListenerAccess(identifier, event) && handleKey(event)) event.preventDefault();
           };
           window.addEventListener('keydown', onKeyDown);
-          const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier);
+          const isWriting = () => {
+            const object = activeObject$.getValue();
+            return model().isTextbox(object) && (object as { isEditing?: boolean }).isEditing === true;
+          };
+          // Escape ends the writing of a text; else it is for the dialog around the drawing
+          const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
+            identifier,
+            ({ keyCode }) => keyCode !== keys.ESC || isWriting(),
+          );
           ends.push(
             () => void release(),
             () => window.removeEventListener('keydown', onKeyDown),

@@ -223,6 +223,19 @@ test('nothing behind a modal can be reached, toasts can, and the focus comes bac
   expect([opener, undo].map(canFocus)).toEqual([true, true]);
 });
 
+test('a question stays within reach when a dialog opens beneath it', async () => {
+  const kit = dialogKit();
+  const question = kit.open({ mode: 'alert' });
+  await kit.settle();
+  kit.open();
+  await kit.settle();
+  const areInert = () => [...document.querySelectorAll<HTMLElement>('tavrin-ui-dialog')].map(({ inert }) => inert);
+  expect(areInert()).toEqual([false, true]);
+  question.cancel();
+  await kit.closed();
+  expect(areInert()).toEqual([false]);
+});
+
 test('pages keep what was typed and where the focus was', async () => {
   const kit = dialogKit();
   const { open } = pagesOf(kit);

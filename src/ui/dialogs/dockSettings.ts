@@ -1,5 +1,5 @@
 import { defaultsDeep, isPlainObject, pickBy, sortBy } from 'lodash-es';
-import type { KeyValueStorage, ObservableValueFactory } from '../../binding/contracts';
+import type { KeyValueStorage, ObservableValue as Observable, ObservableValueFactory } from '../../binding/contracts';
 import { angular } from '../../framework/angular';
 import type { DockMode, DockSettings, DockSettingsMap, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
 
@@ -72,16 +72,29 @@ export function makeDockSettings(needs: Needs): DockMembers {
     return { ...fallback };
   }
 
+  /** Stores what has changed a moment after the last change, or before the page goes. */
+  function keep<Value>(value$: Observable<Value>, store: (value: Value) => void) {
+    let isStored = true;
+    const storeChange = () => {
+      if (isStored) return;
+      isStored = true;
+      store(value$.getValue());
+    };
+    value$.onChange(() => {
+      isStored = false;
+    });
+    ObservableValue.debounce(value$, writeDelay).onChange(storeChange);
+    window.addEventListener('pagehide', storeChange);
+  }
+
   const dockSettings$ = ObservableValue.normalized<DockSettingsMap>(
     isInsideAFrame ? defaults : read(settingsKey, defaults),
     needs.normalize,
   );
-  if (!isInsideAFrame) {
-    ObservableValue.debounce(dockSettings$, writeDelay).onChange((settings) => storage.setItem(settingsKey, JSON.stringify(settings)));
-  }
+  if (!isInsideAFrame) keep(dockSettings$, (settings) => storage.setItem(settingsKey, JSON.stringify(settings)));
 
   const widthPerDockMode$ = ObservableValue(read(widthsKey, defaultWidths));
-  ObservableValue.debounce(widthPerDockMode$, writeDelay).onChange((widths) => {
+  keep(widthPerDockMode$, (widths) => {
     storage.setItem(widthsKey, JSON.stringify(pickBy(widths, (width, dockMode) => width !== defaultWidths[dockMode])));
     triggerResize();
   });

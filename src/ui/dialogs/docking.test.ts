@@ -59,7 +59,8 @@ test('the order that the user has made is there again after a reload', async () 
   expect(first.getDocked('innerRight')).toEqual(['one', 'two', 'three']);
   first.service.updateDockSettings({ key: 'three', dockMode: 'innerRight', sortOrder: 0 });
   expect(first.getDocked('innerRight')).toEqual(['three', 'one', 'two']);
-  await first.settle(600);
+  // at once: nothing waits for the next moment without changes
+  window.dispatchEvent(new Event('pagehide'));
   document.body.replaceChildren();
 
   const second = visit(first.stored);

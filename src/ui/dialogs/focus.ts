@@ -1,4 +1,4 @@
-import type { DialogConfig } from '../contracts';
+import type { DialogConfig, DialogMode } from '../contracts';
 
 /** Toasts lie above dialogs and stay within reach. */
 const alwaysWithinReach = '.tavrin-ui-toasts-container';
@@ -8,29 +8,52 @@ const textFields = 'input, textarea, [contenteditable]';
 /** How many open dialogs cover an element. */
 const covers = new Map<HTMLElement, number>();
 
-function findBehind(dialog: Element, parent: Element = document.body): HTMLElement[] {
+/** A question stays above a dialog that opens after it. */
+const layers: Partial<Record<DialogMode, number>> = { overlay: 0, alert: 2 };
+const layerOf = (mode: DialogMode) => layers[mode] ?? 1;
+
+interface Cover {
+  dialog: HTMLElement;
+  layer: number;
+  elements: HTMLElement[];
+}
+const openCovers = new Set<Cover>();
+
+function cover(element: HTMLElement) {
+  covers.set(element, (covers.get(element) ?? 0) + 1);
+  element.inert = true;
+}
+
+function uncover(element: HTMLElement) {
+  const rest = covers.get(element)! - 1;
+  if (rest > 0) covers.set(element, rest);
+  else {
+    covers.delete(element);
+    element.inert = false;
+  }
+}
+
+function findBehind(above: ReadonlySet<Element>, parent: Element = document.body): HTMLElement[] {
   return ([...parent.children] as HTMLElement[]).flatMap((element) => {
-    if (element === dialog || element.matches(alwaysWithinReach) || (element.inert && !covers.has(element))) return [];
-    return element.querySelector(alwaysWithinReach) ? findBehind(dialog, element) : [element];
+    if (above.has(element) || element.matches(alwaysWithinReach) || (element.inert && !covers.has(element))) return [];
+    return element.querySelector(alwaysWithinReach) ? findBehind(above, element) : [element];
   });
 }
 
 /** What lies behind the dialog now can neither be focused nor read out, until the returned function is called. */
-export function coverPageBehind(dialog: Element) {
-  const elements = findBehind(dialog);
-  for (const element of elements) {
-    covers.set(element, (covers.get(element) ?? 0) + 1);
-    element.inert = true;
+export function coverPageBehind(dialog: HTMLElement, mode: DialogMode) {
+  const layer = layerOf(mode);
+  const above = [...openCovers].filter((other) => other.layer > layer && other.dialog.isConnected);
+  const own: Cover = { dialog, layer, elements: findBehind(new Set([dialog, ...above.map((other) => other.dialog)])) };
+  own.elements.forEach(cover);
+  for (const { elements } of above) {
+    elements.push(dialog);
+    cover(dialog);
   }
+  openCovers.add(own);
   return () => {
-    for (const element of elements.splice(0)) {
-      const rest = covers.get(element)! - 1;
-      if (rest > 0) covers.set(element, rest);
-      else {
-        covers.delete(element);
-        element.inert = false;
-      }
-    }
+    openCovers.delete(own);
+    own.elements.splice(0).forEach(uncover);
   };
 }
 

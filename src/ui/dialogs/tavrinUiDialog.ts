@@ -272,7 +272,7 @@ module('tavrin.ui').directive(
           mode$.stream((mode) => {
             uncoverPage();
             const covers = mode === 'dropdown' ? tavrinIsOnMobilePhone : mode !== 'inline';
-            uncoverPage = covers ? coverPageBehind($element[0]) : () => {};
+            uncoverPage = mode && covers ? coverPageBehind($element[0], mode) : () => {};
           }),
           ObservableValue.onChange([submitInProgress$, cancelInProgress$], (...ids) => {
             if (ids.flat().length > 0) focus.blurInside();

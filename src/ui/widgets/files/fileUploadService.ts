@@ -65,7 +65,13 @@ module('tavrin.ui').factory(
             changes.push($q.when(addLinks()));
           }
 
-          const updated = $q.all(changes).then((results) => results.at(-1));
+          // the entry as it is after all of them: the answers need not come in the order of the files
+          let newest: any;
+          const follow = (change: angular.IPromise<any>) =>
+            change.then((result) => {
+              newest = result;
+            });
+          const updated = $q.all(changes.map(follow)).then(() => newest);
           return withToast(
             showToast,
             returnUploadedFiles

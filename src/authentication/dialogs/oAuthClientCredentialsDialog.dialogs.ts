@@ -1,0 +1,24 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+
+/** Shows the secret of a developer's client, this once. */
+lazyModule('tavrin.dialogs').factory(
+  'OAuthClientCredentialsDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) =>
+      ({ clientId, clientSecret }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('OAUTH.CLIENT_CREATE.CREDENTIALS_DIALOG_TITLE'),
+          swipeToDismiss: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/oauth-client-credentials-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            Object.assign($scope, { clientId, clientSecret });
+            // whoever loses the secret needs a new one: nothing closes it by accident
+            $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
+              if (reasonToClose === $dialog.reasonsToClose.submitButtonClicked) resolve();
+            });
+          }),
+        }),
+  ),
+);

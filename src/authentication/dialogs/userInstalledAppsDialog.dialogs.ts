@@ -1,0 +1,33 @@
+import { sortBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { apps } from '../../shared/editions';
+import type { AppInstance } from '../../shared/records';
+
+/** The editions that the user has: the running one, then the others as they came. */
+lazyModule('tavrin.dialogs').factory(
+  'UserInstalledAppsDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) => () =>
+      TavrinUiDialogService.createDialog({
+        title: $translate.instant('INSTALLED_APPS'),
+        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-installed-apps-dialog',
+        controller: inject(
+          ['$scope', 'AuthenticationService', 'SharedAppLogic', 'TavrinUrlService', 'globals'],
+          ($scope, { currentUser$ }, { getAppIconClassNames, getAppShortName }, TavrinUrlService, globals) => {
+            const isRunning = ({ appType }: AppInstance) => appType === globals.appType;
+            Object.assign($scope, {
+              instances$: $scope.ComputedObservableValue([currentUser$], (user) =>
+                sortBy(user?.appInstances ?? [], (instance) => !isRunning(instance), 'created_at'),
+              ),
+              isRunning,
+              getIcon: ({ appType }: AppInstance) => getAppIconClassNames(appType),
+              getName: ({ appType }: AppInstance) => getAppShortName(appType),
+              open: ({ appType }: AppInstance) => TavrinUrlService.openApp(apps[appType]),
+            });
+          },
+        ),
+      }),
+  ),
+);
