@@ -227,9 +227,10 @@ export function virtualOccurrences(
     const rules = recurrenceRules
       .where({ listId, elementId: dateElementId, deprecated_at: null })
       .filter(({ type }) => type === types.auto);
+    const seen = elementsOf(listId).filter((other) => isVisible(other, grant));
     return rules.flatMap((rule) => {
       const model = modelOf(rule);
-      if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter).length) return [];
+      if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
       const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
       const [answer] = toEntries(listId, [model]);
       return calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!)

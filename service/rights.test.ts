@@ -89,6 +89,15 @@ it.each<[string, RoleId | null, () => Prepared]>([
     },
   ],
   [
+    'a password takes nothing from members of a group',
+    'listAdmin',
+    () => {
+      const id = list(workspace());
+      give('listAdmin', { listId: id, groupId: group([USER]) });
+      return { id, accessId: give('readOnlyListUser', { listId: id, provider: 'PASSWORD' }) };
+    },
+  ],
+  [
     'a password that has ended opens nothing',
     null,
     () => {

@@ -52,18 +52,17 @@ function isOpen(access: StoredAccess | undefined) {
   return access != null && !(end && Date.parse(end) < Date.now());
 }
 
-/** The own access comes before those of groups; among these the role with the most rights counts. */
+/** The own access comes first; among those of groups and the one opened by a password the role with the most rights counts. */
 function accessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
   const column = `${resource}Id` as const;
   const own = userId && accesses.first({ [column]: id, userId });
   if (own) return grant(own);
 
   const opened = accesses.get(accessId);
-  if (opened?.[column] === id && isOpen(opened)) return grant(opened);
-
+  const byPassword = opened?.[column] === id && isOpen(opened) ? [opened] : [];
   const groupIds = userId ? groupIdsOf(userId) : [];
-  const shared = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }).map(grant) : [];
-  return shared.sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
+  const byGroups = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }) : [];
+  return [...byPassword, ...byGroups].map(grant).sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
 }
 
 function workOut(holder: Holder, resource: Resource, id: number): Grant | null {

@@ -111,7 +111,8 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         outcome = await answer(request, response, url);
         await disturbance?.after(request);
       } catch (error) {
-        if (!toFailure(error)) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
+        // whoever breaks off in the middle of a request did not want it done
+        if (!toFailure(error) && request.complete) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
         const body = errorBody(error);
         outcome = new Reply(JSON.stringify(body), { 'content-type': 'application/json' }, body.error.statusCode);
       }
