@@ -39,7 +39,14 @@ export default {
     meanwhile: 'Entries are not coloured by their category.',
     make: () => ({ requestColorsForList: () => () => {}, getColorfulCategoryId: () => null }),
   },
-  MSTeamsService: { meanwhile: 'The page does not run inside a team chat.' },
+  MSTeamsService: {
+    meanwhile: 'The page does not run inside a team chat.',
+    make: ($injector) => ({
+      loadMSTeamsSDK: () => $injector.get('$q').resolve(),
+      notifyAuthentication() {},
+      logoutBotUser: () => $injector.get('$q').reject(new Error('The page does not run inside a team chat.')),
+    }),
+  },
   TavrinListAddonsDialog: { meanwhile: 'There are no add-ons.' },
   TavrinUserAddonsDialog: { meanwhile: 'There are no add-ons.' },
   UserTagsDialog: { meanwhile: 'Entries have no tags of their users.' },

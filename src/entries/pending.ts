@@ -2,7 +2,14 @@ import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
 
 export default {
-  GlobalAddEntryService: { meanwhile: 'Entries are only added on the list page.' },
+  GlobalAddEntryService: {
+    meanwhile: 'Entries are only added on the list page.',
+    make: ($injector) => ({
+      openDialog: () =>
+        $injector.get('TavrinConfirmService').alert({ title: 'Not built yet', text: 'Entries are only added on the list page.' }),
+      openCreatedEntry: () => Promise.resolve() as any,
+    }),
+  },
   TavrinRecentListEntriesService: {
     meanwhile: 'Recent entries are not remembered.',
     make: () => ({ recentListEntries$: ObservableValue([]).readOnly(), setMostRecentListEntry: () => Promise.resolve() }) as any,

@@ -13,6 +13,8 @@ export interface LazyModule {
   appTypes?: AppType[];
   /** Scripts and style sheets with fixed addresses, for other documents such as a print preview. */
   files?: string[];
+  /** Its files must load one after another. */
+  serie?: boolean;
 }
 
 /** Every lazy module of the client. */

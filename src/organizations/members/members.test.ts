@@ -33,14 +33,15 @@ test('whoever is prepared stands there once; a new name for the same address rep
   const scope: any = (element as any).isolateScope() ?? element.children().scope();
 
   const jon = { id: 2, uuid: 'u-2', fullname: 'Jon' };
-  scope.add({ user: jon });
-  scope.add({ user: jon });
-  scope.add({ invite: { email: 'ida@x.example', name: ' Ida ' } });
-  scope.add({ invite: { email: 'ida@x.example', name: 'Ida Marie Holm' } });
+  scope.addMember({ user: jon });
+  scope.addMember({ user: jon });
+  scope.addMember({ invite: { email: 'ida@x.example', name: ' Ida ' } });
+  scope.addMember({ invite: { email: 'ida@x.example', name: 'Ida Marie Holm' } });
   expect(users$.getValue()).toMatchObject([jon, { fullname: 'Ida Marie Holm', initials: 'IMH', isImagePreferred: false }]);
-  expect(users$.getValue().map(scope.getSubTitle)).toEqual([names.listAdmin, 'ida@x.example']);
-  expect(scope.getAddDialog()).toEqual({ listId: -1, disabledUsers: [jon] });
-  scope.remove(jon);
+  expect(element.text()).toContain(names.listOwner);
+  expect(users$.getValue().map((user) => scope.getUserRole(user).translateId)).toEqual([names.listAdmin, names.listAdmin]);
+  expect(scope.AddMemberDialog()).toEqual({ listId: -1, disabledUsers: [jon] });
+  scope.removeUser(jon);
   expect(users$.getValue()).toHaveLength(1);
   release();
 });

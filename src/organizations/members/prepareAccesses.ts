@@ -24,7 +24,7 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
       const adminRole = isForList ? roles.listAdmin : roles.workspaceAdmin;
       const makeAddDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'AddMemberDialog');
 
-      function add({ user, invite }: AddMemberResult) {
+      function addMember({ user, invite }: AddMemberResult) {
         users$.modify((users: PreparedAccessUser[]) => {
           if (user) {
             if (!users.some(({ id }) => id === user.id)) users.push(user);
@@ -41,14 +41,12 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
       Object.assign($scope, {
         users$,
         currentUser$,
-        ownerTitle: $translate.instant(ownerRole.translateId),
-        getSubTitle: (user: PreparedAccessUser) =>
-          user.invite?.email ?? $translate.instant((user.id === currentUser$.getValue()?.id ? ownerRole : adminRole).translateId),
-        addText: isForList ? 'SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_LIST' : 'SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE',
-        remove: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
+        resource: bindings.resource,
+        getUserRole: (user?: Pick<PreparedAccessUser, 'id'> | null) => (user?.id === currentUser$.getValue()?.id ? ownerRole : adminRole),
+        removeUser: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
         // there is no list yet that could say who is in it
-        getAddDialog: () => makeAddDialog({ listId: -1, disabledUsers: users$.getValue().filter(({ invite }) => !invite) }),
-        add,
+        AddMemberDialog: () => makeAddDialog({ listId: -1, disabledUsers: users$.getValue().filter(({ invite }) => !invite) }),
+        addMember,
       });
     },
   ),

@@ -9,7 +9,13 @@ module('tavrin.libraries').factory(
   inject(
     [],
     (): TavrinLazyModules => ({
-      modules: lazyModules.map(({ name, files = [], dependencies = [], appTypes }) => ({ name, files, dependencies, appTypes })),
+      modules: lazyModules.map(({ name, files = [], dependencies = [], appTypes, serie }) => ({
+        name,
+        files,
+        dependencies,
+        appTypes,
+        serie,
+      })),
       viewModuleNames: Object.fromEntries(
         lazyModules.flatMap(({ name, viewTypes = [] }) => viewTypes.map((type) => [CODES.viewTypes[type], name])),
       ),

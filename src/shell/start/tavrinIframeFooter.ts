@@ -8,19 +8,20 @@ module('kelbro').component('tavrinIframeFooter', {
     ['$scope', '$window', 'ObservableValue', 'SharedAppLogic', 'TavrinLanguageService', 'TavrinUrlService', 'tavrinIsInsideAnIframe'],
     ($scope, $window, ObservableValue, SharedAppLogic, TavrinLanguageService, TavrinUrlService, isInsideAFrame) => {
       if (!isInsideAFrame) {
-        Object.assign($scope, { isShown$: ObservableValue(false) });
+        Object.assign($scope, { isVisible$: ObservableValue(false) });
         return;
       }
       Object.assign($scope, {
-        isShown$: ($scope as angular.IRootScopeService).ComputedObservableValue(
-          [TavrinUrlService.state$, TavrinLanguageService.isReady$],
+        isVisible$: ($scope as angular.IRootScopeService).ComputedObservableValue(
+          [TavrinUrlService.state$],
           // the tab of the team chat has a frame of its own
-          ({ params }, isReady) => isReady && params.iframesource !== 'msteams',
+          ({ params }) => params.iframesource !== 'msteams',
         ),
-        homePage: TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.home),
-        icon: TavrinUrlService.getCurrentAppIconWithBackgroundPath(),
-        name: SharedAppLogic.getCurrentAppName(),
-        openFullSize: () => TavrinUrlService.openInNewTab($window.location.href),
+        translationsAreReady$: TavrinLanguageService.isReady$,
+        getCurrentAppHref: () => TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.home),
+        getCurrentAppIconSrc: TavrinUrlService.getCurrentAppIconWithBackgroundPath,
+        getCurrentAppName: SharedAppLogic.getCurrentAppName,
+        openInNewTab: () => TavrinUrlService.openInNewTab($window.location.href),
       });
     },
   ),

@@ -1,0 +1,27 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** A button that opens the settings of a view. */
+module('tavrin.viewModi').component('tavrinViewSettingsDropdown', {
+  templateUrl: '/templates/viewModi/tavrin-view-settings-dropdown',
+  controller: inject(
+    ['$attrs', '$scope', 'ViewSettingsDialog', 'tavgularComponentBindings'],
+    ($attrs, $scope, ViewSettingsDialog, tavgularComponentBindings) => {
+      const { list$, view$, showName$, offerDelete$ } = tavgularComponentBindings($scope, $attrs, {
+        list$: '<',
+        view$: '<',
+        showName$: '?$',
+        offerDelete$: '?$',
+      });
+      Object.assign($scope, {
+        getViewSettingsDialog: () =>
+          ViewSettingsDialog({
+            list: list$.getValue(),
+            view: view$.getValue(),
+            showName: showName$?.getValue() ?? true,
+            offerDelete: offerDelete$?.getValue() ?? true,
+          }),
+      });
+    },
+  ),
+});
