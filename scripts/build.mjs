@@ -44,9 +44,7 @@ function completeServiceWorker() {
   const client = join(root, 'dist/client');
   const worker = join(client, 'service-worker.js');
   const names = filesOf(client).map((file) => relative(client, file).split(sep).join('/'));
-  const files = names
-    .filter((name) => /^(assets|css|localization|fonts\/.*\.woff2|images\/(light|dark|apps|icon))/.test(name))
-    .map((name) => `/${name}`);
+  const files = names.filter((name) => /^(assets|css|localization|fonts\/.*\.woff2|images\/)/.test(name)).map((name) => `/${name}`);
   const version = createHash('sha256')
     .update(readFileSync(join(client, 'index.html')))
     .update(files.join())

@@ -22,7 +22,7 @@ test('whoever is prepared stands there once; a new name for the same address rep
       $translate: { instant: (id: string) => id },
       AuthenticationService: { currentUser$: ObservableValue(ada) },
       tavrinLazyLoad: { makeDialog: () => (parameters: unknown) => parameters },
-      ...({ translateFilter: () => (id: string) => id } as object),
+      ...({ translateFilter: (id: string) => id } as object),
     },
   });
   cacheTemplates(injector.get('$templateCache'), templates);
