@@ -4,8 +4,10 @@ import { backgrounds } from './backgrounds';
 import { caller } from './caller';
 import { categoryOf, elements, elementsOf, isOfCategory, type NewElement, visibleElements } from './elements';
 import { visibleOf } from './entries/answers';
-import { changeEntry, type GivenEntry, makeEntries } from './entries/changes';
-import { entriesOf } from './entries/store';
+import { type GivenEntry, makeEntries } from './entries/changes';
+import { mirrorReferences } from './entries/references';
+import { entriesOf, writeEntry } from './entries/store';
+import { arrangeTrees } from './entries/trees';
 import { found } from './errors';
 import { copyFile, files } from './files';
 import { filters } from './filters';
@@ -100,13 +102,16 @@ function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, Lis
     const links: Record<string, unknown> = {};
     for (const [from, to] of pairs.filter(isInner)) {
       const targets = ((entry[`${from.uuid}_references`] ?? []) as Uuid[]).flatMap((uuid) => replacements.texts.get(uuid) ?? []);
-      if (!targets.length) continue;
-      links[`${to.uuid}_references`] = targets;
-      const tags = entry[`${from.uuid}_tags`];
-      if (tags) links[`${to.uuid}_tags`] = translate(tags, replacements);
+      if (targets.length) links[`${to.uuid}_references`] = targets;
+      for (const suffix of ['tags', 'connected', 'milestone']) {
+        const value = entry[`${from.uuid}_${suffix}`];
+        if (value) links[`${to.uuid}_${suffix}`] = translate(value, replacements);
+      }
     }
-    if (Object.keys(links).length) changeEntry(copy, grant, made[index], links, { isOneOfMany: true });
+    const before = made[index];
+    if (Object.keys(links).length) mirrorReferences(writeEntry(before.id, links), before);
   });
+  arrangeTrees(copy.id);
 }
 
 interface Wanted {

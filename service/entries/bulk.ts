@@ -11,7 +11,8 @@ import { copyFile, files } from '../files';
 import { syncElements, syncEntries } from '../pushes';
 import type { Grant } from '../rights';
 import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
-import type { StoredEntry } from './store';
+import { type StoredEntry, writeEntry } from './store';
+import { arrangeTrees } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
@@ -95,9 +96,10 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
     for (const entry of entries) {
       const children = ((entry[key] ?? []) as Uuid[]).flatMap((uuid) => uuids.get(uuid) ?? []);
       const copy = byUuid.get(uuids.get(entry.uuid)!)!;
-      if (children.length) changeEntry(list, grant, copy, { [key]: children }, { isOneOfMany: true });
+      if (children.length) writeEntry(copy.id, { [key]: children });
     }
   }
+  if (trees.length) arrangeTrees(list.id);
   return made;
 }
 
