@@ -16,6 +16,7 @@ export default {
         areRecentListsVisibleInNavigationBarListsMenu: () =>
           $injector.get('globals').appType !== 'fendra' || Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.navigationBarListsMenu),
         getEnabledSynchronizationAddonForList: () => null,
+        getSettingsDialogForUserAddon: () => $injector.get('TavrinUserAddonsDialog')(),
         areRecentListsVisibleOnHomeScreen: () => Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.homeScreen),
         getListAddon: (_list, id) => ({ ...Object.values(listAddons).find((candidate) => candidate.id === id)!, enabled: false }),
         openSettingsForListAddon: (list) => $injector.get('TavrinListAddonsDialog')({ list }).open(),

@@ -28,6 +28,7 @@ lazyModule('tavrin.dialogs').factory(
                 latest += 1;
                 const current = latest;
                 const query = query$.getValue().trim();
+                isLoading$.setValue(true);
                 try {
                   const found = listId
                     ? (await TavrinStore.listUsers({ listId }).search({ query, limit: 50 })).users
@@ -37,7 +38,7 @@ lazyModule('tavrin.dialogs').factory(
                   // those found before stay
                   console.info(error);
                 } finally {
-                  isLoading$.setValue(false);
+                  if (current === latest) isLoading$.setValue(false);
                 }
               }
               search();

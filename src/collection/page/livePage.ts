@@ -130,7 +130,7 @@ export function followLargeChanges({ list, $injector, hasEnded, reload, onEnd }:
 
   onEnd(
     TavrinStore.entries({ listId }).onReloadNeeded(async (user) => {
-      const isOwnChange = user !== undefined && user?.id === $injector.get('AuthenticationService').currentUser?.id;
+      const isOwnChange = Boolean(user) && user?.id === $injector.get('AuthenticationService').currentUser?.id;
       try {
         if (await TavrinStore.isListAvailableOffline({ listId })) {
           await (isOwnChange ? synchronizeWithToast() : TavrinStore.triggerListSynchronization({ listId }));

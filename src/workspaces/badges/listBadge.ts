@@ -46,7 +46,11 @@ module('kelbro.list').component('tavrinListBadge', {
         href$: $scope.ComputedObservableValue([list$], (list: List | undefined) =>
           !list || isMobileApp || list.isBuilding ? null : TavrinUrlService.getListHref({ listShortId: list.shortId, listName: list.name }),
         ),
-        getMenu: () => makeMenu({ list: list$.getValue(), workspace: workspace$.getValue() }),
+        getMenu() {
+          const workspace = workspace$.getValue();
+          // shared lists stand together on the page only: the menu finds the workspace in which they are
+          return makeMenu({ list: list$.getValue(), workspace: workspace?.isSharedListsWorkspace ? undefined : workspace });
+        },
 
         open(event: JQuery.TriggeredEvent) {
           if (event.isDefaultPrevented()) return;
