@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
+import { pageTests } from './scripts/vitePageTests.ts';
 import viteConfig, { optimizeDeps } from './vite.config.ts';
 
 const node = ['src/shared/**/*.test.ts', 'src/sdk/**/*.test.ts', 'service/**/*.test.ts', 'scripts/**/*.test.ts'];
@@ -23,6 +24,7 @@ export default defineConfig({
       { extends: true, test: { name: 'node', environment: 'node', include: node } },
       {
         extends: true,
+        plugins: [pageTests(viteConfig)],
         test: {
           name: 'page',
           include: ['src/**/*.test.ts'],

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import '../list';
 import './index';
@@ -22,5 +22,15 @@ test('the field that stands in a search row is bound to the query', async () => 
   expect([values.query$.getValue(), element.find('.tvi-spinner').length]).toEqual(['har', 1]);
   element.find('button')[0].click();
   expect([values.query$.getValue(), input.value]).toEqual(['', '']);
+  release();
+});
+
+test('what is typed before the row is bound is searched for', async () => {
+  const injector = kitInjector();
+  const query$ = injector.get('ObservableValue')('');
+  const { element, release } = draw(injector, '<div><tavrin-ui-search tav-model="query$"><input /></tavrin-ui-search></div>', { query$ });
+  const input = element.find('input').val('har');
+  await vi.waitFor(() => expect(query$.getValue()).toBe('har'));
+  expect(input.val()).toBe('har');
   release();
 });

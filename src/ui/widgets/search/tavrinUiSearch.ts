@@ -14,9 +14,13 @@ module('tavrin.ui').component('tavrinUiSearch', {
       this.$postLink = () =>
         $timeout(
           () => {
-            const inputs = $element.find('input');
+            const inputs = $element.find('input') as JQuery<HTMLInputElement>;
             if (inputs.length === 0) console.warn('tavrinUiSearch: Input element could not be found.');
-            for (const input of inputs) attachTavModel({ scope: $scope, element: $element.find(input), model$: query$ });
+            for (const input of inputs) {
+              // whoever types at once is faster than this
+              if (input.type !== 'checkbox' && input.value) query$.setValue(input.value);
+              attachTavModel({ scope: $scope, element: $element.find(input), model$: query$ });
+            }
           },
           0,
           false,
