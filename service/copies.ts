@@ -128,7 +128,7 @@ export function copyList(list: List, workspace: Omit<Workspace, 'lists'>, { uuid
   const { description, itemName, itemNamePlural, iconClassNames, iconColor, iconBackgroundColor, defaultViewModus } = list;
   const values = {
     ...{ description, itemName, itemNamePlural, iconClassNames, iconColor, iconBackgroundColor, defaultViewModus },
-    ...{ uuid: texts.get(list.uuid), name: name ?? list.name, resourceTags: list.resourceTags, visibility: list.visibility },
+    ...{ uuid: texts.get(list.uuid), name: name?.trim() || list.name, resourceTags: list.resourceTags, visibility: list.visibility },
   };
   const copy = makeList(workspace, values, prototypes);
   texts.set(list.shortId, copy.shortId);
