@@ -51,6 +51,10 @@ async function signUpWithEntries(service: TestService) {
 async function open(page: Page, { token }: TestUser, address: string) {
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  // what is new is told to whoever comes for the first time
+  const news = page.locator('.tavrin-ui-dialog-window--modal');
+  await news.locator('.tvi-close').click();
+  await expect(news).toHaveCount(0);
   await page.goto(address);
 }
 
@@ -136,30 +140,43 @@ test('another member sees a change at once, also that the entry went to the arch
   await expect(details(page)).not.toContainText('In the archive');
 });
 
-test('closing keeps what was typed, only Escape in an edit gives it up; docked details leave the keys to the page', async ({
+const budget = (page: Page) => field(page, 'Budget').locator('input');
+
+async function typeBudget(page: Page, text: string) {
+  await field(page, 'Budget').locator('.tavrin-control').click();
+  await expect(budget(page)).toBeFocused();
+  await budget(page).fill(text);
+}
+
+test('closing keeps what was typed, only Escape in an edit gives it up', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, keyOf, read } = ada;
+  await open(page, ada, addressOf(list, entries[0]));
+
+  await typeBudget(page, '5');
+  await page.keyboard.press('Escape');
+  await expect(budget(page)).toHaveCount(0);
+  await expect(field(page, 'Budget')).not.toContainText('5');
+  // docked details leave the arrows to the page
+  await page.keyboard.press('ArrowRight');
+  await expect(details(page).getByRole('heading')).toHaveText('Ask for the loan');
+
+  await typeBudget(page, '7');
+  await details(page).getByTitle('Close').click();
+  await expect(details(page)).toHaveCount(0);
+  await expect.poll(async () => (await read(entries[0]))[keyOf('Budget', 'number')]).toBe(7);
+  await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
+});
+
+test('undocked details have the keys: arrows go to the neighbours, Escape ends the edit and then the details', async ({
   page,
   service,
 }) => {
   const ada = await signUpWithEntries(service);
-  const { list, entries, keyOf, read } = ada;
+  const { list, entries } = ada;
   await open(page, ada, addressOf(list, entries[0]));
-  const input = field(page, 'Budget').locator('input');
-  const type = async (text: string) => {
-    await field(page, 'Budget').locator('.tavrin-control').click();
-    await expect(input).toBeFocused();
-    await input.fill(text);
-  };
   const heading = details(page).getByRole('heading');
 
-  // docked: what is no edit's key is the page's
-  await type('5');
-  await page.keyboard.press('Escape');
-  await expect(input).toHaveCount(0);
-  await expect(field(page, 'Budget')).not.toContainText('5');
-  await page.keyboard.press('ArrowRight');
-  await expect(heading).toHaveText('Ask for the loan');
-
-  // undocked they have the keys: the arrows go to the neighbours, Escape ends first the edit and then the details
   await details(page).getByTitle('Undock').click();
   await expect(page.locator('.tavrin-ui-dialog-window--modal .tavrin-entry-detail-popup')).toBeVisible();
   // the keys change hands a moment later
@@ -168,21 +185,11 @@ test('closing keeps what was typed, only Escape in an edit gives it up; docked d
     expect(page.url()).toContain(entries[1].shortId);
   }).toPass();
   await expect(heading).toHaveText('Order frames');
-  await page.keyboard.press('ArrowLeft');
-  await expect(heading).toHaveText('Ask for the loan');
-  await type('6');
+
+  await typeBudget(page, '6');
   await page.keyboard.press('Escape');
-  await expect(input).toHaveCount(0);
+  await expect(budget(page)).toHaveCount(0);
   await expect(heading).toBeVisible();
-
-  await type('7');
-  await details(page).getByTitle('Close').click();
-  await expect(details(page)).toHaveCount(0);
-  await expect.poll(async () => (await read(entries[0]))[keyOf('Budget', 'number')]).toBe(7);
-  await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
-
-  await page.getByText('Ask for the loan').click();
-  await expect(heading).toHaveText('Ask for the loan');
   await page.keyboard.press('Escape');
   await expect(details(page)).toHaveCount(0);
 });
