@@ -12,6 +12,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('INSTALLED_APPS'),
+        isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-installed-apps-dialog',
         controller: inject(
           ['$scope', 'AuthenticationService', 'SharedAppLogic', 'TavrinUrlService', 'globals'],
