@@ -67,6 +67,7 @@ async function openPage(
         isOnline: () => !options.isOffline,
         onReconnectSucceeded: never,
         onReconnectFailed: never,
+        getListSynchronization: async () => null,
         isListAvailableOffline: async () => options.isAvailableOffline ?? true,
         triggerListSynchronization: vi.fn(async () => {}),
         elementcategories: () => ({ load: async () => ELEMENT_CATEGORIES }),
