@@ -8,7 +8,7 @@ module('kelbro').component('tavrinIframeFooter', {
     ['$scope', '$window', 'ObservableValue', 'SharedAppLogic', 'TavrinLanguageService', 'TavrinUrlService', 'tavrinIsInsideAnIframe'],
     ($scope, $window, ObservableValue, SharedAppLogic, TavrinLanguageService, TavrinUrlService, isInsideAFrame) => {
       if (!isInsideAFrame) {
-        Object.assign($scope, { isVisible$: ObservableValue(false) });
+        Object.assign($scope, { isVisible$: ObservableValue(false), translationsAreReady$: ObservableValue(false) });
         return;
       }
       Object.assign($scope, {
