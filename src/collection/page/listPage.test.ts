@@ -68,6 +68,8 @@ async function openPage(
         onReconnectSucceeded: never,
         onReconnectFailed: never,
         getListSynchronization: async () => null,
+        onListSynchronizationChanged: never,
+        onSyncStatusChanged: never,
         isListAvailableOffline: async () => options.isAvailableOffline ?? true,
         triggerListSynchronization: vi.fn(async () => {}),
         elementcategories: () => ({ load: async () => ELEMENT_CATEGORIES }),
