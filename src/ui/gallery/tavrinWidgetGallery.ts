@@ -42,6 +42,8 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
         title$: ObservableValue('Winter lectures: click to change'),
         planned$,
         done$,
+        // the lists stand in sections with scopes of their own
+        dragScope: $scope,
         dragConfiguration: {
           name: 'gallery',
           on: {
