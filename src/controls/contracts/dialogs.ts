@@ -28,6 +28,8 @@ export interface RichTextParameters {
   defaultTextType: TextType;
   allowSwitchingTextType?: boolean;
   uploadFile?: (parameters: { file: File }) => PromiseLike<any>;
+  /** Takes markdown that comes after the text was handed over: pictures whose upload took longer. */
+  addText?: (markdown: string) => void;
 }
 
 export interface SelectReferenceParameters {

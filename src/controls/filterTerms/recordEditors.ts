@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import { defaultListIconClassNames } from '../../shared/constants/lists';
 import type { List, ListElement, ListEntry, User, Uuid } from '../../shared/records';
-import { isInModus } from './isTermActive';
+import { isInModus, isTermActive } from './isTermActive';
 import { editorDirective } from './termEditor';
 
 const { EMPTY, CONTAINS_CURRENT_USER } = filterTermModi;
@@ -120,6 +120,7 @@ lazyModule('tavrin.controls.filter')
         editorDirective('subentriesFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm, filter } = editor;
+          filterTerm.active = isTermActive(filterTerm);
           const [minSliderValue, maxSliderValue] = [0, 9];
           const orElse = (value: unknown, fallback: number) => (Number.isFinite(value) ? (value as number) : fallback);
 

@@ -14,6 +14,7 @@ const parameterDescriptions = {
   title: { type: 'string' },
   allowSwitchingTextType: { type: 'boolean', default: true },
   uploadFile: { type: ['function', 'undefined'] },
+  addText: { type: ['function', 'undefined'] },
 } as const;
 
 interface Result {
@@ -26,7 +27,7 @@ interface Result {
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService', 'utils'], (tavrinLazyLoad, TavrinUiDialogService, utils) => (parameters) => {
-    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile } = utils.validateParameters(
+    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText } = utils.validateParameters(
       parameters,
       parameterDescriptions,
     ) as Required<RichTextParameters>;
@@ -39,18 +40,23 @@ lazyModule('tavrin.dialogs').factory(
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(['$dialog', '$scope', 'TavrinConfirmService'], ($dialog, $scope, TavrinConfirmService) => {
         const result = { ...given };
+        let isHandedOver = false;
         const isChanged = () => result.text !== given.text || result.textType !== given.textType;
 
         $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
+          const handOver = () => {
+            isHandedOver = true;
+            resolve(result);
+          };
           if (reasonToClose === escKeyPress) {
             if (!isChanged()) return reject();
             return TavrinConfirmService.confirmUnsavedChanges().then(
-              () => resolve(result),
+              handOver,
               // a question that was closed without an answer leaves the text where it is
               (reason) => reason !== escKeyPress && reject(),
             );
           }
-          if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return resolve(result);
+          if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
           return reject();
         });
 
@@ -70,6 +76,7 @@ lazyModule('tavrin.dialogs').factory(
             setTextType(changed: TextType) {
               result.textType = changed;
             },
+            addText: (markdown: string) => isHandedOver && addText?.(markdown),
           },
         });
       }),

@@ -1,7 +1,7 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown';
 import { syntaxHighlighting } from '@codemirror/language';
-import { Compartment, EditorState } from '@codemirror/state';
+import { type ChangeDesc, Compartment, EditorState } from '@codemirror/state';
 import { EditorView, keymap, placeholder } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { markdownCommands } from './markdownCommands';
@@ -23,6 +23,13 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
   const hint = new Compartment();
   // the page's policy lets in only styles that carry its nonce
   const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce;
+
+  const places: { position: number }[] = [];
+  let filled = Number.POSITIVE_INFINITY;
+  /** What is typed at a reserved place stands behind it, as do the places that were reserved after the one that is filled. */
+  function movePlaces(changes: ChangeDesc) {
+    for (const [index, place] of places.entries()) place.position = changes.mapPos(place.position, index > filled ? 1 : -1);
+  }
 
   const view = new EditorView({
     parent,
@@ -51,7 +58,8 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
         EditorView.lineWrapping,
         EditorView.contentAttributes.of({ spellcheck: 'true', autocorrect: 'on', autocapitalize: 'sentences', dir: 'auto' }),
         hint.of([]),
-        EditorView.updateListener.of(({ docChanged, selectionSet, state }) => {
+        EditorView.updateListener.of(({ changes, docChanged, selectionSet, state }) => {
+          if (docChanged) movePlaces(changes);
           if (docChanged) onChange(state.doc.toString());
           if (docChanged || selectionSet) onCursorMoved(view);
         }),
@@ -66,6 +74,18 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
     setPlaceholder: (words: string) => view.dispatch({ effects: hint.reconfigure(words ? placeholder(words) : []) }),
     /** In the place of what is selected, as one step of the history. */
     insert: (words: string) => view.dispatch(view.state.replaceSelection(words), { scrollIntoView: true, userEvent: 'input.paste' }),
+    /** Keeps the place of the cursor for a text that is still to come. */
+    reservePlace() {
+      const place = { position: view.state.selection.main.head };
+      places.push(place);
+      return (words: string) => {
+        filled = places.indexOf(place);
+        const changes = view.state.changes({ from: place.position, insert: words });
+        view.dispatch({ changes, selection: view.state.selection.map(changes, 1), userEvent: 'input.paste' });
+        places.splice(filled, 1);
+        filled = Number.POSITIVE_INFINITY;
+      };
+    },
     focus(moveCaretToEnd = false) {
       if (moveCaretToEnd) view.dispatch({ selection: { anchor: view.state.doc.length } });
       view.focus();

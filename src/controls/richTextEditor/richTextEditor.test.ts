@@ -267,8 +267,10 @@ test('markdown: files, pictures in the text and cells of a spreadsheet are paste
   await vi.waitFor(() => expect(editor.host.text).toMatch(/^Caption\n!\[a\.png\]\(.*\)\n!\[b\.png\]\(.*\)\n$/));
 
   editor.api.execCommand!('selectAll');
-  paste(content, { 'text/plain': 'see ![c](data:image/png;base64,eA==) there' });
-  await vi.waitFor(() => expect(editor.host.text).toMatch(/^see !\[c\]\(\/files\/c\) there$/));
+  const [c, d] = ['c', 'd'].map((name) => `![${name}](data:image/png;base64,eA==)`);
+  paste(content, { 'text/plain': `see ${c}${d} there` });
+  await userEvent.keyboard(' too');
+  await vi.waitFor(() => expect(editor.host.text).toBe('see ![c](/files/c)![d](/files/d) there too'));
 
   editor.api.execCommand!('selectAll');
   paste(content, {

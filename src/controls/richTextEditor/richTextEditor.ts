@@ -14,6 +14,8 @@ export interface RichTextApi {
   setText(text: string): void;
   getTextType(): TextType;
   setTextType(type: TextType): void;
+  /** Markdown that comes when its editor has gone: a picture whose upload took longer than the edit. */
+  addText?(markdown: string): void;
 }
 
 const options = (['PLAIN', 'HTML', 'MARKDOWN'] as const).map((name) => ({
@@ -72,6 +74,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           setText: aFunction,
           getTextType: aFunction,
           setTextType: aFunction,
+          addText: { type: ['function', 'undefined'] },
         });
 
         const selectedTextType$ = ObservableValue<TextTypeOption | undefined>(options.find(({ type }) => type === textApi.getTextType()));
@@ -169,6 +172,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           ),
           autofocus,
           uploadFile: (file: File) => bindings.uploadFile?.({ file }),
+          addLateText: (text: string) => textApi.addText?.(text),
           isOnMobile: tavrinIsOnMobile,
           switchTextType,
           getTextTypeDialog: () =>

@@ -53,7 +53,8 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }
     isOwnDrag = false;
   });
   const refuseDrop = (event: DragEvent) => {
-    if (isOwnDrag || event.dataTransfer?.types.includes('text/html')) return;
+    // the source beside it takes texts
+    if (root.hidden || isOwnDrag || event.dataTransfer?.types.includes('text/html')) return;
     event.preventDefault();
     event.stopPropagation();
   };

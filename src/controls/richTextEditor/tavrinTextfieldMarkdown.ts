@@ -13,6 +13,9 @@ const margin = 10;
 /** Milliseconds that a dialog may take to come in. */
 const longestTransition = 500;
 
+/** With its markup as the only group: every second part of a text that is split by it. */
+const inlinedImage = /(!\[[^\]]*\]\(data:image\/[^;)]+;base64,[^)]+\))/i;
+
 const writeImage = ({ linkUrl, linkName }: Insertion) => `![${linkName}](${linkUrl})`;
 
 lazyModule('tavrin.controls.richTextEditor').directive(
@@ -42,10 +45,8 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       scope: {},
       template: '<div class="tavrin-markdown-editor"></div>',
       link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
-        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile } = tavgularComponentBindings(
-          scope,
-          attributes,
-          {
+        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
+          tavgularComponentBindings(scope, attributes, {
             placeholder$: '<',
             initialValue: '*',
             autofocus: '*',
@@ -54,8 +55,9 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             onBlur: '?&',
             initButtonApi: '&',
             uploadFile: '?&',
-          } as const,
-        );
+            onLateText: '?&',
+          } as const);
+        let isDestroyed = false;
         const findPane = (): HTMLElement | null => element[0].closest('[tavrin-ui-scrollpane]');
         const updateScrollbar = () => scope.$emit('tavrin-ui-scrollpane-update');
 
@@ -82,11 +84,43 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             : $q.reject(new Error('Uploading files is not supported in this context.'));
         };
 
-        async function insertWithFiles(text: string, files: File[]) {
+        /**
+         * Words stand in the text at once, so that nobody loses them by leaving. Pictures follow when they are stored, in their
+         * places; the host takes those that come after the editor has gone.
+         */
+        function insertParts(parts: readonly (string | PromiseLike<string>)[]) {
+          for (const part of parts) {
+            if (typeof part === 'string') {
+              editor.insert(part);
+              continue;
+            }
+            const fillPlace = editor.reservePlace();
+            part.then((text) => {
+              if (!text) return;
+              if (isDestroyed) onLateText?.({ text });
+              else fillPlace(text);
+            });
+          }
+        }
+
+        async function storeFiles(files: File[]): Promise<string> {
           // a file that could not be stored is left out; who uploads has told why
           const stored = await Promise.all(files.map((file) => upload(file).catch(() => null)));
           const links = stored.filter((file) => file !== null).map((file) => `${MarkdownService.getMarkdownForInlineFile({ file })}\n`);
-          editor.insert((text && `${text}\n`) + links.join(''));
+          return links.join('');
+        }
+
+        /** One after the other: they are large. */
+        let lastImage: PromiseLike<unknown> = $q.resolve();
+        function storeImage(text: string): PromiseLike<string> {
+          const image = lastImage
+            .then(() => MarkdownService.uploadAndReplaceInlinedImages({ text, uploadFile: upload }))
+            .then(null, (error) => {
+              console.error(error);
+              return text;
+            });
+          lastImage = image;
+          return image;
         }
 
         function onPaste(event: ClipboardEvent) {
@@ -97,15 +131,8 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           if (files.length && !TavrinFileService.shouldPastedFilesBeIgnored(clipboardData)) {
             // they belong to this text: nobody else takes them as well
             event.stopPropagation();
-            insertWithFiles(text, files);
-          } else if (!/\(data:image\//i.test(text)) {
-            // at once, so that what is typed next stands behind it
-            editor.insert(text);
-          } else {
-            MarkdownService.uploadAndReplaceInlinedImages({ text, uploadFile: upload }).then(editor.insert, (error) =>
-              console.error(error),
-            );
-          }
+            insertParts([text && `${text}\n`, storeFiles(files)]);
+          } else insertParts(text.split(inlinedImage).map((part, index) => (index % 2 ? storeImage(part) : part)));
         }
 
         const editor = makeCodeMirrorEditor({
@@ -171,7 +198,10 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           scope,
           placeholder$.stream((placeholder: string | undefined) => editor.setPlaceholder(placeholder ?? '')),
         );
-        onScopeEnd(scope, () => editor.view.destroy());
+        onScopeEnd(scope, () => {
+          isDestroyed = true;
+          editor.view.destroy();
+        });
         initButtonApi({ api });
 
         async function focusWhenShown() {

@@ -40,7 +40,7 @@ beforeAll(async () => {
           },
         }),
         elements: () => ({ load: async () => elements }),
-        entry: () => ({ update: (values: object) => values }),
+        entry: () => ({ update: (values: object) => values, load: async () => saved.at(-1) }),
         dispatch: async (action: object) => saved.push(action),
       },
       TavrinConfirmService: { confirmUnsavedChanges: confirm },
@@ -184,4 +184,22 @@ test('pasted files go into the field for files', async () => {
   elements = [text];
   await expect(control.uploadFile({ file })).rejects.toThrow('The list does not have a files element.');
   elements = [text, files];
+});
+
+test('words that are pasted with a picture are kept, also when the edit ends first; the picture follows them', async () => {
+  const control = show({ text: 'one ', textType: 'markdown' });
+  let finish = (_records: object[]) => {};
+  uploadFilesForEntry.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+  await control.edit();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'two');
+  clipboardData.items.add(new File(['x'], 'x.png', { type: 'image/png' }));
+  control.find('.cm-content').dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await userEvent.click(control.find('.elsewhere'));
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: 'one two\n', textType: 'markdown' })]);
+
+  control.digest();
+  finish([{ id: 1, shortId: 'x', listId: 1, fileName: 'x.png', mimetype: 'image/png' }]);
+  await expect.poll(() => saved[1]).toEqual(keysOf({ text: 'one two\n![x.png](/files/x)\n', textType: 'markdown' }));
 });

@@ -112,7 +112,30 @@ lazyModule('tavrin.controls.values').directive(
           const [before, edited] = [listEntryBeforeEdit$.getValue(), listEntryEdit$.getValue()];
           return Boolean(before && edited && ControlService.isControlDirty(listElement$.getValue(), before, edited));
         };
+
+        let isGivenUp = false;
+        /** One after the other: each reads what the one before it has written. */
+        let additions = Promise.resolve();
+        /** Behind what is stored by then: the place where it was pasted may be gone. */
+        async function append(markdown: string) {
+          const { listId, uuid } = listEntry$.getValue();
+          const model = TavrinStore.entry({ listId, uuid });
+          const entry: Record<string, any> = await model.load();
+          const text: string = entry[keyOf('text')] ?? '';
+          const type: TextType = entry[keyOf('textType')] ?? textTypes.PLAIN;
+          const added = TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, type);
+          const separator = type === textTypes.HTML || !text || text.endsWith('\n') ? '' : '\n';
+          if (added) await TavrinStore.dispatch(model.update({ [keyOf('text')]: text + separator + added, [keyOf('textType')]: type }));
+        }
+        function addText(markdown: string) {
+          const isAtRest = (mode: string) => mode === ControlModi.READ;
+          ObservableValue.when(control.controlMode$, isAtRest, () => {
+            if (!isGivenUp) additions = additions.then(() => append(markdown)).catch((error) => console.error(error));
+          });
+        }
+
         const richTextApi: RichTextApi = {
+          addText,
           getText: () => getEdited('text') ?? '',
           setText: setEdited('text'),
           getTextType: () => getEdited('textType') ?? textTypes.PLAIN,
@@ -155,6 +178,7 @@ lazyModule('tavrin.controls.values').directive(
         ObservableValue.when(control.canEdit$, prefetchEditor);
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) {
+            isGivenUp = false;
             takeStoredEntry();
             loadEditor();
           }
@@ -197,14 +221,19 @@ lazyModule('tavrin.controls.values').directive(
 
           focusMe: () => buttonApi$.getValue()?.focus(true),
           update,
-          reset: () =>
-            isDirty()
-              ? TavrinConfirmService.confirmUnsavedChanges().then(
-                  () => {},
-                  // who closes the question without an answer has not said that the text may go
-                  (reason) => reason !== reasonsToCloseDialog.escKeyPress && takeStoredEntry(),
-                )
-              : $q.resolve(),
+          reset() {
+            isGivenUp = !isDirty();
+            if (isGivenUp) return $q.resolve();
+            return TavrinConfirmService.confirmUnsavedChanges().then(
+              () => {},
+              (reason) => {
+                // who closes the question without an answer has not said that the text may go
+                if (reason === reasonsToCloseDialog.escKeyPress) return;
+                isGivenUp = true;
+                takeStoredEntry();
+              },
+            );
+          },
 
           async openFullscreen(event?: Event) {
             if (!listEntryEdit$.getValue()) takeStoredEntry();
@@ -215,7 +244,9 @@ lazyModule('tavrin.controls.values').directive(
               textType: richTextApi.getTextType(),
               defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
               uploadFile,
+              addText,
             };
+            isGivenUp = false;
             // whoever follows the clicks of the details starts no edit
             event?.preventDefault();
             // what was typed here goes on in the dialog

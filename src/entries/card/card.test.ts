@@ -102,7 +102,10 @@ test.each<[name: string, attributes: string, values: Record<string, unknown>, ex
 
 test('the first click rule that applies decides', async () => {
   const openEntryModal = vi.fn(() => Promise.resolve());
-  const { card, injector, onOpen, entry, digest } = await show({}, 'open-as-modal', { provide: { EntryService: { openEntryModal } } });
+  const { card, injector, onOpen, entry, digest } = await show({}, 'open-as-modal="{{::isModal}}"', {
+    provide: { EntryService: { openEntryModal } },
+    scope: { isModal: true },
+  });
   const selection = injector.get('CollectionServiceSelectedEntries');
   const isSelected = () => selection.isListEntrySelected({ listId: list.id, listEntryUuid: entry.uuid });
   const click = (options: MouseEventInit = {}, selector = '.tavrin-badge-heading') => {
@@ -164,6 +167,8 @@ test('a change on its way is shown when it takes longer than a second, its arriv
   expect(isMarked()).toBe(false);
   await expect.poll(isMarked, { timeout: 5000 }).toBe(true);
   expect(card().find('.tavrin-badge-synchronization-indicator .tvi-upload-to-cloud-o').length).toBe(1);
+  // the next change is on its way when everything arrives
+  setQueue({ identifiers: { uuid: entry.uuid, listId: 1 }, error: null });
   setQueue();
   expect(isMarked()).toBe(false);
 });

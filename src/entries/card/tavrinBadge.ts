@@ -175,7 +175,6 @@ module('tavrin.ui').directive(
           splitElementsFilter: splitElementsFilter && ((locals: object) => splitElementsFilter($parent, locals)),
           onOpen: (locals: object) => onOpen($parent, locals),
           noActionOnOpen: noActionOnOpen === true || [true, 'true', ''].includes($parse(noActionOnOpen)($parent)),
-          openAsModal: isAttributeTruthy(attributes, 'openAsModal'),
           showOnlyTime: ['', 'true'].includes(attributes.showOnlyTime),
           isOnMobile: $injector.get('tavrinIsOnMobile'),
           iconClassForAssignedUserTag: TavrinUserTagsService.getIconForAssignedTag(),
@@ -286,13 +285,11 @@ module('tavrin.ui').directive(
           return TavrinStore.getQueuedActionsFor({ resource: 'LIST_ENTRY', identifiers: { uuid, listId: scope.list$.getValue().id } });
         };
         const update = () => {
-          if (timer) return;
-          const queued = read();
-          if (queued.length === 0) {
+          if (read().length === 0) {
             if (scope.queuedActions$.getValue().length > 0) scope.queuedActions$.setValue([]);
             return;
           }
-          timer = setTimeout(() => {
+          timer ??= setTimeout(() => {
             timer = undefined;
             scope.queuedActions$.setValue(read());
           }, patienceForQueue);
@@ -427,6 +424,8 @@ module('tavrin.ui').directive(
         link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
           const card = scope as CardScope;
           onScopeEnd(card, keepClockRunning());
+          // hosts may write it with an expression in braces, which has its value only now
+          card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
           card.transcludePrepend((content: JQLite) => {
             angular.element('<span class="tavrin-badge-prepend"></span>').append(content).prependTo(element);
           });

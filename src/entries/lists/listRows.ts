@@ -66,7 +66,20 @@ module('tavrin.viewModi')
       restrict: 'A',
       require: '^tavrinGroupedListEntriesPane',
       compile() {
-        const linkCard = $compile(cardMarkup);
+        const cardLinks = new Map<string, angular.ITemplateLinkingFunction>();
+        /** Cards read these as plain texts, and all cards of a list have the same. */
+        function getCardLink({ checkboxMode, openAsModal }: { checkboxMode?: string; openAsModal?: boolean }) {
+          const key = `${checkboxMode} ${openAsModal}`;
+          let link = cardLinks.get(key);
+          if (!link) {
+            const card = angular.element(cardMarkup);
+            if (checkboxMode) card.attr('checkbox-mode', checkboxMode);
+            if (openAsModal) card.attr('open-as-modal', 'true');
+            link = $compile(card);
+            cardLinks.set(key, link);
+          }
+          return link;
+        }
         const linkTitle = $compile(titleMarkup);
         const linkSwipeMenu = tavrinIsOnMobile ? $compile(swipeMenuMarkup) : undefined;
 
@@ -98,7 +111,7 @@ module('tavrin.viewModi')
           // what others add while the list is shown fades in
           if (scope.animationsAreActive$.getValue()) element.addClass('tavrin-grouped-list-entries__row--new');
 
-          const link = row.type === 'title' ? linkTitle : linkCard;
+          const link = row.type === 'title' ? linkTitle : getCardLink(scope.badgeConfig$.getValue());
           link(scope, (content) => void element.append(content!), { parentBoundTranscludeFn });
           if (linkSwipeMenu && row.type === 'listEntry') prepareSwipeMenu(scope, element);
           onScopeEnd(scope, pane.observe(element[0]));

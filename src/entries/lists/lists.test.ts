@@ -9,6 +9,7 @@ import '../../controls/dateControlService';
 import '../../controls/multilineTextService';
 import '../../shell/apps';
 import '../../ui/widgets/choices';
+import '../../ui/widgets/files/tavrinFileDragAndDrop';
 import '../../ui/widgets/inlineEdit';
 import '../../ui/widgets/inputs';
 import '../../ui/widgets/scrollpane';
@@ -224,4 +225,24 @@ test('pasted lines become entries in their order; in the middle of a text they s
   paste('one\ntwo');
   await expect.poll(() => input.textContent).toBe('xonetwo');
   expect(created().length).toBe(3);
+});
+
+test.each([
+  ['', true, ['b.txt', 'a.txt'], [1, 1]],
+  ['Plans', false, ['Plans'], [2]],
+])('dropped files become entries of their own, or one (typed: "%s")', async (typed, isOneEach, names, files) => {
+  const uploadFilesForEntry = vi.fn((_parameters: { files: File[] }) => Promise.resolve([]));
+  const { input, created } = showAddLine({
+    TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(isOneEach) },
+    ListElementGenerator: { getOrCreateFileElementForList: async () => makeElement('Files') },
+    TavrinFileUploadService: { uploadFilesForEntry },
+  });
+  await userEvent.click(input);
+  if (typed) await userEvent.keyboard(typed);
+  const dataTransfer = new DataTransfer();
+  for (const name of ['a.txt', 'b.txt']) dataTransfer.items.add(new File(['x'], name));
+  input.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  await expect.poll(created).toEqual(expect.arrayContaining(names));
+  await expect.poll(() => uploadFilesForEntry.mock.calls.map(([{ files }]) => files.length)).toEqual(files);
+  expect(created().length).toBe(names.length);
 });

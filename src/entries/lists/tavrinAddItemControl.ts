@@ -335,7 +335,10 @@ module('tavrin.viewModi')
               await upload(entry, await getFilesElement(selected), files);
               return [entry];
             }
-            const element = await getFilesElement(selected);
+            const element = await getFilesElement(selected).catch((error) => {
+              if (!text$.getValue()) text$.setValue(typed);
+              throw error;
+            });
             return await Promise.all(
               files.map(async (file, indexInBuffer) => {
                 const entry = await saveText(typed || file.name || defaultText, selected, { listEntryPrototype: {}, indexInBuffer });
@@ -433,7 +436,11 @@ module('tavrin.viewModi')
             setTimeout(() => $scope.$evalAsync(() => hasFocus$.getValue() || active$.setValue(false)), tavrinIsOnMobile ? 100 : 0);
           },
         });
-        Object.assign($scope, { createEntriesForFiles });
+        Object.assign($scope, {
+          createEntriesForFiles,
+          /** The user has been told of failures. */
+          dropFiles: (files: readonly File[]) => void createEntriesForFiles(files).catch(() => {}),
+        });
 
         $element.on('focusin', () => $scope.$evalAsync(() => active$.setValue(true)));
         $element.data(data.api, { setSelectedList });
