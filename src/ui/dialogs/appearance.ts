@@ -9,7 +9,11 @@ export function makeAppearance(created: DialogConfig) {
     !(created.mode === 'inline' && created.inlineContainer) && !previousDialog && !created.isForm && mode !== 'modal';
   const isCloseIconOnTheLeft = (dockMode: DockMode) => (created.mode === 'overlay' && dockMode === 'none') || dockMode === 'outerLeft';
 
+  let nameOfToggle: string | undefined;
+
   const appearance = {
+    getNameOfToggle: () => (nameOfToggle ??= nameOf(created.toggleElement)),
+
     shouldHeaderBeVisible: ({ currentDialog, masterDialog, previousDialog }: Record<`${'current' | 'master' | 'previous'}Dialog`, Page>) =>
       Boolean(previousDialog || masterDialog?.showHeader || currentDialog?.showHeader),
 
@@ -81,8 +85,11 @@ export function makeAppearance(created: DialogConfig) {
 }
 
 /** What a screen reader calls a dialog without a title: like the button that opened it. */
-const nameOf = (toggle: Element | undefined) =>
-  toggle && (toggle.getAttribute('aria-label') || toggle.getAttribute('title') || toggle.textContent?.trim().slice(0, 100));
+function nameOf(toggleElement: DialogConfig['toggleElement']) {
+  const toggle = (toggleElement instanceof Element ? toggleElement : toggleElement?.[0]) as HTMLElement | undefined;
+  // biome-ignore lint/performance/useDomNodeTextContent: without the layout, the lines of a row run together
+  return toggle?.getAttribute('aria-label') || toggle?.getAttribute('title') || toggle?.innerText.replace(/\s+/g, ' ').trim().slice(0, 100);
+}
 
 interface ViewState {
   currentDialog: Page;
@@ -100,13 +107,12 @@ interface ViewState {
 /** All that the container's template asks. */
 export function describeView(appearance: ReturnType<typeof makeAppearance>, created: DialogConfig, state: ViewState) {
   const { masterDialog, currentDialog, previousDialog, mode } = state;
-  const toggle = created.toggleElement as ArrayLike<Element> | Element | undefined;
   return {
     windowClassNames: appearance.getWindowClassNames(state),
     boxClassNames: appearance.getContainerClassNames(state),
     role: mode === 'alert' ? 'alertdialog' : mode === 'inline' ? 'region' : 'dialog',
     isModal: mode !== 'inline' && mode !== 'dropdown',
-    label: (masterDialog ?? currentDialog)?.title || nameOf(toggle instanceof Element ? toggle : toggle?.[0]),
+    label: (masterDialog ?? currentDialog)?.title || appearance.getNameOfToggle(),
     hasHeader: appearance.shouldHeaderBeVisible(state),
     hasMaster: Boolean(masterDialog),
     masterTitle: masterDialog?.title,

@@ -28,10 +28,11 @@ function start() {
 
 test('Enter on Cancel cancels; elsewhere it answers the question', async () => {
   const { confirm, follow, settle, closed, boxes, press } = start();
-  const first = follow(confirm.confirmDelete({ title: 'Delete “Wall texts”?' }));
+  const first = follow(confirm.confirmDelete({ title: 'Delete “Wall texts”?', text: 'All 23.' }));
   await settle();
   expect(boxes().attr('role')).toBe('alertdialog');
   expect(boxes().attr('aria-label')).toBe('Delete “Wall texts”?');
+  expect(document.getElementById(boxes().attr('aria-describedby')!)?.textContent).toBe('All 23.');
   const cancel = boxes().find('button:contains("Cancel")')[0];
   cancel.focus();
   // the browser clicks the button by itself unless the key's default is prevented

@@ -27,7 +27,10 @@ module('tavrin.ui').factory(
         const title$ = question.title$ ?? ObservableValue(question.title);
         const isLong = showCancelButton && (okButtonText + cancelButtonText).length > longestTextsSideBySide;
 
-        const controller = inject(['$scope', '$dialog'], ($scope, $dialog) => {
+        const controller = inject(['$scope', '$dialog', '$element'], ($scope, $dialog, $element) => {
+          // read out with the title
+          const textId = `${$dialog.id}-text`;
+          $element.closest('.tavrin-ui-dialog').attr('aria-describedby', textId);
           const input$ = ObservableValue(question.inputValue ?? '');
           const { clickOutside, stateChange, submitButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose;
           $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
@@ -40,6 +43,7 @@ module('tavrin.ui').factory(
             question: {
               ...question,
               title$,
+              textId,
               text$: question.text$ ?? ObservableValue(question.text),
               input$,
               showOkayButton,
