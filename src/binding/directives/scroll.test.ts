@@ -5,12 +5,21 @@ import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
 import { mouse } from '../testing/devices';
 
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+/** Until the browser has drawn what the page says: the wheel scrolls what is drawn. */
+async function frames(count = 4) {
+  for (let frame = 0; frame < count; frame += 1) await new Promise((resolve) => requestAnimationFrame(resolve));
+}
 const injector = testInjector({ modules: ['tavgular', 'kelbro.utils'] });
 const content = '<div style="width: 900px; height: 900px"></div>';
 
 let release = () => {};
-afterEach(() => release());
+afterEach(() => {
+  vi.useRealTimers();
+  release();
+});
+
+/** What depends on the time between two steps counts the test's own time, however slow the machine is. */
+const stopClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
 
 test('scrolling is told to the elements around the pane: a start, the steps, an end', async () => {
   const page = draw(
@@ -23,12 +32,12 @@ test('scrolling is told to the elements around the pane: a start, the steps, an 
     for (const axis of ['x', 'y']) page.element.on(`tavrin-scroll-${axis}${phase}`, (event: any) => seen.push(event.type, event.deltaX));
   }
   const pane = page.element.find('main')[0];
-  for (const offset of [30, 50]) {
-    pane.scrollLeft = offset;
-    await wait(50);
-  }
-  expect(seen).toEqual(['tavrin-scroll-x-start', undefined, 'tavrin-scroll-x', 30, 'tavrin-scroll-x', 20]);
-  await wait(520);
+  stopClock();
+  pane.scrollLeft = 30;
+  await expect.poll(() => seen).toEqual(['tavrin-scroll-x-start', undefined, 'tavrin-scroll-x', 30]);
+  pane.scrollLeft = 50;
+  await expect.poll(() => seen.slice(4)).toEqual(['tavrin-scroll-x', 20]);
+  vi.advanceTimersByTime(500);
   expect(seen.slice(6)).toEqual(['tavrin-scroll-x-end', undefined]);
 });
 
@@ -45,19 +54,20 @@ test.each(['x', 'y'])('a board that prefers %s rests its other panes until a whi
   const overflows = () => [getComputedStyle(board).overflowX, getComputedStyle(column).overflowY];
 
   // both begin at once, as under a slanting swipe
+  stopClock();
   board.scrollLeft = 10;
   column.scrollTop = 10;
-  await wait(60);
-  expect(overflows()).toEqual(preferred === 'x' ? ['auto', 'hidden'] : ['hidden', 'auto']);
+  await expect.poll(overflows).toEqual(preferred === 'x' ? ['auto', 'hidden'] : ['hidden', 'auto']);
   expect([board, column].map((element) => element.classList.contains('tavrin-ps-scroll-in-progress'))).toEqual([
     preferred === 'x',
     preferred === 'y',
   ]);
 
+  await frames();
   await mouse.wheel([100, 100], preferred === 'x' ? 0 : 50, preferred === 'x' ? 50 : 0);
-  await wait(100);
+  await frames();
   expect([board.scrollLeft, column.scrollTop]).toEqual([10, 10]);
-  await wait(450);
+  vi.advanceTimersByTime(1000);
   expect(overflows()).toEqual(['auto', 'auto']);
 });
 
@@ -76,6 +86,7 @@ test('of nested panes one scrolls, and at its end the one around it', async () =
     [0, 100],
     [80, 100],
   ]) {
+    await frames();
     await mouse.wheel([50, 50], 0, 80);
     await expect.poll(() => panes.map(({ scrollTop }) => scrollTop)).toEqual(offsets);
   }
@@ -93,16 +104,14 @@ test('sizes follow the element', async () => {
     { width$, outerHeight$, changed },
   );
   release = page.release;
-  await wait(50);
-  expect([width$.getValue(), outerHeight$.getValue(), changed.mock.calls]).toEqual([100, 62, [[112]]]);
+  await expect.poll(() => [width$.getValue(), outerHeight$.getValue(), changed.mock.calls]).toEqual([100, 62, [[112]]]);
   page.element.find('p')[0].style.height = '70px';
-  await wait(50);
-  expect(outerHeight$.getValue()).toBe(82);
+  await expect.poll(() => outerHeight$.getValue()).toBe(82);
   expect(error).toHaveBeenCalledTimes(1);
   error.mockRestore();
 
   page.scope.$destroy();
   page.element.find('p')[0].style.height = '10px';
-  await wait(50);
+  await frames();
   expect(outerHeight$.getValue()).toBe(82);
 });

@@ -79,10 +79,14 @@ module('kelbro.utils')
             () => {
               if (scrolling === other) return;
               if (!scrolling) {
-                const resting = getPanes(other).addClass(restingClass(other));
+                // without a listener, Chromium's wheel goes on moving a pane whose overflow has become hidden
+                const wheel = `wheel.${events.namespace}`;
+                const resting = getPanes(other)
+                  .addClass(restingClass(other))
+                  .on(wheel, () => {});
                 const moving = getPanes(axis).addClass(classes.scrolling);
                 release = () => {
-                  resting.removeClass(restingClass(other));
+                  resting.removeClass(restingClass(other)).off(wheel);
                   moving.removeClass(classes.scrolling);
                 };
                 scrolling = axis;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
-import { draw, kitInjector, wait } from '../../testing/kit';
+import { draw, kitInjector } from '../../testing/kit';
 import './index';
 
 const offset = (side: 'scrollTop' | 'scrollLeft') => (element: JQLite, value?: number) => {
@@ -68,17 +68,13 @@ test('children stick to their edge, and a section takes its header along', async
   );
   const top = (selector: string, index = 0) =>
     Math.round(element.find(selector)[index].getBoundingClientRect().top - element[0].getBoundingClientRect().top);
-  const scrollTo = async (offsetTop: number) => {
-    element[0].scrollTop = offsetTop;
-    await wait(60);
-  };
 
-  await scrollTo(50);
-  expect([top('h3'), top('.foot')]).toEqual([0, 80]);
-  await scrollTo(190);
-  expect([top('h3'), top('h3', 1)]).toEqual([-15, 10]);
-  await scrollTo(230);
-  expect(top('h3', 1)).toBe(0);
+  element[0].scrollTop = 50;
+  await expect.poll(() => [top('h3'), top('.foot')]).toEqual([0, 80]);
+  element[0].scrollTop = 190;
+  await expect.poll(() => [top('h3'), top('h3', 1)]).toEqual([-15, 10]);
+  element[0].scrollTop = 230;
+  await expect.poll(() => top('h3', 1)).toBe(0);
   expect(error).toHaveBeenCalledWith('invalid styles for selector: i', 'top');
   release();
   expect(document.adoptedStyleSheets).toHaveLength(0);

@@ -60,18 +60,15 @@ test('offsets are mirrored, and a primary scroller opens where it was left', asy
   // offsets of what is not on the page yet do not hold
   await wait(20);
   mirrored.element[0].scrollTop = 300;
-  await wait(50);
-  expect(top$.getValue()).toBe(300);
+  await expect.poll(() => top$.getValue()).toBe(300);
   mirrored.release();
 
   const first = open();
   first.element.children()[0].scrollTop = 200;
-  await wait(50);
-  expect(primaryScrollTop$.getValue()).toBe(200);
+  await expect.poll(() => primaryScrollTop$.getValue()).toBe(200);
   first.release();
   expect(primaryScrollTop$.getValue()).toBe(0);
   const second = open();
-  await wait(20);
-  expect([second.element.children()[0].scrollTop, primaryScrollTop$.getValue()]).toEqual([200, 200]);
+  await expect.poll(() => [second.element.children()[0].scrollTop, primaryScrollTop$.getValue()]).toEqual([200, 200]);
   second.release();
 });

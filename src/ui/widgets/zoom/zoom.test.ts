@@ -6,7 +6,10 @@ import { draw, kitInjector } from '../../testing/kit';
 import './index';
 
 let release = () => {};
-afterEach(() => release());
+afterEach(() => {
+  vi.useRealTimers();
+  release();
+});
 
 function start() {
   const page = draw(
@@ -64,20 +67,22 @@ test('zoomed out it springs back; the limits hold', async () => {
 
 test('two fingers enlarge, one moves, a double tap resets', async () => {
   const { box } = start();
+  // two taps are a double one on a slow machine too
+  vi.useFakeTimers({ toFake: ['Date'] });
   await finger.down([200, 150]);
   await finger.down([200, 150], [240, 150]);
   await finger.move([180, 150], [260, 150]);
-  await vi.waitFor(() => expect(box().width).toBeCloseTo(400 * (1 + (0.15 * 40) / 17), 0));
+  await expect.poll(() => box().width).toBeCloseTo(400 * (1 + (0.15 * 40) / 17), 0);
   await finger.up();
-  await new Promise((resolve) => setTimeout(resolve, 320));
+  vi.advanceTimersByTime(320);
   const { left } = box();
   await finger.down([200, 150]);
   await finger.move([230, 150]);
-  await vi.waitFor(() => expect(box().left).toBeCloseTo(left + 30, 0));
+  await expect.poll(() => box().left).toBeCloseTo(left + 30, 0);
   await finger.up();
   await finger.down([200, 150]);
   await finger.up();
-  await vi.waitFor(() => expect([box().width, box().left]).toEqual([400, 100]));
+  await expect.poll(() => [box().width, box().left]).toEqual([400, 100]);
 });
 
 test('the zoom factor of a view', () => {
