@@ -22,7 +22,6 @@ export default {
   AuthenticatePasswordProtectedAccessDialog: { meanwhile: 'Lists cannot be opened with a password.' },
   OAuthClientsDialog: { meanwhile: 'There are no clients of developers.' },
   OAuthAuthorizationDialog: { meanwhile: 'No other program gets access.' },
-  UserProfileDialog: { meanwhile: 'The profile cannot be changed.' },
   GuestProfileDialog: { meanwhile: 'Visitors have no settings.' },
   UserArchiveDialog: { meanwhile: 'What was archived is found in its list or workspace.' },
   FendraWelcomeDialog: { meanwhile: 'New users are not shown around.' },
