@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { angular } from '../../framework/angular';
 import { draw, testInjector } from '../../framework/testing';
 import { ObservableValue } from '../observableValue';
+import { mouse } from '../testing/devices';
 import '..';
 import '../../shell/files/blobs';
 import '../../ui/widgets/slider';
@@ -69,7 +69,9 @@ test('one player at a time; the slider moves the sound and holds it meanwhile', 
   await expect.poll(time).toBe('1:05');
 
   // browsers stay silent until a person has clicked
-  await userEvent.click(first.element.find('button')[0]);
+  const { left, top } = first.element.find('button')[0].getBoundingClientRect();
+  await mouse.down([left + 5, top + 5]);
+  await mouse.up([left + 5, top + 5]);
   await expect.poll(() => first.scope.playing$.getValue()).toBe(true);
   await expect.poll(time).toBe('0:00');
   second.element.find('button').trigger('click');

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
 import { VirtualScroller } from './api';
-import { drawGrid, removeGrids, renderColumn } from './testing/drawGrid';
+import { afterScrolling, drawGrid, removeGrids, renderColumn } from './testing/drawGrid';
 import { validate } from './validate';
 
 afterEach(removeGrids);
@@ -37,7 +37,7 @@ test('rows out of view wait detached and come back', async () => {
   const row = grid.row(0);
   for (const rowIndex of [50, 0]) {
     grid.api.scrollTo({ rowIndex });
-    await new Promise((resolve) => setTimeout(resolve, 40));
+    await afterScrolling();
   }
   expect(grid.row(0)).toBe(row);
   expect(jQuery(row).data('scope')).toBe(1);
@@ -163,7 +163,7 @@ test('a dragged row that scrolls out of view is hidden, not lost', async () => {
     [0, true],
   ] as const) {
     list.api.scrollTo({ rowIndex });
-    await new Promise((resolve) => setTimeout(resolve, 40));
+    await afterScrolling();
     expect([row.isConnected, row.getClientRects().length > 0]).toEqual([true, isShown]);
     list.check();
   }
@@ -196,7 +196,7 @@ test('a header dragged to the right moves its column one place at a time', async
   // out of view and back: only the dragged cell is kept, and it stays in its row
   for (const columnIndex of [20, 0]) {
     grid.api.scrollTo({ columnIndex });
-    await new Promise((resolve) => setTimeout(resolve, 40));
+    await afterScrolling();
     expect(cell.parentElement).toBe(header);
   }
   expect(grid.indices(header)).toEqual(grid.indices(grid.row(1)));

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
-import { drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
+import { afterScrolling, drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
 
 afterEach(removeGrids);
 
@@ -18,7 +18,7 @@ test('scrolling renders what enters and leaves what stays alone', async () => {
   changes.observe(grid.canvas, { childList: true, subtree: true });
   const moved = () => changes.takeRecords().flatMap((record) => [...record.addedNodes, ...record.removedNodes]);
 
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   grid.api.scrollTop(1020);
   expect(grid.indices()).toEqual(range(50, 61));
   expect(grid.take()).toMatchObject({
@@ -29,12 +29,12 @@ test('scrolling renders what enters and leaves what stays alone', async () => {
   });
   expect(moved()).toHaveLength(2);
 
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   grid.api.scrollTop(960);
   expect(grid.indices()).toEqual(range(47, 58));
   expect(grid.take()).toMatchObject({ rows: [47, 48, 49], removedRows: [59, 60, 61] });
 
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   grid.api.scrollLeft(100);
   expect(grid.take()).toMatchObject({ rows: [], removedRows: [], removedCells: range(47, 58).map((row) => `${row}:0`) });
   expect(grid.row(55)).toBe(kept);
@@ -42,7 +42,7 @@ test('scrolling renders what enters and leaves what stays alone', async () => {
   expect(grid.indices(kept)).toEqual(range(1, 8));
   expect([grid.topOf(kept), grid.leftOf(keptCell)]).toEqual([140, 0]);
 
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   grid.api.scrollTop(0);
   expect(grid.indices()).toEqual(range(0, 10));
   expect(grid.topOf(grid.row(3))).toBe(60);
@@ -110,7 +110,7 @@ test('sticky rows and columns: every cell is rendered once, in its canvas', asyn
 
   grid.api.scrollTop(200);
   grid.api.scrollLeft(100);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await afterScrolling();
   const expected = [
     ['0:1', 'virtual-scroller-fixed-canvas', 50, 0],
     ['0:4', 'virtual-scroller-sticky-rows-canvas', 100, 0],
@@ -128,7 +128,7 @@ test('sticky rows and columns: every cell is rendered once, in its canvas', asyn
 
   // the target of a row stands right under the sticky one
   grid.api.scrollTo({ rowIndex: 30, columnIndex: 10 });
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await afterScrolling();
   const { cell } = canvasOf('30:10');
   expect([grid.leftOf(cell), grid.topOf(cell)]).toEqual([100, 20]);
 });
@@ -180,10 +180,10 @@ test('an owner who keeps a removed row gets it back without its old cells', asyn
   });
   const first = grid.row(0);
   grid.api.scrollTop(1000);
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   expect(first.isConnected).toBe(false);
   grid.api.scrollTop(0);
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   expect(grid.row(0)).toBe(first);
   expect([...first.children].map((cell) => cell.textContent)).toEqual(['0:0', '0:1', '0:2']);
 });
@@ -196,7 +196,7 @@ test('rendering anew: from the top with new measurements, or only what is in vie
     renderRow: () => jQuery('<div>').css('height', heights.row),
   });
   grid.api.scrollTop(400);
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   const shown = grid.indices();
   grid.take();
   grid.api.rerenderViewport();

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
-import { drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
+import { afterScrolling, drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
 
 afterEach(removeGrids);
 
@@ -53,11 +53,11 @@ test('adding rows in the view, at its start, above and below it', async () => {
   expect(grid.indices()).toEqual(range(0, 10));
 
   grid.api.scrollTo({ rowIndex: 50 });
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   const row = grid.row(55);
   grid.take();
   grid.api.addRowAt({ rowIndex: 10 });
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   // the rows in view stay where they are
   expect([grid.api.scrollTop(), grid.row(56) === row, grid.topOf(row)]).toEqual([1020, true, 100]);
   expect(grid.take().rows).not.toContain(10);
@@ -122,7 +122,7 @@ test('columns come and go in every row, sticky ones included', async () => {
 
   // left of the view no cell is made, and the others keep their contents
   grid.api.scrollTo({ columnIndex: 12 });
-  await new Promise((resolve) => setTimeout(resolve, 40));
+  await afterScrolling();
   const cell = grid.row(1).children[3];
   const index = Number(cell.getAttribute('virtual-scroller-index'));
   grid.api.addColumnAt({ columnIndex: 3 });

@@ -78,7 +78,7 @@ test('on a phone the old screen slides out while the new one slides in, and both
   hooks.start(transition);
   expect([pictures().length, inProgress$.getValue()]).toEqual([1, true]);
   hooks.success(transition);
-  await settle();
+  await vi.waitFor(() => expect(pictures()).toHaveLength(2));
   const [leaving, entering] = pictures();
   expect(leaving.className).toContain('slide-out-to-the-left');
   expect(entering.className).toContain('slide-in-from-the-right');

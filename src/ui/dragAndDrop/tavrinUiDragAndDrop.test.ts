@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { finger, mouse, type Point, pressKey } from '../../binding/testing/devices';
 import type { DragAndDropConfiguration } from '../contracts';
-import { draw, kitInjector, wait } from '../testing/kit';
+import { draw, kitInjector } from '../testing/kit';
 import './index';
 
 let release = () => {};
@@ -160,8 +160,7 @@ test('Escape and another screen take the drag back; no key reaches anybody else 
   for (const end of [() => pressKey('Escape', 27), () => injector.get('$rootScope').$broadcast('$stateChangeSuccess')]) {
     await mouse.down(at('a'));
     await mouse.move(at('y', 0.9));
-    await wait(10);
-    expect([shown(), document.body.classList.contains('tasks-move')]).toEqual(['bc xya', true]);
+    await expect.poll(() => [shown(), document.body.classList.contains('tasks-move')]).toEqual(['bc xya', true]);
     await pressKey('z', 90);
     await end();
     await vi.waitFor(() => expect(shown()).toBe('abc xy'));

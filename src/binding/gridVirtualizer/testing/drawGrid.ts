@@ -4,6 +4,12 @@ import { VirtualScroller } from '../api';
 import { ATTRIBUTES } from '../config';
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+/** A grid draws at most every few frames; the browser tells of scrolling in one, and the grid may draw in the next. */
+export async function afterScrolling() {
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  await nextFrame();
+  await nextFrame();
+}
 
 const drawn: { container: Wrapper; api: ReturnType<typeof VirtualScroller> }[] = [];
 

@@ -250,15 +250,15 @@ describe('without a connection', () => {
   });
 
   it('notices a lost connection by the failed request', async () => {
-    const { dispatch, hold, connect, queue } = startState({
-      service() {
-        connect(false);
-        throw new TypeError('Failed to fetch');
-      },
+    const service = vi.fn(() => {
+      connect(false);
+      throw new TypeError('Failed to fetch');
     });
+    const { dispatch, hold, connect, queue } = startState({ service });
     await hold({ uuid: 'a' });
     await dispatch('UPDATE', 'a', { title: 'New' });
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await vi.waitFor(() => expect(service).toHaveBeenCalledOnce());
+    await new Promise((resolve) => setTimeout(resolve, 20));
     expect(queue()).toMatchObject([{ error: null, retryCount: 0 }]);
   });
 });

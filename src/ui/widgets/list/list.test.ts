@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { draw, kitInjector, nextFrame, wait } from '../../testing/kit';
+import { draw, kitInjector, nextFrame } from '../../testing/kit';
 import './index';
 
 let release = () => {};
@@ -112,15 +112,12 @@ test('a section that closes keeps its rows until it has closed, and opens to its
   expect(header.attr('aria-expanded')).toBe('false');
   expect(section.is('.tavrin-ui-list__section--collapsed')).toBe(true);
   expect(find('.tavrin-ui-list__row')).toHaveLength(1);
-  await wait(200);
-  expect(find('.tavrin-ui-list__row, .tavrin-ui-list__section__footer')).toHaveLength(0);
+  await expect.poll(() => find('.tavrin-ui-list__row, .tavrin-ui-list__section__footer').length).toBe(0);
 
   isOpen$.setValue(true);
   digest();
   expect(find('.tavrin-ui-list__row')).toHaveLength(1);
-  await wait(200);
-  expect(section.outerHeight()).toBe(fullHeight);
-  expect(section[0].style.cssText).toBe('');
+  await expect.poll(() => [section.outerHeight(), section[0].style.cssText]).toEqual([fullHeight, '']);
 });
 
 test('what a click on a row does, Enter and Space do', () => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { draw, kitInjector, wait } from '../../testing/kit';
+import { draw, kitInjector } from '../../testing/kit';
 import './index';
 
 test('the glider follows the selected tab, whoever selected it', async () => {
@@ -23,9 +23,8 @@ test('the glider follows the selected tab, whoever selected it', async () => {
     const [one, other] = [glider.getBoundingClientRect(), tab.getBoundingClientRect()];
     return Math.abs(one.left - other.left) < 1 && Math.abs(one.width - other.width) < 1;
   };
-  await wait(20);
+  await expect.poll(() => isUnder(tabs()[0])).toBe(true);
   expect(tabs().map((tab) => tab.matches('.tavrin-ui-tab--selected'))).toEqual([true, false, false]);
-  expect(isUnder(tabs()[0])).toBe(true);
 
   tabs()[0].click();
   tabs()[2].click();
