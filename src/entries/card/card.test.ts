@@ -89,6 +89,12 @@ test('an empty field within the number is not replaced by the next one', async (
   expect(textsOf('.tavrin-category-item')).toEqual([]);
 });
 
+test('where no tasks are counted, the place in the tree is shown', async () => {
+  const tree = makeElement('Subentries', { elementData: { showPath: true } });
+  const { textsOf } = await show({ Subentries_path: '000001.000012' }, '', { fields: [title, tree] });
+  expect(textsOf('.tavrin-badge-control-subentries')).toEqual(['1.12.']);
+});
+
 test.each<[name: string, attributes: string, values: Record<string, unknown>, expected: string | undefined]>([
   ['a picture on top stands on the right when there is one line', 'image-position="\'top\'" one-line', {}, 'tavrin-badge-image-right'],
   ['without a picture there is no room for one', 'image-position="\'left\'"', {}, 'tavrin-badge-image-left'],

@@ -12,6 +12,7 @@ import type {
   User,
   UserTag,
 } from '../../shared/records';
+import { formatSubentryPath } from '../../shared/utils/subentryPaths';
 import type { TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 
@@ -152,7 +153,10 @@ module('tavrin.ui').factory(
         Dependencies: drawReferences,
         Subentries: (value) => [
           icon('tvi tvi-subitems'),
-          text(display.getDisplayStringForSubTasks({ ...value, taskData: value.state.taskData })),
+          // without tasks to count, the place in the tree
+          text(
+            display.getDisplayStringForSubTasks({ ...value, taskData: value.state.taskData }) || formatSubentryPath(valueOf(value, 'path')),
+          ),
         ],
         Files: (value) => [icon('tvi tvi-attachment'), text(display.getFilesDisplayString(value))],
         Hierarchy: (value) => [text(display.getHierarchyDisplayString(value))],
