@@ -42,7 +42,7 @@ export default defineConfig({
       input: join(root, 'index.html'),
       output: {
         // the framework takes the element wrapper that it finds when it is evaluated
-        strictExecutionOrder: true,
+        strictExecutionOrder: false,
       },
     },
   },

@@ -3,6 +3,7 @@ import { angular } from './framework/angular';
 import './framework/promises';
 import './framework/templates';
 import { applyBlocks } from './framework/runBlocks';
+import { expectSecondPart } from './framework/secondPart';
 import { type Pending, registerPending } from './framework/standIns';
 import { installGlobals } from './shared/installGlobals';
 
@@ -13,5 +14,6 @@ for (const rows of Object.values(pending)) registerPending(rows);
 
 installGlobals(window);
 applyBlocks();
+expectSecondPart(() => import('./secondPart'));
 
 angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true });

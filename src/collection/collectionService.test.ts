@@ -5,7 +5,7 @@ import { draw, testInjector } from '../framework/testing';
 import { categoryOf, makeElement, makeEntry } from '../shared/testing/listFixture';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import './collectionService';
-import './displayString';
+import './views/displayString';
 
 const names = ['Textfield', 'Categories', 'Date', 'Checkbox', 'Number', 'Subentries', 'Files'] as const;
 const [title, labels, date, done, amount, nesting, files] = names.map((name) => makeElement(name));

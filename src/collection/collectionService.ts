@@ -21,7 +21,7 @@ const isEmpty = (value: any) =>
 
 module('tavrin.collection').factory(
   'CollectionService',
-  inject(['ControlService', 'TavrinRest', 'TavrinStore', 'utils'], (ControlService, TavrinRest, TavrinStore, utils): CollectionService => {
+  inject(['$injector', 'TavrinRest', 'TavrinStore', 'utils'], ($injector, TavrinRest, TavrinStore, utils): CollectionService => {
     let list: List | null = null;
     let view: ViewModel | null = null;
     let elements: ListElement[] | null = [];
@@ -132,7 +132,7 @@ module('tavrin.collection').factory(
             return Boolean(showsPath || (checkReferencesForSubentries && values[`${uuid}_references`]?.length > 0));
           }
           if (name === 'Date' && requireTimeForDate && values[`${uuid}_hasTime`] === false) return false;
-          return !isEmpty(values[ControlService.getPrimaryKey(element)]);
+          return !isEmpty(values[$injector.get('ControlService').getPrimaryKey(element)]);
         });
       },
       getIconClassNamesForElementcategory: (category) => getElementIcon(category?.name),

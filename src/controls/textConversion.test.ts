@@ -4,7 +4,7 @@ import { textTypes } from '../shared/constants/texts';
 import type { TextType } from '../shared/records';
 import '../shell/localization/sanitizer';
 import type { TextfieldControlService } from './contracts';
-import '../binding/utils/markdown';
+import './htmlToMarkdown';
 import './convertHtmlTableToMarkdown';
 import './markdownService';
 import './textfieldControlService';

@@ -11,6 +11,8 @@ export interface LazyModule {
   dependencies?: string[];
   /** The editions that have it; absent: all. */
   appTypes?: AppType[];
+  /** It belongs to the first screen, and does not wait for the second part of the client. */
+  isForFirstScreen?: boolean;
   /** Scripts and style sheets with fixed addresses, for other documents such as a print preview. */
   files?: string[];
   /** Its files must load one after another. */

@@ -125,8 +125,15 @@ export interface Module {
 
 for (const [name, needs] of Object.entries(dependencies)) angular.module(name, needs);
 
+let moduleForLatecomers: angular.IModule | null = null;
+
+/** From now on areas register here: what is put on a module that has run has no effect. */
+export function registerFromNowOn(latecomers: angular.IModule) {
+  moduleForLatecomers = latecomers;
+}
+
 /** The module of that name. Areas register on it; nobody else declares one. */
-export const module = (name: ModuleName): Module => angular.module(name) as unknown as Module;
+export const module = (name: ModuleName): Module => (moduleForLatecomers ?? angular.module(name)) as unknown as Module;
 
 /** Declares the module of a folder that loads on demand; called once, by the folder's `main.ts`. */
 export const declareLazyModule = (name: string, needs: string[] = []): Module => angular.module(name, needs) as unknown as Module;

@@ -43,6 +43,7 @@ const started = [
   'tavrin.ui/dockedDialogsDragging',
   'tavrin.localization/language',
   'kelbro/loadingScreen',
+  'kelbro/secondPart',
   'kelbro/pageTransitions',
   'kelbro/initServices',
   'kelbro/bodyClasses',

@@ -1,10 +1,11 @@
 import { inject } from './injectables';
 import { runBlock } from './runBlocks';
 
-/** The address at which screens ask for a template: its path without the extension. */
-const addressOf = (file: string) => file.replace(/\.html$/, '');
+/** The address at which screens ask for a template: its path without the endings. */
+const addressOf = (file: string) => file.replace(/(\.later)?\.html$/, '');
 
-const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/lazy-modules/**', '!/templates/debug/**'], {
+/** Without those that come with the second part of the client. */
+const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/**/*.later.html', '!/templates/{lazy-modules,debug}/**'], {
   eager: true,
   query: '?raw',
   import: 'default',

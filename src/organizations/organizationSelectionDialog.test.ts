@@ -6,7 +6,7 @@ import { draw, testInjector } from '../framework/testing';
 import type { Organization } from '../shared/records';
 import type { DialogOptions } from '../ui/contracts';
 import '../ui/widgets';
-import template from '/templates/organizations/tavrin-organization-selection-dialog.html?raw';
+import template from '/templates/organizations/tavrin-organization-selection-dialog.later.html?raw';
 import './organizationSelectionDialog';
 
 const organizations$ = ObservableValue([8, 3].map((id) => ({ id, name: `Organization ${id}` }) as Organization));

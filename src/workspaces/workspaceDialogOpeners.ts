@@ -1,5 +1,6 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import type { Workspace } from '../shared/records';
 
 const tab = <Id extends string>(id: Id) => ({ id });
 
@@ -13,11 +14,11 @@ module('tavrin.workspaces')
   })
   .factory(
     'WorkspaceService',
-    inject(['$injector', '$state'], ($injector, $state) => ({
+    inject(['$state', 'tavrinLazyLoad'], ($state, tavrinLazyLoad) => ({
       openCreateWorkspaceModal: () =>
-        $injector
-          .get('CreateWorkspaceDialog')()
-          .open()
+        tavrinLazyLoad
+          .makeDialog<undefined, Workspace>('tavrin.dialogs', 'CreateWorkspaceDialog')()
+          .then((dialog) => dialog.open())
           .then((workspace) => {
             // the new one may stand below all others
             $state.go('index', { scrollDownToWorkspaceById: workspace.id });

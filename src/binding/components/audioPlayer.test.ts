@@ -5,7 +5,7 @@ import { ObservableValue } from '../observableValue';
 import { mouse } from '../testing/devices';
 import '..';
 import '../../shell/files/blobs';
-import '../../ui/widgets/slider';
+import '../../ui/widgets/slider/later';
 
 let release = () => {};
 afterEach(() => release());

@@ -7,7 +7,7 @@ import { categoryOf, makeElement } from '../../shared/testing/listFixture';
 import '../../ui/lazyDialogs/declaration';
 import type { ListFilter } from '../contracts';
 import './filterDetailsDialog.dialogs';
-import './index';
+import './later';
 import { isFilterOfView } from './saveFilterInViewRow.dialogs';
 import './selectedFilterDialog.dialogs';
 

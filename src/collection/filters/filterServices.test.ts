@@ -4,7 +4,7 @@ import { testInjector } from '../../framework/testing';
 import { CODES, type FilterNode, type ListFilter as ListFilterRecord } from '../../shared/records';
 import { categoryOf, makeElement } from '../../shared/testing/listFixture';
 import '../collectionService';
-import './index';
+import './later';
 
 const { filterTermModi: modi, dateTimeFilterModi: dates } = CODES;
 const names = ['Textfield', 'Number', 'Checkbox', 'Persons', 'Date', 'Categories', 'Subentries', 'References', 'Created_at'] as const;

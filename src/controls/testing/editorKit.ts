@@ -1,3 +1,5 @@
+import '../embedRenderer';
+import '../htmlToMarkdown';
 import { ObservableValue } from '../../binding/observableValue';
 import { cacheTemplates } from '../../framework/templates';
 import type { testInjector } from '../../framework/testing';

@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../collection/collectionService';
-import '../../collection/displayString';
+import '../../collection/views/displayString';
 import '../../collection/selectedEntries';
 import '../../controls/controlService';
 import '../../controls/dateControlService';
 import '../../shell/apps';
 import '../../ui/widgets/choices';
-import '../../ui/widgets/inlineEdit';
+import '../../ui/widgets/inlineEdit/later';
 import '../../ui/widgets/scrollpane';
 import '../../ui/dragAndDrop';
 import '../../ui/shortcuts';

@@ -11,7 +11,7 @@ const names = { listOwner: 'ROLES.LIST_OWNER', listAdmin: 'ROLES.LIST_ADMIN' };
 const ada = { id: 1, uuid: 'u-1', fullname: 'Ada' };
 
 test('whoever is prepared stands there once; a new name for the same address replaces the old', () => {
-  const templates = import.meta.glob('/templates/AccessManagement/tavrin-prepare-accesses.html', {
+  const templates = import.meta.glob('/templates/AccessManagement/tavrin-prepare-accesses.later.html', {
     eager: true,
     query: '?raw',
     import: 'default',

@@ -12,6 +12,8 @@ export interface StateValues {
   // in every state
   isAuthenticated: boolean;
   authenticatedUser: CurrentUser | null;
+  /** Nothing: who names it is made when the second part of the client is there. */
+  secondPart: unknown;
   ensureAppIsInstalled: unknown;
   forbidIfBrowserNotSupported: boolean;
   translateReady: unknown;

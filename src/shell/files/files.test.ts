@@ -5,7 +5,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import '../../binding/index';
 import '../lazyLoad/index';
-import './index';
+import './later';
 
 const injector = testInjector({
   modules: ['tavgular', 'tavrin.files', 'tavrin.lazyLoad', 'kelbro.utils'],

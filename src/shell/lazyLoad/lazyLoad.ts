@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { type LazyModule, lazyModules } from '../../framework/lazyModules';
 import { module } from '../../framework/modules';
+import { secondPart } from '../../framework/secondPart';
 import type { TavrinLazyLoad } from '../contracts';
 import { loadFilesIntoDocument } from './loadIntoDocument';
 import { moduleLoadOrder } from './loadOrder';
@@ -18,6 +19,8 @@ module('tavrin.lazyLoad').factory(
       const orderOf = (names: readonly string[]) => moduleLoadOrder(names, (name) => ofEdition.get(name));
 
       async function loadAndInject(names: readonly string[], namesToInject: readonly string[]) {
+        const others = names.every((name) => rows.get(name)?.isForFirstScreen) ? null : secondPart($injector);
+        if (others) await others;
         for (const name of names) {
           await rows.get(name)?.load();
           // does nothing for a module that is there already

@@ -98,7 +98,6 @@ test('the bar follows the open list, and lets go of the one before', () => {
   const injector = testInjector({
     provide: {
       AuthenticationService: { currentUser$: ObservableValue(null), isAuthenticated$: ObservableValue(false) },
-      CreateWorkspaceDialog: {},
       appConfig: { getComponent: () => null },
       GlobalSearchService: {},
       NavigationBarParameterService: {
@@ -116,8 +115,6 @@ test('the bar follows the open list, and lets go of the one before', () => {
         convertToNonPublicHref: (href: string) => href.replace('public.', 'fendra.'),
       },
       UiVisibilityService: { getUiVisibilityMap: () => ({}), ...still },
-      ViewSettingsDialog: {},
-      WorkspaceListsDialog: {},
       WorkspacesAndListsLiveCache: { getList: () => Promise.reject(new Error('not cached')) },
       tavrinLazyLoad: { makeDialog: () => () => {} },
       globals: { isMobileApp: false },

@@ -13,6 +13,7 @@ module('kelbro').factory(
       (() =>
         TavrinUiDialogService.createDialog({
           containerKey: 'tavrin-navigation-dialog',
+          isForFirstScreen: true,
           templateUrl: '/templates/layout/tavrin-navigation-dialog',
           // entries can be dropped on the lists in it
           dialogClassNames: ['tavrin-navigation-dialog', 'tavrin-move-entry-to-list-target-container'],

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 /** The list of an address with its workspace. */
 export const listResolves = {
   /** Texts of entries are shown at once, in one go. */
-  markdown: inject(['TextfieldControlService'], (TextfieldControlService) => TextfieldControlService.loadMarkdown()),
+  markdown: inject(['$injector', 'secondPart'], ($injector) => $injector.get('TextfieldControlService').loadMarkdown()),
   initialList: inject(
     ['$q', '$transition$', 'TavrinErrorCodes', 'WorkspacesAndListsLiveCache'],
     ($q, $transition$, TavrinErrorCodes, WorkspacesAndListsLiveCache) => {

@@ -1,8 +1,12 @@
 import type { StateDeclaration, StateProvider } from '@uirouter/angularjs';
 import Bowser from 'bowser';
 import { inject } from '../../framework/injectables';
+import { secondPart } from '../../framework/secondPart';
 
 const unsupportedState = 'browserNotSupported';
+
+/** All others draw with what the second part of the client brings. */
+const firstScreens = ['index', 'login', 'register', unsupportedState];
 
 /** Nothing can be kept without an indexed store, whatever the browser calls it. */
 export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
@@ -25,6 +29,7 @@ const commonResolves = (stateName: string) => ({
     if (!isSupported && stateName !== unsupportedState) $state.go(unsupportedState);
     return !isSupported;
   }),
+  secondPart: inject(['$injector'], ($injector) => (firstScreens.includes(stateName) ? null : secondPart($injector))),
   translateReady: inject(['TavrinLanguageService'], (TavrinLanguageService) => TavrinLanguageService.isReady()),
 });
 

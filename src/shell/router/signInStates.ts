@@ -10,7 +10,11 @@ import { hasModule, lazyLoad } from './screens';
 
 const { publicSubdomain, reasonsToCloseDialog } = TavrinControlsShared;
 
-const centred = { showHeader: false, windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'] };
+const centred = {
+  isForFirstScreen: true,
+  showHeader: false,
+  windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
+};
 
 const barTitle = (title: string) => ({
   navigationParams: inject(['NavigationBarParameterService'], (NavigationBarParameterService) =>
@@ -172,7 +176,12 @@ function ssoLoginState(): StateDeclaration {
       const dialog = makeSignInDialog($injector, {
         modules: ['tavrin.auth.login'],
         templateUrl: '/templates/authentication/sso-login-dialog',
-        options: { title, controller: singleSignOn, dialogClassNames: ['tavrin-login-dialog', 'tavrin-sso-login-dialog'] },
+        options: {
+          isForFirstScreen: false,
+          title,
+          controller: singleSignOn,
+          dialogClassNames: ['tavrin-login-dialog', 'tavrin-sso-login-dialog'],
+        },
         passedUrlParams: {},
       });
       slot.open(dialog).catch(() => {});

@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { secondPart } from '../../framework/secondPart';
 
 /** Goes when there is something to see, or an error to read. */
 runBlock(
@@ -26,6 +27,19 @@ runBlock(
         if (type !== 2 && type !== 5) removeOnce();
       }) as () => void,
     );
+  }),
+);
+
+/** The first screen is there: the rest of the client comes before anybody asks for it. */
+runBlock(
+  'kelbro',
+  'secondPart',
+  inject(['$injector', '$transitions'], ($injector, $transitions) => {
+    const stop = $transitions.onSuccess({}, () => {
+      stop();
+      // whoever needs it asks again, and tells what went wrong
+      requestAnimationFrame(() => setTimeout(() => secondPart($injector)?.catch(() => {})));
+    });
   }),
 );
 

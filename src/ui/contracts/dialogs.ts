@@ -51,6 +51,8 @@ export interface DialogOptions {
   title?: string;
   /** `modal` by default. */
   mode?: DialogMode;
+  /** All that it draws comes with the first screen: it does not wait for the second part of the client. */
+  isForFirstScreen?: boolean;
   showHeader?: boolean;
   /** Leaves the focus where it is when the dialog opens; by default only inline. */
   keepCurrentFocus?: boolean;

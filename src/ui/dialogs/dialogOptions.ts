@@ -29,6 +29,7 @@ export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: 
   const checked = utils.validateParameters(options, {
     title: { type: 'string', default: '' },
     mode: { type: 'string', default: mode, customCheck: (name: string) => Object.hasOwn(modes, name) },
+    isForFirstScreen: flag(false),
     showHeader: flag(true),
     keepCurrentFocus: flag(mode === 'inline'),
     submitOnEnter: flag(false),

@@ -2,6 +2,7 @@ import { pickBy } from 'lodash-es';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { secondPart } from '../../framework/secondPart';
 import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
 import { checkOptions, dockModes, modes } from './dialogOptions';
 import { makeDockSettings } from './dockSettings';
@@ -83,6 +84,9 @@ module('tavrin.ui').factory(
       }
 
       async function show(options: ReturnType<typeof checkOptions>) {
+        const others = options.isForFirstScreen ? null : secondPart($injector);
+        // an alert is shown in any case
+        if (others) await others.catch(() => {});
         const deferred = $q.defer<any>();
         const config: DialogConfig = Object.assign(options as DialogOptions as DialogConfig, {
           resolveResults: await resolveAll(options.resolve),

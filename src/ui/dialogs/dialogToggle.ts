@@ -2,6 +2,7 @@ import { isAttributeTruthy } from '../../binding/attributes';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { secondPart } from '../../framework/secondPart';
 import type { DialogHandle, DialogMode, DialogOptions, DockMode } from '../contracts';
 
 type Fetched = DialogHandle | null | undefined;
@@ -29,6 +30,7 @@ module('tavrin.ui').directive(
   'tavrinUiDialogToggle',
   inject(
     [
+      '$injector',
       '$rootScope',
       'ObservableValue',
       'TavrinControlsShared',
@@ -39,6 +41,7 @@ module('tavrin.ui').directive(
       'tavrinIsOnTablet',
     ],
     (
+      $injector,
       $rootScope,
       ObservableValue,
       { reasonsToCloseDialog: reasonsToClose },
@@ -125,6 +128,9 @@ module('tavrin.ui').directive(
         async function show() {
           if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
           isInActionSheet = $element.closest(actionSheetWindow).length > 0;
+          // what is asked for the dialog may come with it
+          const others = secondPart($injector);
+          if (others) await others;
           const fetched = await getDialog();
           if (fetched === undefined) {
             console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");

@@ -56,14 +56,8 @@ export function pushDown(y: number, { top, bottom }: Bounds, windowHeight: numbe
 module('tavrin.ui').directive(
   'tavrinUiDragAndDropScroll',
   inject(
-    [
-      'DimensionsService',
-      'TavrinGlobalEventService',
-      'TavrinUiDragAndDropInterface',
-      'TavrinUiDragAndDropScrollInterface',
-      'VirtualScroller',
-    ],
-    (DimensionsService, { clientX$, clientY$ }, { classes }, { events }, VirtualScroller) => ({
+    ['$injector', 'DimensionsService', 'TavrinGlobalEventService', 'TavrinUiDragAndDropInterface', 'TavrinUiDragAndDropScrollInterface'],
+    ($injector, DimensionsService, { clientX$, clientY$ }, { classes }, { events }) => ({
       restrict: 'A',
       require: '?tavrinCustomScrolling',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, customScrolling: CustomScrolling | null) {
@@ -76,7 +70,10 @@ module('tavrin.ui').directive(
           if (customScrolling) {
             const offset$ = customScrolling[`${side}$`];
             offset$.setValue(offset$.getValue() + distance);
-          } else VirtualScroller[side](area, VirtualScroller[side](area) + distance);
+          } else {
+            const VirtualScroller = $injector.get('VirtualScroller');
+            VirtualScroller[side](area, VirtualScroller[side](area) + distance);
+          }
         }
 
         function rest() {
@@ -95,7 +92,7 @@ module('tavrin.ui').directive(
             scrolled.addClass(classes.dragInProgress);
             const bounds: Bounds = scope.$eval(attributes.tavrinUiDragAndDropScrollBounds) ?? scrolled[0].getBoundingClientRect();
             const windowHeight = DimensionsService.app$.getValue().height;
-            grid = scrolled.data(VirtualScroller.DATA.API);
+            grid = scrolled.data($injector.get('VirtualScroller').DATA.API);
             grid?.disableManualScrolling();
 
             timer = setInterval(() => {

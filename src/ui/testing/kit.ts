@@ -3,10 +3,11 @@ import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import '../../framework/styleSheets';
 
-const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
+const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
 
 type Options = NonNullable<Parameters<typeof testInjector>[0]>;
 

@@ -1,2 +1,2 @@
-// what this folder registers: the files beside this one and the folders below
-import.meta.glob(['./*.ts', './*/index.ts', '!./*.test.ts', '!./*.dialogs.ts'], { eager: true });
+// every widget, for tests; the client starts with those that its first screen shows
+import.meta.glob(['./*.ts', './*/index.ts', './*/later.ts', '!./*.test.ts'], { eager: true });

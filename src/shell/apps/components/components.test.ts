@@ -5,7 +5,7 @@ import { draw } from '../../../framework/testing';
 import { apps } from '../../../shared/editions';
 import { kitInjector } from '../../../ui/testing/kit';
 import '../../../ui/widgets/index';
-import './index';
+import './later';
 
 const templates = import.meta.glob('/templates/apps/*.html', { eager: true, query: '?raw', import: 'default' });
 

@@ -7,7 +7,7 @@ import { TavrinControlsShared } from '../../../shared/constants';
 import { followStateErrors } from '../stateErrors';
 
 // every area: states ask for what all of them offer
-import.meta.glob('/src/*/index.ts', { eager: true });
+import.meta.glob(['/src/*/index.ts', '/src/**/later.ts'], { eager: true });
 const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
 for (const rows of Object.values(pending)) registerPending(rows as Pending);
 applyBlocks(['config']);

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
-import '../touch';
-import './index';
+import '../touch/later';
+import './later';
 
 test.each([
   [true, [46, 50, 76]],

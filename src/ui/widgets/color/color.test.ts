@@ -6,7 +6,7 @@ import '../../dialogs';
 import '../../shortcuts';
 import '../list';
 import '../scrollpane';
-import './index';
+import './later';
 
 const swatches = () => [...document.querySelectorAll<HTMLElement>('.tavrin-ui-color-select__blob')];
 

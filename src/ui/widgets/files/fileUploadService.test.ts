@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 
 const file = (name: string) => new File(['x'], name);
 const link = (fileUrl: string) => ({ fileUrl, fileName: fileUrl, size: null, provider: 'link' });

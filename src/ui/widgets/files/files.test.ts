@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import '../list';
-import './index';
+import './later';
 import { readAccept } from './accept';
 
 let release = () => {};

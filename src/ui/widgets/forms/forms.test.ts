@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { draw, kitInjector } from '../../testing/kit';
 import '../inputs';
 import '../list';
-import './index';
+import './later';
 
 const makeInjector = () =>
   kitInjector({

@@ -5,7 +5,7 @@ import type { InlineEditHandle } from '../../contracts';
 import { draw, kitInjector } from '../../testing/kit';
 import '../../../framework/styleSheets';
 import '../scrollpane';
-import './index';
+import './later';
 
 let release = () => {};
 afterEach(() => release());

@@ -1,3 +1,4 @@
+import '../inlineEditInterface';
 import { isAttributeTruthy } from '../../../binding/attributes';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';

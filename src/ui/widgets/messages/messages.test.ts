@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { draw, kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 
 test('a message goes by its icon or its time, and tells so; one that cannot be closed stays', async () => {
   const injector = kitInjector();

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { draw, kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 
 const makeInjector = () =>
   kitInjector({

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { draw, kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 
 test('the glider follows the selected tab, whoever selected it', async () => {
   const injector = kitInjector();

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 import { type DiffPiece, makeSnippets } from './snippets';
 
 test('long pieces lose their middle, and long differences their end', () => {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { VirtualScroller } from '../../../binding/gridVirtualizer/api';
 import { finger, type Point } from '../../../binding/testing/devices';
 import { draw, kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 import { pageAfterSwipe } from './tavrinUiScrollSnapping';
 
 let release = () => {};

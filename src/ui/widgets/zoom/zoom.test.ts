@@ -3,7 +3,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { finger, mouse, type Point } from '../../../binding/testing/devices';
 import '../../../framework/styleSheets';
 import { draw, kitInjector } from '../../testing/kit';
-import './index';
+import './later';
 
 let release = () => {};
 afterEach(() => {

@@ -1,5 +1,5 @@
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
 
 module('tavrin.collection').factory(
   'ListImportInProgressDialog',

@@ -1,8 +1,8 @@
 import { partition, sortBy } from 'lodash-es';
-import { inject } from '../../framework/injectables';
-import { lazyModule } from '../../framework/modules';
-import { backgroundTypes } from '../../shared/constants/backgrounds';
-import type { Background } from '../../shared/records';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import { backgroundTypes } from '../../../shared/constants/backgrounds';
+import type { Background } from '../../../shared/records';
 
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES, USER_IMAGE } = backgroundTypes;
 const standardTypes: readonly Background['type'][] = [ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE];

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { ObservableValue } from '../../binding/observableValue';
-import { testInjector } from '../../framework/testing';
-import type { Background } from '../../shared/records';
-import '../../binding';
-import '../../ui/lazyDialogs/declaration';
+import { ObservableValue } from '../../../binding/observableValue';
+import { testInjector } from '../../../framework/testing';
+import type { Background } from '../../../shared/records';
+import '../../../binding';
+import '../../../ui/lazyDialogs/declaration';
 import './ownBackgrounds';
 import { getStandardBackgrounds } from './userThemeDialog.dialogs';
 

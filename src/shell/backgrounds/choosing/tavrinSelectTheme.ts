@@ -1,9 +1,9 @@
 import { groupBy } from 'lodash-es';
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-import { backgroundRoles, backgroundTypes } from '../../shared/constants/backgrounds';
-import type { Background, List } from '../../shared/records';
-import type { BackgroundSettings } from '../contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import { backgroundRoles, backgroundTypes } from '../../../shared/constants/backgrounds';
+import type { Background, List } from '../../../shared/records';
+import type { BackgroundSettings } from '../../contracts';
 
 /** Choosing a background for a list, or without one for the user. */
 module('tavrin.backgrounds').directive(

@@ -1,5 +1,5 @@
-import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
 
 const classes = { displayString: 'tavrin-displaystring', displayStringDefault: 'tavrin-displaystring-default' } as const;
 

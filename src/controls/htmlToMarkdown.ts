@@ -1,7 +1,7 @@
 import TurndownService from 'turndown';
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-import { TavrinControlsShared } from '../../shared/constants';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { TavrinControlsShared } from '../shared/constants';
 
 const { MARKDOWN, HTML } = TavrinControlsShared.textTypes;
 

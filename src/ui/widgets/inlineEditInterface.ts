@@ -1,4 +1,4 @@
-import { module } from '../../../framework/modules';
+import { module } from '../../framework/modules';
 
 /** Names by which other code finds and recognises an edit in place. */
 module('tavrin.ui').constant('TavrinInlineEditInterface', {

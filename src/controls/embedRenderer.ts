@@ -1,5 +1,5 @@
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
 
 /** Shows markup that people wrote; its inline links become cards and players: `<div tavrin-embed-renderer source-html="html$">`. */
 module('kelbro.ui.controls').directive(

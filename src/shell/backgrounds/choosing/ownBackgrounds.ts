@@ -1,7 +1,7 @@
-import type { ObservableValue } from '../../binding/contracts';
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-import type { Background } from '../../shared/records';
+import type { ObservableValue } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { Background } from '../../../shared/records';
 
 interface Options {
   /** What the screen shows; it is kept up to date. */
@@ -17,7 +17,7 @@ export type OwnBackgroundsLogic = (options: Options) => {
   deleteCustomBackground(background: Background): Promise<void>;
 };
 
-declare module '../../framework/injectables' {
+declare module '../../../framework/injectables' {
   interface Injectables {
     OwnBackgroundsLogic: OwnBackgroundsLogic;
   }

@@ -1,0 +1,42 @@
+import { angular } from './angular';
+import type { Injector } from './injectables';
+import { registerFromNowOn } from './modules';
+
+/**
+ * The client comes in two parts. What the first screen needs starts with the page: its folder has `index.ts`. A folder with
+ * `later.ts` in its place belongs to the second part, which follows as soon as that screen is there, and at once when the
+ * address asks for another one.
+ *
+ * Nobody sees the seam: states, dialogs and lazy modules wait for the second part before they open. Files of the start must
+ * not ask for its services when they are made, only in something that has opened.
+ */
+const name = 'tavrin.secondPart';
+
+/** Nothing once everything is there. So it is in tests: they import what they need. */
+let loadFiles: (() => Promise<unknown>) | null = null;
+let loading: angular.IPromise<void> | null = null;
+
+/** Called once, when all files of the start have registered what they have. */
+export function expectSecondPart(load: () => Promise<unknown>) {
+  registerFromNowOn(angular.module(name, []));
+  loadFiles = load;
+}
+
+/** Loads the second part when it is not there yet; null when there is nothing to wait for. */
+export function secondPart($injector: Injector): angular.IPromise<void> | null {
+  if (!loadFiles) return null;
+  loading ??= $injector
+    .get('$q')
+    .when(loadFiles())
+    .then(
+      () => {
+        $injector.loadNewModules([name]);
+        loadFiles = null;
+      },
+      (error) => {
+        loading = null;
+        throw error;
+      },
+    );
+  return loading;
+}

@@ -1,0 +1,12 @@
+import { inject } from './framework/injectables';
+import { module } from './framework/modules';
+import { cacheTemplates } from './framework/templates';
+
+import.meta.glob('./**/later.ts', { eager: true });
+
+const templates = import.meta.glob('/templates/**/*.later.html', { eager: true, query: '?raw', import: 'default' }) as Record<
+  string,
+  string
+>;
+
+module('kelbro').run(inject(['$templateCache'], ($templateCache) => cacheTemplates($templateCache, templates)));

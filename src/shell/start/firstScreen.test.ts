@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { angular } from '../../framework/angular';
+import { type Pending, registerPending } from '../../framework/standIns';
+import { testInjector } from '../../framework/testing';
+import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
+
+// what the page starts with, and nothing of the second part
+import.meta.glob('/src/*/index.ts', { eager: true });
+const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
+for (const rows of Object.values(pending)) registerPending(rows as Pending);
+
+function* registrationsOf(moduleName: string): Generator<{ provider: string; method: string; name: string; made: any }> {
+  const { requires, _invokeQueue } = angular.module(moduleName) as any;
+  for (const needed of requires) yield* registrationsOf(needed);
+  for (const [provider, method, [name, made]] of _invokeQueue) yield { provider, method, name, made };
+}
+
+test('services and elements of the start need nothing of the second part when they are made', () => {
+  vi.stubGlobal('Worker', makeSdkDouble().Worker);
+  const injector = testInjector({ provide: { $attrs: {}, $element: {}, $scope: {}, $transclude: {}, authenticatedUser: {} } as any });
+  const failures = new Set<string>();
+  const get = (name: string): any => {
+    try {
+      return injector.get(name as '$q');
+    } catch (error: any) {
+      failures.add(`${name}: ${error.message.split('\n')[0]}`);
+      return null;
+    }
+  };
+  const registrations = [...registrationsOf('kelbro')];
+  for (const { provider, method, name, made } of registrations) {
+    if (provider === '$provide') get(name);
+    const isElement = method === 'directive' || method === 'component';
+    const controllers = isElement ? (get(`${name}Directive`) ?? []).map(({ controller }: any) => controller) : [];
+    if (provider === '$controllerProvider') controllers.push(made);
+    for (const needed of controllers.filter(Array.isArray).flatMap((controller: any[]) => controller.slice(0, -1))) {
+      if (!injector.has(needed)) failures.add(`${name}: its controller needs ${needed}`);
+    }
+  }
+  vi.unstubAllGlobals();
+
+  expect(registrations.length).toBeGreaterThan(200);
+  expect([...failures]).toEqual([]);
+});
