@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import { localization } from './scripts/viteLocalization.ts';
+import { templates } from './scripts/viteTemplates.ts';
 import { themes } from './scripts/viteThemes.ts';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -30,7 +31,7 @@ export default defineConfig({
   // the service answers addresses that are no files, with the index page or an error
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
-  plugins: [oneMoment(), localization(root), themes(root)],
+  plugins: [oneMoment(), localization(root), templates(root), themes(root)],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
   build: {
@@ -40,10 +41,6 @@ export default defineConfig({
     manifest: true,
     rolldownOptions: {
       input: join(root, 'index.html'),
-      output: {
-        // the framework takes the element wrapper that it finds when it is evaluated
-        strictExecutionOrder: false,
-      },
     },
   },
 });

@@ -42,3 +42,26 @@ test('services and elements of the start need nothing of the second part when th
   expect(registrations.length).toBeGreaterThan(200);
   expect([...failures]).toEqual([]);
 });
+
+/** Drawn once another screen is open. */
+const ofOtherScreens = ['tavrinListFilterToggle', 'tavrinListUsersDialogToggle', 'tavrinListViewSelectionToggle', 'tavrinListViewTabs'];
+
+test('what the first screen draws is there from the start', async () => {
+  const elementsOf = () =>
+    [...registrationsOf('kelbro')].filter(({ method }) => method === 'directive' || method === 'component').map(({ name }) => name);
+  const templates = import.meta.glob(['/templates/**/*.html', '!/templates/**/*.later.html', '!/templates/{lazy-modules,debug}/**'], {
+    eager: true,
+    query: '?raw',
+    import: 'default',
+  }) as Record<string, string>;
+  const start = new Set(elementsOf());
+  await Promise.all(Object.values(import.meta.glob('/src/**/later.ts')).map((load) => load()));
+  const later = elementsOf().filter((name) => !start.has(name) && !ofOtherScreens.includes(name));
+
+  const tagOf = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+  const early = Object.entries(templates).flatMap(([file, text]) =>
+    [...new Set(later)].filter((name) => new RegExp(`[\\s<]${tagOf(name)}[\\s>=]`).test(text)).map((name) => `${file}: ${name}`),
+  );
+  expect(later.length).toBeGreaterThan(50);
+  expect(early).toEqual([]);
+});

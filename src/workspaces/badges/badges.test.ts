@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import { sortUsersByRole } from '../../shared/utils/roleSorting';
-import './listBadge';
+import '../home/listBadge';
 import './listOfflineBadge';
 import './listUsersDialogToggle';
 

@@ -4,6 +4,8 @@ import { draw, testInjector } from '../../framework/testing';
 import { ObservableValue } from '../observableValue';
 import { mouse } from '../testing/devices';
 import '..';
+import './audioPlayer';
+import './soundService';
 import '../../shell/files/blobs';
 import '../../ui/widgets/slider/later';
 
