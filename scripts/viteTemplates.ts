@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
 /** Comments go, and the indentation between tags, which is drawn as one space whatever its length. */
-const shorten = (markup: string) => markup.replace(/<!--[^]*?-->/g, '').replace(/\s*\n\s*/g, '\n');
+const shorten = (markup: string) => markup.replace(/<!--[\s\S]*?-->/g, '').replace(/\s*\n\s*/g, '\n');
 
 /** Bundles templates without what only people need, and serves them to tests at the address at which screens ask for them. */
 export function templates(root: string): Plugin {
