@@ -44,7 +44,13 @@ test('services and elements of the start need nothing of the second part when th
 });
 
 /** Drawn once another screen is open. */
-const ofOtherScreens = ['tavrinListFilterToggle', 'tavrinListUsersDialogToggle', 'tavrinListViewSelectionToggle', 'tavrinListViewTabs'];
+const ofOtherScreens = [
+  'tavrinListFilterToggle',
+  'tavrinListUsersDialogToggle',
+  'tavrinListViewSelectionToggle',
+  'tavrinListViewTabs',
+  'tavrinViewSettingsDropdown',
+];
 
 test('what the first screen draws is there from the start', async () => {
   const elementsOf = () =>

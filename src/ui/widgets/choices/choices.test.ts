@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { draw, kitInjector, nextFrame } from '../../testing/kit';
 import '../list';
+import '../taskCheckbox/later';
 import './index';
 
 test('switches and boxes follow their observable, and their labels set it', () => {

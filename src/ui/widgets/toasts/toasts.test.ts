@@ -49,7 +49,7 @@ test('the stack shows titles as text, and its buttons do what they say', () => {
   expect(
     toasts()
       .toArray()
-      .map((toast) => toast.textContent!.trim().split(/\s{2,}/)),
+      .map((toast) => toast.textContent!.trim().split(/\s*\n\s*/)),
   ).toEqual([
     ['<b>Upload</b>', 'photo.jpg'],
     ['Moved', 'Undo'],
