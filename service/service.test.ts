@@ -182,6 +182,16 @@ describe('the push socket', () => {
     expect([data.name, user.fullname, user.email]).toEqual(['Renamed', 'Ada', undefined]);
     visitor.socket.close();
   });
+
+  it('gives visitors the entries of public lists alone', async () => {
+    const { id: workspaceId } = (await ada.request('POST', '/api/v1/workspaces', { name: 'Work' })).body;
+    const [open, closed] = await Promise.all(
+      ['Open', 'Closed'].map(async (name) => (await ada.request('POST', `/api/v1/workspaces/${workspaceId}/lists`, { name })).body.id),
+    );
+    await ada.request('PUT', `/api/v1/lists/${open}/publish`, {});
+    const read = (...listIds: number[]) => ask('POST', '/api/v1/users/me/entries', { sources: listIds.map((listId) => ({ listId })) });
+    expect([(await read(open)).status, (await read(closed)).status, (await read(open, closed)).status]).toEqual([200, 404, 404]);
+  });
 });
 
 it('shows what was mailed as text', async () => {

@@ -31,7 +31,8 @@ export default [
     handle: ({ query: { query = '', ...options } }) => searchEverywhere({ query, ...options }),
   }),
 
-  route('POST /api/v1/users/me/entries', 'user', {
+  // visitors too: the page of a published list asks here
+  route('POST /api/v1/users/me/entries', 'public', {
     body: { sources: listOf(source), ...paging },
     handle: ({ body: { sources, ...page } }) => entriesOfSources(sources, page),
   }),

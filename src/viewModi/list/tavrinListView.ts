@@ -164,7 +164,9 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       /* ------------------------------------------------------------------- task hint */
 
       const isHintWanted =
-        !utils.isTaskList({ list: given.list }) && AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
+        !AuthenticationService.isGuest() &&
+        !utils.isTaskList({ list: given.list }) &&
+        AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
       const isHintVisible$ = ObservableValue(isHintWanted);
       const taskOnboarding = {
         get visible() {
