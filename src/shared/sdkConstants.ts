@@ -378,8 +378,6 @@ export const tavrinSDKConstants = {
   commands,
 } as const;
 
-export type SdkMessageType = keyof typeof tavrinSDKConstants.messageTypes;
-export type SdkEventName = keyof typeof tavrinSDKConstants.events;
 export type WorkerErrorType = keyof typeof tavrinSDKConstants.workerErrors;
 export type ResourceKind = keyof typeof tavrinSDKConstants.resources;
 export type ActionName = keyof typeof tavrinSDKConstants.actions;

@@ -41,4 +41,3 @@ export function makeListDataReader({
   };
 }
 
-export type ListDataReader = ReturnType<typeof makeListDataReader>;

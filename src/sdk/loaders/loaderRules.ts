@@ -170,4 +170,3 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
   };
 }
 
-export type LoaderRules = ReturnType<typeof makeLoaderRules>;

@@ -121,4 +121,3 @@ export const makeLuceneUtils = () => ({
   getLuceneDateFilter: makeLuceneNumberFilter(readDate),
 });
 
-export type LuceneUtils = ReturnType<typeof makeLuceneUtils>;

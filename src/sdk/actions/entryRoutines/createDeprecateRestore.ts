@@ -198,4 +198,3 @@ export function makeCreateDeprecateRestore({
   };
 }
 
-export type CreateDeprecateRestore = ReturnType<typeof makeCreateDeprecateRestore>;

@@ -68,4 +68,3 @@ export function makeSubtasks({
   };
 }
 
-export type Subtasks = ReturnType<typeof makeSubtasks>;

@@ -135,4 +135,3 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
   };
 }
 
-export type TestState = ReturnType<typeof startState>;

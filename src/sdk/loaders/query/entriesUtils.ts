@@ -132,4 +132,3 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
   };
 }
 
-export type EntriesUtils = ReturnType<typeof makeEntriesUtils>;
