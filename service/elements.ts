@@ -18,6 +18,7 @@ import { formulaFailure, functionBlocks, type Names, operandsOf, parseFormula, r
 import { boolean, fields, integer, listOf, optional, orNull, record, text, uuid } from './parameters';
 import { givenTag } from './resourceTags';
 import { type Grant, grantOf } from './rights';
+import { bySortOrder } from './sortOrder';
 import { lists } from './tables';
 
 /** The fields of lists. Options of a field are records of their own, so that each has an id that stays. */
@@ -37,8 +38,6 @@ export const isOfCategory =
     names.includes(categoryOf(element).name);
 
 /* ----------------------------------------------------------------- reading */
-
-const bySortOrder = (one: ListElement, other: ListElement) => one.sortOrder - other.sortOrder || one.id - other.id;
 
 const known = new Map<number, ListElement[]>();
 let knownFor = '';

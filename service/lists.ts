@@ -11,6 +11,7 @@ import { boolean, fields, listOf, oneOf, optional, orNull, record, text, uuid } 
 import { pushList, syncAccesses } from './pushes';
 import { firstTags, givenTag } from './resourceTags';
 import { grantOf } from './rights';
+import { bySortOrder } from './sortOrder';
 import { accesses, lists, workspaces } from './tables';
 import { makeView } from './views';
 
@@ -113,8 +114,6 @@ export function deleteList(list: List): List {
   syncAccesses(...users);
   return list;
 }
-
-const bySortOrder = (one: List, other: List) => one.sortOrder - other.sortOrder || one.id - other.id;
 
 /** The lists of a workspace that the caller can see, removed ones included: an answer that stands for the whole set. */
 export const allVisibleLists = (workspaceId: number) =>

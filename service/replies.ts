@@ -32,6 +32,3 @@ export const withHeaders = (value: unknown, headers: Record<string, string>) =>
   value === undefined
     ? new Reply(null, headers, 204)
     : new Reply(JSON.stringify(value), { 'content-type': 'application/json', ...headers });
-
-/** Text as it may stand in markup. */
-export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

@@ -2,13 +2,12 @@ import { CODES, type View, type ViewType } from '../src/shared/records';
 import { caller } from './caller';
 import { table } from './database';
 import { failure } from './errors';
+import { bySortOrder } from './sortOrder';
 
 export const views = table<View>('views', {
   columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'userId', 'deprecated_at'],
   dated: ['listId', 'workspaceId'],
 });
-
-const bySortOrder = (one: View, other: View) => one.sortOrder - other.sortOrder || one.id - other.id;
 
 /** Views over many lists belong to their user alone. */
 export const viewsOfUser = (userId: number) =>

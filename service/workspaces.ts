@@ -4,6 +4,7 @@ import { recordActivity } from './activities';
 import { pushWorkspace, syncAccesses } from './pushes';
 import { firstTags } from './resourceTags';
 import { grantOf, type Holder } from './rights';
+import { bySortOrder } from './sortOrder';
 import { accesses, lists, type StoredUser, workspaces } from './tables';
 
 /** The lists of a workspace that the holder can see, in their order; removed ones are left out. */
@@ -11,7 +12,7 @@ export const visibleLists = (holder: Holder, workspaceId: number) =>
   lists
     .where({ workspaceId, deprecated_at: null })
     .filter((list) => grantOf(holder, 'list', list.id))
-    .sort((one, other) => one.sortOrder - other.sortOrder || one.id - other.id);
+    .sort(bySortOrder);
 
 /** All that the holder can see. The workspace around a single shared list holds that list alone. */
 export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {

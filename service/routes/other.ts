@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { Gallery, TransactionMember } from '../../src/shared/records';
+import { escapeMarkup } from '../../src/shared/utils/html';
 import { table } from '../database';
 import { findReachable } from '../entries/answers';
 import { failure } from '../errors';
@@ -7,7 +8,6 @@ import { linkMetadata } from '../linkMetadata';
 import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
 import { broadcast } from '../pushes';
 import { releaseNotes } from '../releaseNotes';
-import { escapeHtml } from '../replies';
 import { route } from '../route';
 import { runTransaction } from '../transactions';
 
@@ -50,7 +50,7 @@ export default [
     handle({ body }) {
       const { href, host } = addressOf(body.url);
       if (!embeddableHosts.includes(host)) throw failure('NOT_FOUND', 'This page cannot be embedded.');
-      return { html: `<iframe src="${escapeHtml(href)}" width="640" height="360" allowfullscreen></iframe>` };
+      return { html: `<iframe src="${escapeMarkup(href)}" width="640" height="360" allowfullscreen></iframe>` };
     },
   }),
 

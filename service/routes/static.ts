@@ -1,5 +1,6 @@
+import { escapeMarkup } from '../../src/shared/utils/html';
 import { mails } from '../mails';
-import { escapeHtml, page, pageWithScript } from '../replies';
+import { page, pageWithScript } from '../replies';
 import { route } from '../route';
 
 /** Plain pages beside the client: no script runs in them. */
@@ -9,10 +10,10 @@ const plainPage = (title: string, content: string) =>
   <head>
     <meta charset="utf-8">
     <meta name="viewport" content="width=device-width">
-    <title>${escapeHtml(title)}</title>
+    <title>${escapeMarkup(title)}</title>
   </head>
   <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui">
-    <h1>${escapeHtml(title)}</h1>
+    <h1>${escapeMarkup(title)}</h1>
     ${content}
   </body>
 </html>`);
@@ -40,10 +41,10 @@ export default [
     handle() {
       const items = mails.select('true ORDER BY id DESC LIMIT 100').map(
         ({ to, subject, text, link, created_at }) => `<article>
-        <h2>${escapeHtml(subject)}</h2>
-        <p><small>To ${escapeHtml(to)}, ${created_at}</small></p>
-        <p>${escapeHtml(text)}</p>
-        ${link ? `<p><a href="${escapeHtml(link)}">${escapeHtml(link)}</a></p>` : ''}
+        <h2>${escapeMarkup(subject)}</h2>
+        <p><small>To ${escapeMarkup(to)}, ${created_at}</small></p>
+        <p>${escapeMarkup(text)}</p>
+        ${link ? `<p><a href="${escapeMarkup(link)}">${escapeMarkup(link)}</a></p>` : ''}
       </article>`,
       );
       return plainPage('Mails', items.join('<hr>') || '<p>No mail has been sent yet.</p>');

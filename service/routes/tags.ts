@@ -6,6 +6,7 @@ import { failure, found } from '../errors';
 import { boolean, fields, filledText, integer, listOf, optional, orNull, text, uuid } from '../parameters';
 import { pushToUser } from '../pushes';
 import { route } from '../route';
+import { bySortOrder } from '../sortOrder';
 import { lists, type StoredUser, userTags } from '../tables';
 import { tagAssignments } from '../tags';
 
@@ -15,7 +16,7 @@ const tagsOf = (userId: number) =>
   userTags
     .where({ userId })
     .filter((tag) => !tag.deprecated_at)
-    .sort((one, other) => one.sortOrder - other.sortOrder || one.id - other.id);
+    .sort(bySortOrder);
 
 /** The caller's own tag of that id. */
 function ownTag(user: StoredUser, allId: string | number) {

@@ -8,6 +8,7 @@ import { toUsers } from '../people';
 import { pushViews, syncElements, syncWorkspaceActivities } from '../pushes';
 import { collaboratorIdsOf } from '../rights';
 import { route } from '../route';
+import { bySortOrder } from '../sortOrder';
 import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../views';
 
 const viewType = oneOf(...Object.values(CODES.viewTypes));
@@ -91,7 +92,7 @@ export default [
     body: order,
     handle({ list, body: { toSortAllId, beforeAnchorAllId } }) {
       const place = { listId: list.id };
-      const all = views.where({ ...place, deprecated_at: null }).sort((one, other) => one.sortOrder - other.sortOrder || one.id - other.id);
+      const all = views.where({ ...place, deprecated_at: null }).sort(bySortOrder);
       sortViews(all, findView(place, toSortAllId), beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
       pushViews('update', list.id, views.where({ ...place, deprecated_at: null }));
       return visibleViews(place, { withRemoved: true });

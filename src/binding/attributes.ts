@@ -3,3 +3,6 @@ export function isAttributeTruthy(attributes: Record<string, any>, name: string)
   // the framework gives some attributes of form fields as true
   return ['', 'true', name].includes(String(attributes[name]));
 }
+
+/** An attribute's value that says anything but "false". */
+export const isSwitchedOn = (value: string | undefined): boolean => value !== undefined && value !== 'false';

@@ -16,7 +16,8 @@ type Several =
   readonly (ReadOnlyObservableValue<any> | null | undefined)[] | Record<string, ReadOnlyObservableValue<any> | null | undefined>;
 
 const members = ['onChange', 'getValue', 'setValue', 'modify', 'readOnly', 'stream'];
-const isSimple = (value: unknown) => value === null || (typeof value !== 'object' && typeof value !== 'function');
+/** Equal values of this kind are the same value. */
+export const isSimple = (value: unknown) => value === null || (typeof value !== 'object' && typeof value !== 'function');
 
 function readOnlyView<Value>({ getValue, onChange, stream }: Observable<Value>): Observable<Value> {
   const refuse = () => console.error('This observable is read only');

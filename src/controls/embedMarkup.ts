@@ -1,6 +1,4 @@
-/** Text and values of attributes alike. */
-const escapeMarkup = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
-
+import { escapeMarkup } from '../shared/utils/html';
 export const writeAttributes = (attributes: Record<string, string | null | undefined>) =>
   Object.entries(attributes)
     .filter(([, value]) => value !== null && value !== undefined)

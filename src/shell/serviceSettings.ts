@@ -1,3 +1,5 @@
+import { readBuildSetting } from '../shared/readBuildSetting';
+
 const environment = import.meta.env;
 
 const marketingSiteUrl = (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? 'https://www.tavrin.example';
@@ -23,13 +25,13 @@ export const serviceSettings = {
   contactEmail: (environment.VITE_CONTACT_EMAIL as string | undefined) ?? 'support@tavrin.example',
   /** The outside service that tells people from programs. Whoever sets it also allows its address in the page's script policy. */
   captcha: {
-    scriptUrl: (environment.VITE_CAPTCHA_SCRIPT as string | undefined) ?? '',
-    siteKey: (environment.VITE_CAPTCHA_SITE_KEY as string | undefined) ?? '',
+    scriptUrl: readBuildSetting('VITE_CAPTCHA_SCRIPT'),
+    siteKey: readBuildSetting('VITE_CAPTCHA_SITE_KEY'),
   },
   /** Translators see their texts on these hosts' pages; the tool is a script from outside, so no host has it by default. */
   inContextTranslation: {
-    hosts: ((environment.VITE_TRANSLATION_HOSTS as string | undefined) ?? '').split(',').filter(Boolean),
-    toolUrl: (environment.VITE_TRANSLATION_TOOL_URL as string | undefined) ?? '',
-    project: (environment.VITE_TRANSLATION_PROJECT as string | undefined) ?? '',
+    hosts: readBuildSetting('VITE_TRANSLATION_HOSTS').split(',').filter(Boolean),
+    toolUrl: readBuildSetting('VITE_TRANSLATION_TOOL_URL'),
+    project: readBuildSetting('VITE_TRANSLATION_PROJECT'),
   },
 };

@@ -1,8 +1,7 @@
+import { noop } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { User } from '../shared/records';
-
-const ignore = () => {};
 
 module('tavrin.workspaces').factory(
   'WorkspaceUsersDialogToggleLogic',
@@ -12,10 +11,10 @@ module('tavrin.workspaces').factory(
     const workspaceId$ = observables.ComputedObservableValue([workspace$], (workspace) => workspace?.id);
 
     const workspaceUsers$ = observables.setupObservableValue<User[]>((users$) => {
-      let endPrevious = ignore;
+      let endPrevious = noop;
       const endFollowing = workspaceId$.stream((workspaceId) => {
         endPrevious();
-        endPrevious = ignore;
+        endPrevious = noop;
         users$.setValue([]);
         if (workspaceId === undefined) return;
         const model = TavrinStore.workspaceUsers({ workspaceId });
@@ -26,7 +25,7 @@ module('tavrin.workspaces').factory(
           .then((users) => {
             if (workspaceId$.getValue() === workspaceId) users$.setValue(users);
           })
-          .catch(ignore);
+          .catch(noop);
       });
       return [endFollowing, () => endPrevious()];
     });

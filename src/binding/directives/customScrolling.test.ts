@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
+import { wait } from '../../shared/utils/wait';
 import '..';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
 import { finger, mouse } from '../testing/devices';
 import { getWheelMovement } from '../wheel';
 
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],
   provide: { globals: { isMobileApp: false }, mobileAppIsPaused$: ObservableValue(false), tavrinIsOnMobile: false },

@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { isSimple } from '../observableValue';
 import { findScheduler } from '../scheduler';
 
 interface FollowOptions {
@@ -18,8 +19,6 @@ declare module '../../framework/injectables' {
     tavgularFollow: Follow;
   }
 }
-
-const isSimple = (value: unknown) => value === null || (typeof value !== 'object' && typeof value !== 'function');
 
 module('tavgular').factory(
   'tavgularFollow',

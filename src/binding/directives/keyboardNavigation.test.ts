@@ -1,10 +1,10 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
+import { wait } from '../../shared/utils/wait';
 import '..';
 import { ObservableValue } from '../observableValue';
 import { pressKey } from '../testing/devices';
 
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],
   provide: { globals: { isMobileApp: false }, mobileAppIsPaused$: ObservableValue(false), tavrinIsOnMobile: false },

@@ -1,11 +1,10 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
+import { wait } from '../../shared/utils/wait';
 import '..';
 import '../../ui/dragAndDrop';
 import { ObservableValue } from '../observableValue';
 import { finger, mouse, type Point, pressKey } from '../testing/devices';
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 const make = (provide: object = {}) =>
   testInjector({

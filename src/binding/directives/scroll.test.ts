@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
+import { wait } from '../../shared/utils/wait';
 import '..';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
@@ -9,6 +10,7 @@ import { mouse } from '../testing/devices';
 async function frames(count = 4) {
   for (let frame = 0; frame < count; frame += 1) await new Promise((resolve) => requestAnimationFrame(resolve));
 }
+
 const injector = testInjector({ modules: ['tavgular', 'kelbro.utils'] });
 const content = '<div style="width: 900px; height: 900px"></div>';
 

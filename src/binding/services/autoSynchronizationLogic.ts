@@ -1,11 +1,11 @@
 import { debounce, throttle } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { now } from '../../shared/utils/now';
 
 /** Milliseconds. */
 const rests = { catchUp: 60_000, outdated: 2000 };
 const atBothEnds = { leading: true, trailing: true };
-const now = () => new Date().toISOString();
 
 module('kelbro.utils').factory(
   'AutoSynchronizationLogic',

@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
 import type { AudioRecorder, ObservableValue } from '../contracts';
 import { getPhoneShell, type TemporaryFile } from '../phoneShell';
@@ -126,17 +127,16 @@ export async function makePhoneRecorder($injector: Injector, isRecording$: Obser
       }
       await remove();
     });
-    const ignore = () => {};
     let isAwake = false;
     return {
       start() {
         recorder.start();
         isAwake = phone.canKeepAwake();
-        if (isAwake) phone.keepAwake().catch(ignore);
+        if (isAwake) phone.keepAwake().catch(noop);
       },
       stop: () => recorder.stop(),
       release() {
-        if (isAwake) phone.allowSleepAgain().catch(ignore);
+        if (isAwake) phone.allowSleepAgain().catch(noop);
         isAwake = false;
       },
     };

@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
+import { wait } from '../../shared/utils/wait';
 import '..';
 import '../../ui/shortcuts';
 import { ObservableValue } from '../observableValue';
 
-const wait = (milliseconds = 0) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const make = (provide: object = {}) =>
   testInjector({
     modules: ['tavgular', 'kelbro.utils', 'tavrin.shortcut'],

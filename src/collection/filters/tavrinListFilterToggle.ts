@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { User } from '../../shared/records';
 import type { ListFilter } from '../contracts';
+import { followSource } from '../followSource';
 
 /** The filter button of the list page: how many entries are shown, and the way to the filter. */
 module('tavrin.collection').component('tavrinListFilterToggle', {
@@ -31,12 +32,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
       tavrinIsOnMobilePhone,
       tavrinLazyLoad,
     ) => {
-      /** A value that is read anew on each change of its source. */
-      const follow = <Value>(onChange: (callback: () => void) => () => void, read: () => Value) =>
-        $scope.setupObservableValue<Value>((observable) => {
-          observable.setValue(read());
-          return onChange(() => observable.setValue(read()));
-        });
+      const follow = followSource($scope);
 
       const filter$ = follow(CollectionService.onSelectedFilterChanged, CollectionService.getFilter);
       const list$ = follow(CollectionService.onSelectedListChanged, CollectionService.getList);

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
+import { followSource } from '../followSource';
 import { followListShortcuts } from './listShortcuts';
 
 /** The frame of the list page, around the view. */
@@ -61,12 +62,7 @@ module('tavrin.collection').controller(
     ) => {
       const members = $scope as angular.IScope & Record<string, any>;
       const onEnd = (end: () => void) => $scope.$on('$destroy', end);
-      /** A value that is read anew on each change of its source. */
-      const follow = <Value>(onChange: (callback: () => void) => () => void, read: () => Value) =>
-        $scope.setupObservableValue<Value>((observable) => {
-          observable.setValue(read());
-          return onChange(() => observable.setValue(read()));
-        });
+      const follow = followSource($scope);
 
       const list$ = ObservableValue(initialList);
       const workspace$ = ObservableValue<any>(initialWorkspace);

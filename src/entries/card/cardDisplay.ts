@@ -97,7 +97,8 @@ const categoriesOnTint = new Set<ElementCategoryName>([
   'Files',
 ]);
 
-const valueOf = ({ listElement, listEntry }: Value, suffix: string): any =>
+/** What the entry holds for the field under the suffix. */
+export const valueOf = ({ listElement, listEntry }: { listElement: ListElement; listEntry: ListEntry }, suffix: string): any =>
   (listEntry as Record<string, any>)[`${listElement.uuid}_${suffix}`];
 
 const findCategory = (element: ListElement, categoryId: number): PredefinedCategory | undefined =>

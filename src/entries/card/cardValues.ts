@@ -15,6 +15,7 @@ import type {
 import { formatSubentryPath } from '../../shared/utils/subentryPaths';
 import type { TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
+import { valueOf } from './cardDisplay';
 
 export interface CardValuesState {
   listEntry: ListEntry;
@@ -103,9 +104,6 @@ module('tavrin.ui').factory(
         state: CardValuesState;
       }
       type Draw = (value: ValueOfCard) => (Node | string)[];
-
-      const valueOf = ({ listElement, listEntry }: ValueOfCard, suffix: string): any =>
-        (listEntry as Record<string, any>)[`${listElement.uuid}_${suffix}`];
 
       const drawReferences: Draw = (value) => {
         const references: ReferencedEntry[] = valueOf(value, 'references_sort') ?? [];

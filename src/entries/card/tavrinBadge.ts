@@ -1,4 +1,4 @@
-import { isAttributeTruthy } from '../../binding/attributes';
+import { isAttributeTruthy, isSwitchedOn } from '../../binding/attributes';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { angular } from '../../framework/angular';
@@ -43,7 +43,6 @@ export interface CardScope extends angular.IScope {
   [more: string]: any;
 }
 
-const isSet = (value: string | undefined) => value !== undefined && value !== 'false';
 /** Milliseconds until an entry with a change on its way shows it: most changes arrive sooner. */
 const patienceForQueue = 1000;
 
@@ -439,7 +438,7 @@ module('tavrin.ui').directive(
             const show = () => scope.$evalAsync(() => card.hoverButtonsAreThere$.setValue(true));
             element.one('mouseenter focusin', show);
           }
-          card.badgeInlineEditController.link(element, isSet(attributes.startInEditMode));
+          card.badgeInlineEditController.link(element, isSwitchedOn(attributes.startInEditMode));
         },
       };
     },

@@ -6,11 +6,9 @@ import { lazyModule } from '../../framework/modules';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
 import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import { followScrolling } from './scrolling';
 import { makeTitles } from './titles';
-
-const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 
 const describe = (collapsed: boolean, scrollDownInitially: boolean) =>
   ({

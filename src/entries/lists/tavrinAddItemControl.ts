@@ -1,4 +1,5 @@
 import { isEmpty, uniqueId } from 'lodash-es';
+import { isSwitchedOn } from '../../binding/attributes';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { angular } from '../../framework/angular';
@@ -22,8 +23,6 @@ const saveParameters = {
   listEntryPrototype: { type: 'object', default: {} },
   indexInBuffer: { type: 'number', default: 0 },
 } as const;
-
-const isSet = (value: string | undefined) => value !== undefined && value !== 'false';
 
 module('tavrin.viewModi')
   .constant('TavrinAddItemControlInterface', {
@@ -120,7 +119,7 @@ module('tavrin.viewModi')
         const active$ = ObservableValue(false);
         const hasFocus$ = ObservableValue(false);
         const isListSelectionDropdownOpen$ = ObservableValue(false);
-        const showSpinnerDuringCreation = isSet($attrs.showSpinner);
+        const showSpinnerDuringCreation = isSwitchedOn($attrs.showSpinner);
         const identifier = `${namespace}-${uniqueId()}`;
 
         const findInput = () => $element.find('.tavrin-ui-dynamic-input');
@@ -380,7 +379,7 @@ module('tavrin.viewModi')
           showSpinnerDuringCreation,
           storageKey: bound.storageKey,
           autofocus: $attrs.autofocus !== 'false',
-          autofocusOnMobile: isSet($attrs.autofocusOnMobile),
+          autofocusOnMobile: isSwitchedOn($attrs.autofocusOnMobile),
           timeoutBeforeFocusOnMobile: Number($attrs.timeoutBeforeFocusOnMobile) || 0,
           parentEntry,
           parentElement,

@@ -1,8 +1,5 @@
 import { differenceBy, pick } from 'lodash-es';
 
-/** The stamp of a change that the service has not made yet. */
-export const now = () => new Date().toISOString();
-
 /** What brings the record back after the change. What it did not have before stays as it is changed. */
 export const presentValuesOf = (record: any, change: object = {}): Record<string, any> => pick(record, Object.keys(change));
 

@@ -120,4 +120,3 @@ export const makeLuceneUtils = () => ({
   getLuceneNumberFilter: makeLuceneNumberFilter((value) => Number.parseFloat(value as string)),
   getLuceneDateFilter: makeLuceneNumberFilter(readDate),
 });
-

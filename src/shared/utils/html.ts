@@ -29,6 +29,9 @@ export const unescapeHtml = (text: unknown): string =>
 export const escapeHtml = (text: unknown): string =>
   unescapeHtml(text).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
+/** For texts and values of attributes alike, character by character: what is escaped already is escaped again. */
+export const escapeMarkup = (text: string): string => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
 /** For people's text in templates: it never becomes an expression of the screen framework. */
 export const escapeHtmlAndAngular = (text: unknown): string => escapeHtml(toText(text).replaceAll('{{', '[[').replaceAll('}}', ']]'));
 

@@ -27,6 +27,9 @@ export interface ParameterDescription {
 }
 export type ParameterDescriptions = Record<string, ParameterDescription>;
 
+/** A switch that may be left out. */
+export const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
+
 type TypeOf<Description> = Description extends { type: infer Type }
   ? Type extends readonly ParameterTypeName[]
     ? TypesByName[Type[number]]

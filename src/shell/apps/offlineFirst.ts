@@ -1,4 +1,4 @@
-import { isEmpty, keyBy } from 'lodash-es';
+import { isEmpty, keyBy, noop } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -15,11 +15,10 @@ runBlock(
     ['$injector', 'appConfig', 'AuthenticationService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinStore'],
     ($injector, appConfig, AuthenticationService, ObservableValue, { documentIsVisible$ }, TavrinStore) => {
       const isOfflineFirst = appConfig.get('offlineFirst') !== false;
-      const ignore = () => {};
 
       ObservableValue.when(AuthenticationService.currentUser$, (user) => {
         const rooms = isOfflineFirst ? ['user', 'userlistentries', 'useractivities'] : ['user'];
-        for (const room of rooms) TavrinStore.requestSocketRoom(`tavrin_room_${room}_${user!.id}`).catch(ignore);
+        for (const room of rooms) TavrinStore.requestSocketRoom(`tavrin_room_${room}_${user!.id}`).catch(noop);
       });
       if (!isOfflineFirst) return;
 
@@ -57,7 +56,7 @@ runBlock(
           .then(() => {
             if (hasStarted) return;
             hasStarted = true;
-            TavrinStore.startBackgroundSynchronization().catch(ignore);
+            TavrinStore.startBackgroundSynchronization().catch(noop);
           });
       }
 
@@ -67,8 +66,8 @@ runBlock(
         documentIsVisible$.onChange((isVisible) => {
           if (!isVisible || Date.now() - lastCatchUp <= pauseBetweenCatchUps) return;
           lastCatchUp = Date.now();
-          TavrinStore.syncAllUserResources().catch(ignore);
-          TavrinStore.triggerBackgroundSynchronization().catch(ignore);
+          TavrinStore.syncAllUserResources().catch(noop);
+          TavrinStore.triggerBackgroundSynchronization().catch(noop);
         });
       }
       AuthenticationService.whenInitialUserResourceSyncDone.then(followWorkspaces, followWorkspaces);

@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -69,7 +70,6 @@ module('kelbro.authentication').factory(
       const isAuthenticated$ = $rootScope.ComputedObservableValue([token$], Boolean);
       const isRegistered$ = $rootScope.ComputedObservableValue([currentUser$], Boolean);
       const initialSync = $q.defer<unknown>();
-      const ignore = () => {};
 
       /* ---------------------------------------------------------------- who is signed in */
 
@@ -152,9 +152,9 @@ module('kelbro.authentication').factory(
             .then(({ TemplatesService }) => TemplatesService.createCachedTemplates())
             .catch((error) => console.error('Could not use the template that was chosen before signing in:', error));
         }
-        service.setTimezone().catch(ignore);
+        service.setTimezone().catch(noop);
         const language = user.settings?.language ? undefined : getSelectedLanguage()?.key;
-        if (language) service.updateUserSettings(getLocalizedUserSettings(language)).catch(ignore);
+        if (language) service.updateUserSettings(getLocalizedUserSettings(language)).catch(noop);
       }
 
       /* ---------------------------------------------------------------- where the token stands */
@@ -177,8 +177,8 @@ module('kelbro.authentication').factory(
         const cookie = readTokenCookie();
         if (cookie === token$.getValue() || refusedTokens.has(cookie)) return;
         // the watcher is to take what comes of it as a change made elsewhere
-        if (cookie) signInWithToken(cookie).catch(ignore);
-        else if (service.currentUser) TavrinStore.internalLogout().catch(ignore);
+        if (cookie) signInWithToken(cookie).catch(noop);
+        else if (service.currentUser) TavrinStore.internalLogout().catch(noop);
       }
 
       function keepTokenInStep(firstLoad: angular.IPromise<unknown>) {
@@ -191,7 +191,7 @@ module('kelbro.authentication').factory(
 
         initialTokenRead.then(() => {
           if (isOrdinaryPage && !isLocalHost && !isInsideAFrame && !isInDesktopShell) {
-            firstLoad.catch(ignore).then(followCookie);
+            firstLoad.catch(noop).then(followCookie);
             onFocus(followCookie);
           }
           if (isOrdinaryPage && isInsideAFrame && appConfig.get('supportsMSTeamsIntegration')) {
@@ -206,7 +206,7 @@ module('kelbro.authentication').factory(
             token$.stream(write);
             onFocus(write);
           }
-        }, ignore);
+        }, noop);
       }
 
       /* ---------------------------------------------------------------- signing in and out */
@@ -274,7 +274,7 @@ module('kelbro.authentication').factory(
                   () => result,
                 ),
             (error) => {
-              TavrinStore.clearAccessToken().catch(ignore);
+              TavrinStore.clearAccessToken().catch(noop);
               return $q.reject(error);
             },
           );
@@ -406,7 +406,7 @@ module('kelbro.authentication').factory(
       });
 
       const firstLoad = service.requestCurrentUser();
-      firstLoad.catch(ignore);
+      firstLoad.catch(noop);
       keepTokenInStep(firstLoad);
 
       /**
@@ -423,7 +423,7 @@ module('kelbro.authentication').factory(
         }
       }
       $rootScope.$on('$stateChangeError', (_event, _to, _toParams, _from, _fromParams, rejection) => {
-        if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) checkSession().catch(ignore);
+        if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) checkSession().catch(noop);
       });
 
       const endFirstSync = token$.stream((token) => {
@@ -436,11 +436,11 @@ module('kelbro.authentication').factory(
           };
         // a refused token was nobody's sign-in: the next one counts
         TavrinStore.syncAllUserResources().then(settle(initialSync.resolve), (error) =>
-          isRefusal(error) ? checkSession().catch(ignore) : settle(initialSync.reject)(error),
+          isRefusal(error) ? checkSession().catch(noop) : settle(initialSync.reject)(error),
         );
       });
       // whoever waits for it sees the failure
-      initialSync.promise.catch(ignore);
+      initialSync.promise.catch(noop);
 
       return service;
     },

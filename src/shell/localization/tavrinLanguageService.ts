@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
@@ -88,7 +89,6 @@ runBlock(
   inject(
     ['$location', '$rootScope', 'AuthenticationService', 'TavrinLanguageService', 'translateInContextLanguage'],
     ($location, $rootScope, AuthenticationService, TavrinLanguageService, translateInContextLanguage) => {
-      const ignore = () => {};
       // the page is in the user's language already
       setTimeout(() => document.documentElement.setAttribute('translate', 'no'));
 
@@ -99,7 +99,7 @@ runBlock(
           if (followed && !hasChanged) return;
           followed = settings;
           const key = settings.language || TavrinLanguageService.getSelectedLanguage()?.key;
-          if (key) TavrinLanguageService.selectLanguage(key).catch(ignore);
+          if (key) TavrinLanguageService.selectLanguage(key).catch(noop);
         });
       });
 
@@ -109,9 +109,9 @@ runBlock(
         $location.search('lang', null).replace();
         const isForTranslators = key === translateInContextLanguage.key;
         if (AuthenticationService.currentUser && !(isForTranslators && !isTranslatedInContext)) {
-          AuthenticationService.updateUserSettings({ language: key }).catch(ignore);
+          AuthenticationService.updateUserSettings({ language: key }).catch(noop);
         } else {
-          TavrinLanguageService.selectLanguage(key).catch(ignore);
+          TavrinLanguageService.selectLanguage(key).catch(noop);
         }
       });
     },

@@ -71,12 +71,3 @@ export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, ge
     });
   }),
 });
-
-/**
- * A dialog that a sign-in state shows over the empty page. Its module's template and controller are there when the dialog
- * opens.
- */
-export const signInDialog = ($injector: Injector, options: { moduleName: string; templateUrl: string; controller?: string }) =>
-  hasModule($injector, options.moduleName)
-    ? { templateUrl: options.templateUrl, controller: options.controller }
-    : { template: $injector.get('screenToCome') };

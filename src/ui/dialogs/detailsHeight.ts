@@ -1,9 +1,9 @@
+import { wait } from '../../shared/utils/wait';
+
 interface Needs {
   area: HTMLElement;
   awaitTransition(element: HTMLElement): PromiseLike<void>;
 }
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** The box grows and shrinks smoothly from page to page. Call it before the page changes. */
 export function makeHeightAnimation({ area, awaitTransition }: Needs) {

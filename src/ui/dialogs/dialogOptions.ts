@@ -1,5 +1,6 @@
 import type { Utils } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
+import { flag } from '../../shared/utils/validateParameters';
 import type { DialogMode, DialogOptions } from '../contracts';
 
 export const modes = { modal: 'modal', alert: 'alert', dropdown: 'dropdown', inline: 'inline', overlay: 'overlay' } as const;
@@ -13,7 +14,6 @@ export const dockModes = {
 } as const;
 
 const nothing = () => {};
-const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 const text = ['string', 'undefined'] as const;
 const limit = (byDefault: number | null) => ({ type: ['number', 'null'] as const, default: byDefault });
 const callback = { type: 'function', default: nothing } as const;

@@ -33,6 +33,6 @@ export function kitInjector(provide: NonNullable<Options['provide']> = {}, more:
 }
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-export const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
+export { wait } from '../../shared/utils/wait';
 export { draw };

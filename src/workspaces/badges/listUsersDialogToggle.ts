@@ -1,11 +1,10 @@
-import { unionBy } from 'lodash-es';
+import { noop, unionBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, User } from '../../shared/records';
 
 const { listVisibilityTypes } = TavrinControlsShared;
-const ignore = () => {};
 
 /** How many people see a list; opens who they are. */
 module('kelbro').component('tavrinListUsersDialogToggle', {
@@ -54,10 +53,10 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         utils.sortUsersByRole(unionBy(listUsers, workspaceUsers, 'id')),
       );
 
-      let endUsers = ignore;
+      let endUsers = noop;
       function followUsers(list: List | null) {
         endUsers();
-        endUsers = ignore;
+        endUsers = noop;
         const isVisibleInWorkspace = list?.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
         listIsVisibleInWorkspace$.setValue(isVisibleInWorkspace);
         listUsers$.setValue([]);
@@ -86,7 +85,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
           listUsers$.setValue(users);
           workspaceUsers$.setValue(others);
           $scope.$applyAsync();
-        }, ignore);
+        }, noop);
       }
 
       $scope.$on(

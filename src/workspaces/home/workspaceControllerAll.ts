@@ -1,13 +1,14 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
+import { readBuildSetting } from '../../shared/readBuildSetting';
 import type { CurrentUser } from '../../shared/records';
 import type { WorkspaceOrSharedLists } from '../contracts';
 
 const { abTests, userAddons } = TavrinControlsShared;
 
 /** Where the product's introduction is embedded from. Without an address nothing is shown. */
-const introductionVideoUrl = (import.meta.env.VITE_INTRODUCTION_VIDEO_URL as string | undefined) ?? '';
+const introductionVideoUrl = readBuildSetting('VITE_INTRODUCTION_VIDEO_URL');
 
 const { key: testKey, groups } = abTests.homeScreenOnboarding;
 const groupsWithoutVideo: readonly string[] = [groups.hideVideo.key, groups.hideVideoAndBackgrounds.key];

@@ -134,4 +134,3 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     },
   };
 }
-

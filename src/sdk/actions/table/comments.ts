@@ -3,6 +3,7 @@ import { activityTypes, enrichmentTypes } from '../../../shared/constants/activi
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
 import { parseMentionUsernames } from '../../../shared/utils/names';
+import { now } from '../../../shared/utils/now';
 import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
@@ -20,8 +21,6 @@ const object = { type: 'object' } as const;
 /** Names for what the service has not named yet. They change with every change of the queue: nothing may keep them. */
 let lastLocalUuid = 0;
 const makeLocalUuid = () => `optimistic-uuid-${++lastLocalUuid}`;
-
-const now = () => new Date().toISOString();
 
 /** What is sent of an attachment. */
 const toSent = (enrichment: NewEnrichment) => {

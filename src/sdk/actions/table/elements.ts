@@ -2,6 +2,7 @@ import { isEmpty, pick, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { now } from '../../../shared/utils/now';
 import type { ActionDefinitions, Identifiers } from '../../types';
 import {
   action,
@@ -9,7 +10,6 @@ import {
   isOverwrittenByLaterAction,
   isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
 } from '../actionHandler';
-import { now } from '../changes';
 
 const number = { type: 'number' } as const;
 const optionalObject = { type: ['object', 'undefined'] } as const;

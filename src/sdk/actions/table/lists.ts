@@ -3,9 +3,10 @@ import { accessProviders } from '../../../shared/constants/access';
 import { listVisibilityTypes } from '../../../shared/constants/lists';
 import type { List, WorkspaceWithLists } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { now } from '../../../shared/utils/now';
 import type { ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
-import { now, presentValuesOf, withChangedSettings } from '../changes';
+import { presentValuesOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;

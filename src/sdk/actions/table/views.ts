@@ -2,9 +2,10 @@ import { isEmpty, sortBy } from 'lodash-es';
 import type { Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { now } from '../../../shared/utils/now';
 import type { ActionDefinition, ActionDefinitions } from '../../types';
 import { action, type FamilyTools, isOverwrittenByLaterAction } from '../actionHandler';
-import { now, presentValuesOf } from '../changes';
+import { presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;

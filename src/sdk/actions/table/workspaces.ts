@@ -1,9 +1,10 @@
 import type { WorkspaceWithLists } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
-import { now, presentValuesOf, withChangedSettings } from '../changes';
+import { presentValuesOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;

@@ -131,4 +131,3 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
     },
   };
 }
-

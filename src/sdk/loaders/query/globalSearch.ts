@@ -1,11 +1,10 @@
 import { keyBy, omit, sortBy, uniq } from 'lodash-es';
 import { findHits, getPageOfHits, toSearchWords } from '../../../shared/compute/searchScore';
 import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
-import { validateParameters } from '../../../shared/utils/validateParameters';
+import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import type { LoaderTools } from '../../types';
 import { makeLoaderRules } from '../loaderRules';
 
-const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 const emptyList = { type: 'array', default: [] } as const;
 
 const parameters = {

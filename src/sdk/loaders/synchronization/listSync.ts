@@ -2,6 +2,7 @@ import { isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
+import { now } from '../../../shared/utils/now';
 import type { ListSynchronization, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
@@ -13,7 +14,7 @@ import {
   shouldSyncResource,
   workOnCopy,
 } from './downloads';
-import { freshRecord, type ListDownload, type ListRecords, now } from './records';
+import { freshRecord, type ListDownload, type ListRecords } from './records';
 import type { SyncStatusHandler } from './status';
 
 /** Lists with more entries are kept offline only when a user asks for it. */

@@ -1,9 +1,7 @@
-import type { Stamp } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
+import { now } from '../../../shared/utils/now';
 import { serializeError } from '../../runtime/ports';
 import type { InMemoryDb, ListSynchronization, WorkspaceSynchronization } from '../../types';
-
-export const now = (): Stamp => new Date().toISOString();
 
 /** Nothing is downloaded yet. */
 export const freshRecord = () => ({ created_at: now(), last_completed_at: null, wasSynchronizedAtLeastOnce: false });

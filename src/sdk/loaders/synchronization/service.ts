@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { Activity } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
@@ -11,8 +12,6 @@ import { makeWorkspaceSync } from './workspaceSync';
 
 const { FILTER } = activityTypes;
 const BETWEEN_BACKGROUND_PASSES = 300_000;
-
-const ignore = () => {};
 
 /** Keeps lists and workspaces of the user downloaded, so that they can be read and changed without a connection. */
 export function makeSynchronization(tools: SynchronizationTools): Synchronization {
@@ -106,7 +105,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     if (!madeLists.length && !madeWorkspaces.length) return;
 
     // the copies bring the comments too, only later
-    if (globals.appType === 'murmo') await loadLatestActivities(madeLists, madeWorkspaces).catch(ignore);
+    if (globals.appType === 'murmo') await loadLatestActivities(madeLists, madeWorkspaces).catch(noop);
     await whenNextRunAsksAnew();
     status.queueIds({ listIds: madeLists, workspaceIds: madeWorkspaces });
   }
@@ -120,7 +119,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     }
     // one after the other, also behind a failed one
     const matching = lastMatching.then(() => matchRecords(wanted));
-    lastMatching = matching.catch(ignore);
+    lastMatching = matching.catch(noop);
     await matching;
   }
 
@@ -147,7 +146,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     ({ listId }: { listId: number }) => {
       if (status.isListQueued(listId)) return;
       // a failure is made good by the next run: the watermark has not moved
-      const work = () => status.isListQueued(listId) || synchronize(listId).catch(ignore);
+      const work = () => status.isListQueued(listId) || synchronize(listId).catch(noop);
       runThrottledByKey(work, { key: `list-${listId}-${what}` });
     };
 
@@ -168,7 +167,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   let hasStartedInBackground = false;
 
   function followConnection() {
-    const synchronize = () => synchronizeAllDownloadedListsAndWorkspaces().catch(ignore);
+    const synchronize = () => synchronizeAllDownloadedListsAndWorkspaces().catch(noop);
     setInterval(synchronize, BETWEEN_BACKGROUND_PASSES);
     // the first pass may have been refused for want of a connection
     wasOnline &&= connectionChecker.isOnline();

@@ -1,8 +1,9 @@
 import type { Access, OrganizationGroup, User, WorkspaceTimestamps } from '../../../shared/records';
+import { now } from '../../../shared/utils/now';
 import type { SynchronizationTools, WorkspaceSynchronization } from '../../types';
 import { mergePeople } from '../mergePeople';
 import { activitiesStamp, checkedStamp, downloadPages, shouldSyncResource, workOnCopy } from './downloads';
-import { now, type WorkspaceDownload, type WorkspaceRecords } from './records';
+import type { WorkspaceDownload, WorkspaceRecords } from './records';
 import type { SyncStatusHandler } from './status';
 
 const forced = { forcePersist: true };

@@ -3,7 +3,7 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
-import { validateParameters } from '../../../shared/utils/validateParameters';
+import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
 import type {
   Identifiers,
@@ -79,8 +79,6 @@ const PATIENCE = 5000;
 /** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
 const alone = <Result>(task: () => Promise<Result>): Promise<Result> =>
   globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', task) : task();
-
-const flag = (byDefault: boolean) => ({ type: 'boolean', default: byDefault }) as const;
 
 interface Dependencies {
   resourceHandlers: ResourceHandlers;

@@ -1,10 +1,10 @@
 import { keyBy } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
+import { now } from '../../../shared/utils/now';
 import type { ResourceModels } from '../../contracts';
 import { action, type ModelKit } from './modelKit';
 import { bySortOrder, bySortOrderAndUuid, makeViewStream } from './viewStream';
 
-const now = () => new Date().toISOString();
 /** A copy with the stamps of something new, unless it brings its own. */
 const withStamps = (record: any) => ({ ...record, created_at: record?.created_at ?? now(), updated_at: record?.updated_at ?? now() });
 

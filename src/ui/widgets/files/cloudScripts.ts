@@ -1,9 +1,8 @@
 import { loadScript } from '../../../binding/loadScript';
+import { wait } from '../../../shared/utils/wait';
 
 const globals = window as unknown as Record<string, any>;
 const patience = 30_000;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 function checkAddress(scriptUrl: string) {
   if (!scriptUrl) throw new Error('This provider of files is not set up.');

@@ -1,5 +1,5 @@
 import '../inlineEditInterface';
-import { isAttributeTruthy } from '../../../binding/attributes';
+import { isAttributeTruthy, isSwitchedOn } from '../../../binding/attributes';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -14,7 +14,6 @@ interface Edit {
   release: (() => void)[];
 }
 
-const isOn = (value: string | undefined) => value !== undefined && value !== 'false';
 const page = () => angular.element(window) as JQuery<any>;
 
 /** Text that is edited where it stands: a copy that can be written in takes its place until the edit ends. */
@@ -52,7 +51,7 @@ module('tavrin.ui').directive(
         const is = (name: string) => isAttributeTruthy(attributes, name);
         const evaluate = (name: string, locals?: object) => scope.$eval(attributes[name], locals as any);
         const identifier = `tavrin-inline-edit-${scope.$id}`;
-        const isMultiline = isOn(attributes.multiline);
+        const isMultiline = isSwitchedOn(attributes.multiline);
         const startParameters = {
           selectText: { type: 'boolean', default: is('selectTextInitially') },
           caretPosition: { type: ['number', 'undefined'] },
@@ -141,7 +140,7 @@ module('tavrin.ui').directive(
           element.after(input).hide();
           starting.input = input;
 
-          if (!isMultiline || !isOn(attributes.overflowScroll)) return;
+          if (!isMultiline || !isSwitchedOn(attributes.overflowScroll)) return;
           const paneScope = scope.$new(true);
           starting.release.push(() => paneScope.$destroy());
           const scrollOptions = '{ suppressScrollX: true, scrollYMarginOffset: 5 }';

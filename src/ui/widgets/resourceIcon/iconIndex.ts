@@ -1,15 +1,13 @@
+import { readBuildSetting } from '../../../shared/readBuildSetting';
 import type { ResourceIconChoice } from '../../contracts';
-
-const environment = import.meta.env;
-const read = (name: string) => (environment[name] as string | undefined) ?? '';
 
 /** Where icons are looked up: at the service, or at an index of the operator's own, which the page's policy must then allow. */
 const index = {
-  queryUrl: read('VITE_ICON_INDEX_URL') || '/api/v1/icons',
+  queryUrl: readBuildSetting('VITE_ICON_INDEX_URL') || '/api/v1/icons',
   headers: Object.fromEntries(
     [
-      [read('VITE_ICON_INDEX_APPLICATION_HEADER'), read('VITE_ICON_INDEX_APPLICATION_ID')],
-      [read('VITE_ICON_INDEX_KEY_HEADER'), read('VITE_ICON_INDEX_SEARCH_KEY')],
+      [readBuildSetting('VITE_ICON_INDEX_APPLICATION_HEADER'), readBuildSetting('VITE_ICON_INDEX_APPLICATION_ID')],
+      [readBuildSetting('VITE_ICON_INDEX_KEY_HEADER'), readBuildSetting('VITE_ICON_INDEX_SEARCH_KEY')],
     ].filter(([name]) => name),
   ) as Record<string, string>,
 };

@@ -1,6 +1,7 @@
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import { pointOf } from './pointOf';
 
 /** A shorter swipe goes back to where it began. */
 const shortestSwipe = 50;
@@ -26,8 +27,6 @@ export function pageAfterSwipe({ page, scroll, delta, size }: { page: number; sc
   const passesPages = Math.abs(delta) > size;
   return delta > 0 === passesPages ? Math.floor((scroll + delta) / size) : Math.ceil((scroll + delta) / size);
 }
-
-const pointOf = ({ touches }: TouchEvent) => ({ x: touches[0]?.clientX ?? 0, y: touches[0]?.clientY ?? 0 });
 
 /** On phones, content in pages moves with the finger and always comes to rest on a whole page. */
 module('tavrin.ui').directive(

@@ -2,6 +2,8 @@ import { rememberTemplatePlace } from '../../../binding/directives/dragged';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import { wait } from '../../../shared/utils/wait';
+import { pointOf } from './pointOf';
 
 type Side = 'left' | 'right';
 type State = 'inactive' | 'sliding' | 'locked' | 'deactiving';
@@ -25,9 +27,6 @@ const openClass = 'tavrin-ui-swipeable--open';
 const activeClass = 'tavrin-ui-swipeable--active';
 const hiddenClass = 'tavrin-ui-swipe-menu--hidden';
 const delayAttribute = 'swipe-menu-delay-deactivation';
-
-const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
-const pointOf = ({ touches }: TouchEvent) => ({ x: touches[0]?.clientX ?? 0, y: touches[0]?.clientY ?? 0 });
 
 /** Listens to touches that may be kept from the browser. */
 function listen(target: Element, listeners: Record<string, (event: TouchEvent) => void>): () => void {

@@ -1,0 +1,4 @@
+import type { Stamp } from '../records';
+
+/** The stamp of this moment. */
+export const now = (): Stamp => new Date().toISOString();
