@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import { wait } from '../../shared/utils/wait';
 import '..';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
