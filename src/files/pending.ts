@@ -8,12 +8,14 @@ const never = () => Promise.reject(new Error('Only the phone or desktop app can 
 export default {
   TavrinFileService: {
     meanwhile: 'Pictures are shown; other files are neither shown nor downloaded.',
-    make: () =>
+    make: ($injector) =>
       ({
-        imageUrl({ fileId, listId, width, height }) {
+        // texts keep these addresses, so they are whole unless somebody asks for less
+        imageUrl({ fileId, listId, width, height, relative }) {
           const sizes = Object.entries({ w: width, h: height }).filter(([, size]) => size);
           const query = sizes.map(([name, size]) => `${name}=${Math.round(size! * devicePixelRatio)}`).join('&');
-          return `/api/v1${listId ? `/lists/${listId}` : ''}/files/${fileId}${query && `/convert?${query}`}`;
+          const address = $injector.get('TavrinUrlService').fileUrl({ fileId, listId, relative });
+          return query ? `${address}/convert?${query}` : address;
         },
         createObjectURL: (blob) => URL.createObjectURL(blob),
         canBeShownAsImage: ({ mimetype }) => /^image\//.test(mimetype ?? ''),

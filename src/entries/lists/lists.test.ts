@@ -92,6 +92,13 @@ test('entries stand in groups, and follow the store', async () => {
   await expect.poll(texts).toEqual(['Short', 'Tea', 'Oil', 'Rye']);
 });
 
+test('what the host says of the cards reaches them', async () => {
+  const { element, texts } = await showList(named('Bread'), 'badge-config="{ openAsModal: true, checkboxMode: \'round\' }"');
+  await expect.poll(texts).toEqual(['Bread']);
+  const { openAsModal, taskCheckboxMode$ } = (element.find('.tavrin-badge') as any).isolateScope();
+  expect([openAsModal, taskCheckboxMode$.getValue()]).toEqual([true, 'round']);
+});
+
 test('of a long list only a part is drawn and loaded, and more when the user comes near', async () => {
   const entries = named(...Array.from({ length: 2000 }, (_, index) => `Entry ${index + 1}`));
   const { texts, element, questions } = await showList(entries);
