@@ -1,19 +1,9 @@
 import { apps } from '../../../shared/editions';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Background } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { Commands, CommandTools } from '../../types';
 
-/** Backgrounds, links, captchas, the language, and the offline store. */
-export default ({
-  globals,
-  tavrinFetch,
-  tavrinIndexedDB,
-  inMemoryDb,
-  optimisticState,
-  languageService,
-  AbortRequestService,
-}: CommandTools): Commands => ({
+export default ({ globals, tavrinFetch, inMemoryDb, optimisticState }: CommandTools): Commands => ({
   async getDefaultBackground({ dark = false } = {}) {
     await optimisticState.initialLoad;
     const backgrounds: Background[] = optimisticState.getData().backgrounds ?? [];
@@ -33,29 +23,5 @@ export default ({
     // the page need not wait for the store, which reports its own failures
     inMemoryDb.update('BACKGROUND', { id: background.id }, background).catch(() => {});
     return background;
-  },
-
-  getLinkMetadata: (query) => tavrinFetch.get('links/metadata', { query }),
-  async getExternalOembedSnippet(options) {
-    if (!options?.url) throw { ...TavrinErrorCodes.MISSING_PARAMETERS, description: 'Missing resource url.' };
-    return tavrinFetch.post('/oembed', options);
-  },
-  getCaptchaChallenge: () => tavrinFetch.get('auth/captcha/challenge'),
-  validateCaptchaSolution: ({ key, solution }) => tavrinFetch.post('auth/captcha/solution', { key, solution }),
-  getReleaseNotes: ({ deviceType }) => tavrinFetch.get('release-notes/latest', { query: { deviceType } }),
-
-  setLanguage: languageService.set,
-  async abort({ abortKey }) {
-    AbortRequestService.abort(abortKey);
-  },
-
-  clearOfflineStorage: () => inMemoryDb.clear({ stayLoggedIn: true }),
-  async closeIndexedDB() {
-    await inMemoryDb.initialLoad.catch(() => {});
-    return tavrinIndexedDB.close();
-  },
-  async terminateIndexedDB() {
-    await inMemoryDb.initialLoad.catch(() => {});
-    return tavrinIndexedDB.terminate();
   },
 });

@@ -1,0 +1,19 @@
+import type { Commands, CommandTools } from '../../types';
+
+/** The data SDK's own language, requests under way and offline store. */
+export default ({ tavrinIndexedDB, inMemoryDb, languageService, AbortRequestService }: CommandTools): Commands => ({
+  setLanguage: languageService.set,
+  async abort({ abortKey }) {
+    AbortRequestService.abort(abortKey);
+  },
+
+  clearOfflineStorage: () => inMemoryDb.clear({ stayLoggedIn: true }),
+  async closeIndexedDB() {
+    await inMemoryDb.initialLoad.catch(() => {});
+    return tavrinIndexedDB.close();
+  },
+  async terminateIndexedDB() {
+    await inMemoryDb.initialLoad.catch(() => {});
+    return tavrinIndexedDB.terminate();
+  },
+});

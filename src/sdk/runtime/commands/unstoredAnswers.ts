@@ -1,0 +1,14 @@
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { Commands, CommandTools } from '../../types';
+
+/** What the service is asked each time, since nothing of it is kept. */
+export default ({ tavrinFetch }: CommandTools): Commands => ({
+  getLinkMetadata: (query) => tavrinFetch.get('links/metadata', { query }),
+  async getExternalOembedSnippet(options) {
+    if (!options?.url) throw { ...TavrinErrorCodes.MISSING_PARAMETERS, description: 'Missing resource url.' };
+    return tavrinFetch.post('/oembed', options);
+  },
+  getCaptchaChallenge: () => tavrinFetch.get('auth/captcha/challenge'),
+  validateCaptchaSolution: ({ key, solution }) => tavrinFetch.post('auth/captcha/solution', { key, solution }),
+  getReleaseNotes: ({ deviceType }) => tavrinFetch.get('release-notes/latest', { query: { deviceType } }),
+});
