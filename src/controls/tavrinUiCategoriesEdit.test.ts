@@ -43,13 +43,7 @@ function show(selected: PredefinedCategory[] = [], elementData: object = {}, att
     },
     tavrinLazyLoad: {},
     ShortcutService: { isGlobalSearch: () => false },
-    mobileAppIsPaused$: ObservableValue(false),
     globals: {},
-    tavrinIsOnMobile: false,
-    tavrinIsOnTouchScreen: false,
-    tavrinIsInsideAnIframe: false,
-    SessionStorageService: { getItem: () => null, setItem: () => {} },
-    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
   });
   cacheTemplates(injector.get('$templateCache'), templates);
   const selected$ = ObservableValue(selected);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cacheTemplates } from '../../framework/templates';
 import { ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from '../../shared/records';
+import { ecMap } from '../../shared/testing/ecMap';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { ada, openAddress } from '../../shell/router/testing/openAddress';
@@ -41,7 +42,6 @@ async function openPage(
   const details: { listEntry: ListEntry; close(reason: string): void; closedBecause: string[] }[] = [];
   const toasts: any[] = [];
   const never = () => () => {};
-  const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));
 
   const makeDetails = ({ listEntry }: any) => {
     let close = (_reason: string) => {};

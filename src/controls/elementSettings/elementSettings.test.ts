@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injector } from '../../framework/injectables';
@@ -10,7 +11,7 @@ import { categoryColors } from '../../shared/constants/lists';
 import type { ElementCategoryName, ListElement } from '../../shared/records';
 import '../../ui/widgets';
 import '../textfieldControlService';
-import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+import { controlInjector, makeField } from '../testing/controlKit';
 
 const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
   string,
@@ -37,13 +38,6 @@ beforeAll(async () => {
     tavrinLazyLoad: {},
     EventKeyCodes: { Enter: 13, ESC: 27 },
     ShortcutService: { isGlobalSearch: () => false },
-    mobileAppIsPaused$: ObservableValue(false),
-    globals: { appType: 'fendra' },
-    tavrinIsOnMobile: false,
-    tavrinIsOnTouchScreen: false,
-    tavrinIsInsideAnIframe: false,
-    SessionStorageService: { getItem: () => null, setItem: () => {} },
-    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
   });
   cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.settings']);

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
-import { ObservableValue } from '../../binding/observableValue';
 import '../../collection/filters/listFilter';
 import '../../collection/filters/listFilterService';
 import '../../collection/filters/listFilterTerm';
@@ -16,7 +16,7 @@ import '../../ui/widgets';
 import '../../ui/lazyDialogs/declaration';
 import '../dateControlService';
 import '../getDateFilterOptions';
-import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+import { controlInjector, makeField } from '../testing/controlKit';
 
 const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
   string,
@@ -44,13 +44,6 @@ beforeAll(async () => {
     TavrinUiSelectDialog: (parameters: object) => parameters,
     tavrinLazyLoad: { makeDialog: () => (parameters: object) => parameters },
     ShortcutService: { isGlobalSearch: () => false },
-    mobileAppIsPaused$: ObservableValue(false),
-    globals: { appType: 'fendra' },
-    tavrinIsOnMobile: false,
-    tavrinIsOnTouchScreen: false,
-    tavrinIsInsideAnIframe: false,
-    SessionStorageService: { getItem: () => null, setItem: () => {} },
-    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
   });
   cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.collection', 'tavrin.controls.filter']);

@@ -2,9 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
 import { dateFormats, decimalFormats, timeFormats } from '../../shared/constants/formats';
 import { ELEMENT_CATEGORIES, type ElementCategoryName, type ListElement } from '../../shared/records';
-
-/** The element categories as the store knows them. */
-export const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));
+import { ecMap } from '../../shared/testing/ecMap';
 
 let lastId = 0;
 
@@ -58,6 +56,13 @@ export const controlInjector = (provide: NonNullable<Parameters<typeof testInjec
         isRegistered: () => true,
         isRegistered$: ObservableValue(true),
       },
+      globals: { appType: 'fendra' },
+      mobileAppIsPaused$: ObservableValue(false),
+      tavrinIsOnMobile: false,
+      tavrinIsOnTouchScreen: false,
+      tavrinIsInsideAnIframe: false,
+      SessionStorageService: { getItem: () => null, setItem: () => {} },
+      TavrinFileService: { shouldPastedTextBeIgnored: () => false },
       ...provide,
     },
   });

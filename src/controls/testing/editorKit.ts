@@ -1,11 +1,11 @@
 import '../embedRenderer';
 import '../htmlToMarkdown';
-import { ObservableValue } from '../../binding/observableValue';
 import { cacheTemplates } from '../../framework/templates';
 import type { testInjector } from '../../framework/testing';
 import type { TavrinUrlService } from '../../shell/contracts';
 import '../convertHtmlTableToMarkdown';
-import { controlInjector, ecMap } from './controlKit';
+import { ecMap } from '../../shared/testing/ecMap';
+import { controlInjector } from './controlKit';
 
 const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
   eager: true,
@@ -54,12 +54,8 @@ export async function editorKit(
     },
     globals: { appType: 'fendra', serverUrl: 'https://app.test' },
     appConfig: { get: (key: string) => (/transform/.test(key) ? (value: unknown) => value : true) },
-    mobileAppIsPaused$: ObservableValue(false),
     TavrinMobileService: { isIOS: () => false },
     ...({ translateFilter: (id: string) => id } as object),
-    tavrinIsOnMobile: false,
-    tavrinIsOnTouchScreen: false,
-    SessionStorageService: { getItem: () => null, setItem: () => {} },
     ...provide,
   });
   cacheTemplates(injector.get('$templateCache'), templates);

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
@@ -10,7 +11,7 @@ import { draw } from '../../framework/testing';
 import '../../ui/shortcuts';
 import '../../ui/widgets';
 import '../controlService';
-import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+import { controlInjector, makeField } from '../testing/controlKit';
 
 const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
   string,
@@ -38,13 +39,6 @@ beforeAll(async () => {
     },
     TavrinUrlService: { getAttributesForLink: ({ url }: any) => ({ href: url }), normalizeUrl: (url: string) => url },
     appConfig: { get: () => (scopes: object) => scopes },
-    mobileAppIsPaused$: ObservableValue(false),
-    globals: { appType: 'fendra' },
-    tavrinIsOnMobile: false,
-    tavrinIsOnTouchScreen: false,
-    tavrinIsInsideAnIframe: false,
-    SessionStorageService: { getItem: () => null, setItem: () => {} },
-    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
   });
   cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.values']);

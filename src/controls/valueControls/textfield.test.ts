@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
@@ -13,7 +14,7 @@ import '../../ui/widgets';
 import '../controlService';
 import '../embedRenderService';
 import '../markdownService';
-import { ecMap, makeField } from '../testing/controlKit';
+import { makeField } from '../testing/controlKit';
 import { editorKit } from '../testing/editorKit';
 import '../textfieldControlService';
 

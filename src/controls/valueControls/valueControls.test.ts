@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
@@ -9,7 +10,7 @@ import '../../ui/widgets';
 import '../controlService';
 import '../dateControlService';
 import '../tavrinUiCategoriesEdit';
-import { controlInjector, ecMap, makeField } from '../testing/controlKit';
+import { controlInjector, makeField } from '../testing/controlKit';
 import type { ValueControl } from './valueControl';
 
 const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
@@ -43,13 +44,8 @@ beforeAll(async () => {
       buildActionForReminderUpdate: ({ updatedReminder }: any) => updatedReminder,
     },
     ReminderTemplateService: { getReminderTemplate: () => null, onChange: () => () => {} },
+    ShortcutService: { isGlobalSearch: () => false },
     tavrinLazyLoad: { makeDialog: () => async (parameters: object) => parameters },
-    globals: { appType: 'fendra' },
-    tavrinIsOnMobile: false,
-    tavrinIsOnTouchScreen: false,
-    tavrinIsInsideAnIframe: false,
-    SessionStorageService: { getItem: () => null, setItem: () => {} },
-    TavrinFileService: { shouldPastedTextBeIgnored: () => false },
   });
   cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.values']);

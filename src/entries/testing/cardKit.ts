@@ -1,10 +1,11 @@
+import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import '../card';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../framework/styleSheets';
 import { cacheTemplates } from '../../framework/templates';
 import { testInjector } from '../../framework/testing';
-import { ELEMENT_CATEGORIES, type List, type ListElement, type ListEntry } from '../../shared/records';
+import type { List, ListElement, ListEntry } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { escapeHtml } from '../../shared/utils/html';
 import type { QueuedAction } from '../../shell/contracts';
@@ -15,7 +16,6 @@ const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/vi
   import: 'default',
 }) as Record<string, string>;
 
-const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));
 const never = () => () => {};
 
 export const list = { id: 1, shortId: 'list', workspaceId: 5, name: 'Errands', resourceTags: [] } as unknown as List;

@@ -8,6 +8,7 @@ import type { BoardData, BoardTotals, ListEntry, ListViewData, TableAggregations
 import { tryToMatchEntryForFilter } from '../../shared/utils/filterEntries';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { hasAllId } from '../hasAllId';
 import type { Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
@@ -145,7 +146,7 @@ export default (tools: LoaderTools): Loaders => {
         await inMemoryDb.ensureListStateIsLoaded({ listId });
         const entries: ListEntry[] = Object.values(rules.peek('LIST_ENTRIES', { listId }) ?? {});
         // the number 17 is an id, the text "17" a short id
-        const entry = entries.find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(listEntryAllId));
+        const entry = entries.find((candidate) => hasAllId(candidate, listEntryAllId));
         return entry
           ? loaders.LIST_ENTRY.load({ listId, uuid: entry.uuid })
           : entriesUtils.loadEntryFromServerUsingAllId(listId, listEntryAllId);

@@ -1,10 +1,10 @@
 import { sortBy } from 'lodash-es';
-import type { View } from '../../shared/records';
+import type { AllId, View } from '../../shared/records';
+import { hasAllId } from '../hasAllId';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** The number 17 is an id, the text "17" a short id. */
-const findByAllId = (views: View[], allId: unknown) => views.find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as never));
+const findByAllId = (views: View[], allId: AllId) => views.find((view) => hasAllId(view, allId));
 
 /** The views of workspaces, and those of the user over many lists. */
 export default (tools: LoaderTools): Loaders => {

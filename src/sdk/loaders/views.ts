@@ -2,6 +2,7 @@ import { sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { View } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { hasAllId } from '../hasAllId';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
@@ -29,8 +30,7 @@ export default (tools: LoaderTools): Loaders => {
 
   function pickOffline(listId: number, { viewType, similarViewAllId }: Wish): View {
     const views = getHeld(listId);
-    const isWanted = (view: View) =>
-      similarViewAllId ? [view.id, view.shortId, view.uuid].includes(similarViewAllId as never) : view.type === viewType;
+    const isWanted = (view: View) => (similarViewAllId ? hasAllId(view, similarViewAllId) : view.type === viewType);
     const lastUsed = getLastUsed(listId);
     const view = views.find(isWanted) ?? views.find(({ uuid }) => uuid === lastUsed);
     if (!view) throw TavrinErrorCodes.NOT_FOUND;

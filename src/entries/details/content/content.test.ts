@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ecMap } from '../../../shared/testing/ecMap';
 import '../../../binding';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, testInjector } from '../../../framework/testing';
@@ -7,7 +8,6 @@ import './declaration';
 import type { EntryActions } from './entryActions';
 import { getTitleStyles } from './title';
 
-const ecMap = Object.fromEntries(ELEMENT_CATEGORIES.map((category) => [category.id, category]));
 const fieldOf = (name: ElementCategoryName, values: object = {}): any => ({
   uuid: name.toLowerCase(),
   name,

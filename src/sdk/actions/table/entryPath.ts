@@ -2,6 +2,7 @@ import { isEqual, without } from 'lodash-es';
 import type { ListElement, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
+import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools, isHeldByOpenTransaction } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
@@ -23,11 +24,6 @@ interface Move {
 /** Between an entry at an end of the top level and the one that is put outside of it. */
 const GAP = 1e-7;
 
-const findByAllId = <Item extends { [key: string]: any }>(items: Iterable<Item>, allId: AllId): Item | undefined => {
-  for (const item of items) if (item.uuid === allId || item.shortId === allId || item.id === allId) return item;
-  return undefined;
-};
-
 /** The move of an entry, with all below it, in the tree of a Subentries field. */
 export default (tools: FamilyTools): ActionDefinitions => {
   const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
@@ -35,7 +31,8 @@ export default (tools: FamilyTools): ActionDefinitions => {
   const routines = makeEntryRoutines(tools);
   const { entriesOf, findEntry, listElementsOf, _markListEntryAsUpdated } = routines;
 
-  const findElement = (data: StateTree, listId: number, allId: AllId) => findByAllId(listElementsOf(data, listId), allId);
+  const findElement = (data: StateTree, listId: number, allId: AllId) =>
+    listElementsOf(data, listId).find((element) => hasAllId(element, allId));
 
   /** Where the entry goes, by the live entries of the list. Fails when something is missing, before anything changes. */
   function findPlace(data: StateTree, { listId, uuid }: Identifiers, listElement: ListElement, move: Move) {
@@ -56,7 +53,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
       beforeAnchorAllId === null
         ? undefined
         : found(
-            live(beforeAnchorAllId as Uuid) ?? live(findByAllId(Object.values(all), beforeAnchorAllId)?.uuid),
+            live(beforeAnchorAllId as Uuid) ?? live(Object.values(all).find((entry) => hasAllId(entry, beforeAnchorAllId))?.uuid),
             `BeforeAnchor ${beforeAnchorAllId}`,
           );
     const ancestorsOfAnchor: Uuid[] = anchor?.[keys.parents] ?? [];
