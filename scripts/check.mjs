@@ -52,6 +52,16 @@ export function findFaults(root) {
     }
   }
 
+  // every text is used: its id stands somewhere, or a beginning of it, when the rest follows at run time
+  const tests = [...filesOf(join(root, 'src'), ['.test.ts'])].map((path) => readFileSync(path, 'utf8'));
+  const users = [...[...sources, ...templates].map(({ text }) => text), ...tests].join('\n');
+  const ids = new Set(users.match(/[A-Z0-9][A-Z0-9_.]*[A-Z0-9]/g));
+  const beginnings = new Set(users.match(/[A-Z0-9_][A-Z0-9_.]+(?=\$\{)|[A-Z0-9_][A-Z0-9_.]+[._](?=['"`])/g));
+  for (const [id, path] of texts) {
+    if (ids.has(id) || [...beginnings].some((beginning) => id.includes(beginning))) continue;
+    faults.push(`${relative(root, path)}: the text "${id}" is used nowhere.`);
+  }
+
   // modules: each declared once, by the table or by its lazy folder
   const declared = new Map();
   for (const { path, text } of sources) {

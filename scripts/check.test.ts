@@ -10,12 +10,12 @@ afterAll(() => rmSync(root, { recursive: true }));
 test('names the file of what the compiler cannot see', () => {
   const files = {
     'localization/en/a.json': '{ "LISTS.NAME": "Name", "TWICE.HERE": "x" }',
-    'localization/en/b.json': '{ "TWICE.HERE": "y" }',
+    'localization/en/b.json': '{ "TWICE.HERE": "y", "ROLES.OWNER": "Owner", "LEFT.OVER": "z" }',
     'templates/a/screen.html': `<b>{{ 'LISTS.NAME' | translate }}{{ 'LISTS.MISSING' | translate }}</b>`,
     'src/shell/lazy/main.ts': `declareLazyModule('tavrin.a');`,
     'src/ui/lazy/main.ts': `declareLazyModule('tavrin.a');\nimport '../../shell/lazy/main';\nimport type { X } from '../../shell/contracts';`,
     'src/ui/contracts.ts': `declare module '../framework/injectables' {\n  interface Injectables {\n    Built: Built;\n    Waiting: Waiting;\n    Forgotten: Forgotten;\n  }\n}`,
-    'src/ui/built.ts': `module('tavrin.ui').factory('Built', make); // 'NOT.A_TEXT' in a comment`,
+    'src/ui/built.ts': `module('tavrin.ui').factory('Built', make); // 'NOT.A_TEXT' in a comment\nconst role = (name: string) => \`ROLES.\${name}\` + 'TWICE.HERE';`,
     'src/ui/pending.ts': `export default {\n  Waiting: { meanwhile: '' },\n  Built: { meanwhile: '' },\n};`,
   };
   for (const [name, text] of Object.entries(files)) {
@@ -25,6 +25,7 @@ test('names the file of what the compiler cannot see', () => {
   expect(findFaults(root)).toEqual([
     'localization/en/b.json: the text "TWICE.HERE" stands in localization/en/a.json too.',
     'templates/a/screen.html:1: "LISTS.MISSING" has no English text.',
+    'localization/en/b.json: the text "LEFT.OVER" is used nowhere.',
     'src/ui/lazy/main.ts:1: the module "tavrin.a" is declared in src/shell/lazy/main.ts too.',
     'src/ui/lazy/main.ts:2: "ui" may not import shell/lazy/main.',
     'src/ui/pending.ts:3: "Built" is built in src/ui/built.ts: delete the line.',
