@@ -27,7 +27,10 @@ export default {
   SubentriesDragAndDropLogic: { meanwhile: 'Nested entries are not dragged.' },
   exportListEntryToHtml: { meanwhile: 'Entries are not printed.' },
   ElementsHTMLTemplates: { meanwhile: 'Entries are not printed.' },
-  TavrinScrollableBadgesInterface: { meanwhile: '', make: () => ({ events: { rerender: 'command:tavrin-scrollable-badges-rerender' } }) },
+  TavrinScrollableBadgesInterface: {
+    meanwhile: 'Cards are not scrolled on their own.',
+    make: () => ({ events: { rerender: 'command:tavrin-scrollable-badges-rerender' } }),
+  },
   GlobalEntriesSidepanel: { meanwhile: 'Entries of other lists are not beside the page.' },
   GlobalAddEntryDialog: { meanwhile: 'Entries are only added on the list page.' },
   MoveEntriesDialog: { meanwhile: 'Entries stay in their list.' },

@@ -2,12 +2,15 @@ import type { Pending } from '../framework/standIns';
 
 export default {
   ReminderModelService: { meanwhile: 'There are no reminders.' },
-  BulkOperationModi: { meanwhile: '', make: () => ({ set: 'set', add: 'add', remove: 'remove', replace: 'replace' }) },
+  BulkOperationModi: {
+    meanwhile: 'Entries are changed one by one.',
+    make: () => ({ set: 'set', add: 'add', remove: 'remove', replace: 'replace' }),
+  },
   BulkOperationService: { meanwhile: 'Entries are changed one by one.' },
   ListExportService: { meanwhile: 'Lists are not written as PDF.' },
   ElementsTextTemplates: { meanwhile: 'Values have no text form.', make: () => ({}) },
   ListDialogTabs: {
-    meanwhile: '',
+    meanwhile: 'Lists cannot be managed.',
     make: () => ({
       settings: { id: 'settings' },
       accesses: { id: 'accesses' },
