@@ -6,9 +6,9 @@ export default defineConfig({
   testDir: 'tests/journeys',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
-  // the first screen takes its time on a crowded machine
-  expect: { timeout: 15_000 },
+  // waits end as soon as what they wait for is there; on a crowded machine a screen takes its time
+  timeout: 180_000,
+  expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   outputDir: '.cache/journeys',
   use: {

@@ -39,12 +39,14 @@ function state() {
   return hash.digest('hex');
 }
 
-/** Tells the service worker which files make up this build. Fonts for documents and previews are loaded when they are needed. */
+/** Tells the service worker which files make up this build. Fonts for documents, previews and old browsers are loaded when they are needed. */
 function completeServiceWorker() {
   const client = join(root, 'dist/client');
   const worker = join(client, 'service-worker.js');
   const names = filesOf(client).map((file) => relative(client, file).split(sep).join('/'));
-  const files = names.filter((name) => /^(assets|css|localization|fonts\/.*\.woff2|images\/)/.test(name)).map((name) => `/${name}`);
+  const files = names
+    .filter((name) => /^(assets|css|localization|fonts|images)\//.test(name) && !/\.(ttf|woff|txt)$/.test(name))
+    .map((name) => `/${name}`);
   const version = createHash('sha256')
     .update(readFileSync(join(client, 'index.html')))
     .update(files.join())

@@ -13,7 +13,10 @@ const make = (provide: object = {}) =>
   });
 
 let release = () => {};
-afterEach(() => release());
+afterEach(() => {
+  vi.useRealTimers();
+  release();
+});
 
 describe('one element with every gesture', () => {
   const place: Point = [150, 80];
@@ -22,8 +25,8 @@ describe('one element with every gesture', () => {
     up: ({ up }) => up(place),
     tremble: ({ move }) => move([152, 81]),
     move: ({ move }) => move([180, 80]),
-    pause: () => wait(260),
-    hold: () => wait(560),
+    pause: async () => vi.advanceTimersByTime(260),
+    hold: async () => vi.advanceTimersByTime(560),
     controlDown: () => mouse.down(place, { modifiers: 2 }),
     controlUp: () => mouse.up(place, { modifiers: 2 }),
     rightDown: () => mouse.down(place, { button: 'right' }),
@@ -54,19 +57,18 @@ describe('one element with every gesture', () => {
     );
     page.element.on('tavrin-long-click', () => void seen.push('long'));
     release = page.release;
-    // sent without waiting for each other: a busy machine would make two clicks of a double one
-    const sent: Promise<unknown>[] = [];
-    for (const step of gesture.split(' ')) {
-      const isPause = device === 'finger' || step === 'pause' || step === 'hold';
-      if (isPause) await Promise.all(sent);
-      const done = steps[step](device === 'finger' ? finger : mouse);
-      if (isPause) await done;
-      else sent.push(done);
-    }
-    await Promise.all(sent);
-    if (expected) await expect.poll(() => seen.join(' ')).toBe(expected);
+    // the gesture has a clock of its own: a busy machine would make two clicks of a double one
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    for (const step of gesture.split(' ')) await steps[step](device === 'finger' ? finger : mouse);
+    await expect
+      .poll(() => {
+        vi.advanceTimersByTime(50);
+        return seen.join(' ');
+      })
+      .toBe(expected);
     // and nothing more
-    await wait(350);
+    vi.useRealTimers();
+    await wait(100);
     expect(seen.join(' ')).toBe(expected);
   });
 });

@@ -20,6 +20,7 @@ beforeEach(() => {
   document.body.append(page);
 });
 afterEach(() => {
+  vi.useRealTimers();
   drake.destroy();
   page.remove();
 });
@@ -186,9 +187,14 @@ test('of two lists in one another, the inner item is taken', async () => {
 test('a finger lifts an item by holding it; one that moves at once scrolls', async () => {
   start();
   page.style.cssText += '; overflow: auto; height: 130px';
+  // however long the machine takes from one event to the next
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await finger.down(at('b'));
   await finger.move([50, 40]);
   await finger.move([50, 20]);
+  vi.advanceTimersByTime(350);
+  vi.useRealTimers();
+  // a finger that rests before it leaves gives the page no momentum
   await wait(350);
   expect(log).toEqual([]);
   await finger.up();
