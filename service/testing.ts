@@ -1,26 +1,14 @@
 import { WebSocket } from 'ws';
-import { signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import { ask, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+
+export { ask, meet } from '../tests/fixtures/service';
 
 /** What tests of lists and entries share. */
 
 export const uuid = () => crypto.randomUUID();
 
-/** Answers the body; a refusal fails the test with its code. */
-export async function ask(user: TestUser, method: string, path: string, body?: unknown, headers?: Record<string, string>): Promise<any> {
-  const answer = await user.request(method, `/api/v1/${path}`, body, headers);
-  if (answer.status >= 400) throw new Error(`${method} ${path}: ${answer.body.error.code} ${answer.body.error.message}`);
-  return answer.body;
-}
-
 export const codeOf = async (user: TestUser, method: string, path: string, body?: unknown): Promise<string | undefined> =>
   (await user.request(method, `/api/v1/${path}`, body)).body?.error?.code;
-
-/** Finds somebody by the whole address, which is how strangers meet; from then on `user` can name them. */
-export async function meet(user: TestUser, other: TestUser): Promise<string> {
-  const { emails } = await ask(other, 'GET', 'users/me');
-  const { users } = await ask(user, 'GET', `users?query=${encodeURIComponent(emails[0].email)}`);
-  return users[0].uuid;
-}
 
 export interface TestList {
   id: number;

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { signUp, type TestService, type TestUser } from '../fixtures/service';
+import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 
 /** Somebody with a list of three entries and a field of each kind that can be changed. */
 async function signUpWithEntries(service: TestService) {
   const user = await signUp(service);
-  const send = async (method: string, path: string, body?: unknown) => (await user.request(method, `/api/v1/${path}`, body)).body;
+  const send = (method: string, path: string, body?: unknown) => ask(user, method, path, body);
   await send('POST', 'users/me/app-instances', { appType: 'fendra' });
   const workspace = await send('POST', 'workspaces', { name: 'Museum', resourceTags });
   const list = await send('POST', `workspaces/${workspace.id}/lists`, { name: 'Exhibition', resourceTags });

@@ -1,14 +1,13 @@
 import { expect, test } from '../fixtures/journey';
-import { signUp } from '../fixtures/service';
+import { ask, signUp } from '../fixtures/service';
 
 test('a list opens by its address, is filtered, and is seen through a second view', async ({ page, service }) => {
   const ada = await signUp(service);
-  const ask = async (method: string, path: string, body?: unknown) => (await ada.request(method, `/api/v1/${path}`, body)).body;
-  const workspace = await ask('POST', 'workspaces', { name: 'Museum' });
-  const list = await ask('POST', `workspaces/${workspace.id}/lists`, { name: 'Autumn exhibition', defaultViewModus: 5 });
-  const title = (await ask('GET', `lists/${list.id}/elements`)).find(({ isPrimary }: { isPrimary: boolean }) => isPrimary);
+  const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Museum' });
+  const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Autumn exhibition', defaultViewModus: 5 });
+  const title = (await ask(ada, 'GET', `lists/${list.id}/elements`)).find(({ isPrimary }: { isPrimary: boolean }) => isPrimary);
   for (const text of ['Write the wall texts', 'Paint the walls', 'Find a piano']) {
-    await ask('POST', `lists/${list.id}/entries`, { [`${title.uuid}_text`]: text });
+    await ask(ada, 'POST', `lists/${list.id}/entries`, { [`${title.uuid}_text`]: text });
   }
 
   await page.goto('/');

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { request, signUp } from '../fixtures/service';
+import { ask, request, signUp } from '../fixtures/service';
 
 /** The way to the service, which can be closed as when the network is gone. */
 async function startRoad(url: string) {
@@ -42,11 +42,10 @@ test('a value and a file given without a connection arrive once, after all tabs 
   service,
 }) => {
   const ada = await signUp(service);
-  const ask = async (method: string, path: string, body?: unknown) => (await ada.request(method, `/api/v1/${path}`, body)).body;
   const list = await makeList(ada, { titles: ['Boiler'] });
-  const [papers] = await ask('POST', `lists/${list.id}/elements`, [{ uuid: randomUUID(), name: 'Papers', elementcategory: 15 }]);
-  const [{ uuid }] = await ask('POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 });
-  const readEntry = () => ask('GET', `lists/${list.id}/entries/${uuid}`);
+  const [papers] = await ask(ada, 'POST', `lists/${list.id}/elements`, [{ uuid: randomUUID(), name: 'Papers', elementcategory: 15 }]);
+  const [{ uuid }] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 });
+  const readEntry = () => ask(ada, 'GET', `lists/${list.id}/entries/${uuid}`);
 
   const road = await startRoad(service.url);
   await page.goto(road.url);
