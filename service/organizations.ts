@@ -10,6 +10,7 @@ import {
   type OrganizationRoleId,
   type OrganizationUser,
 } from '../src/shared/records';
+import { isOfEdition } from '../src/shared/utils/isOfEdition';
 import { toAccess } from './accesses';
 import { createUser, findEmail, mailMembership, normalizeEmail } from './accounts';
 import { recordActivity } from './activities';
@@ -237,8 +238,7 @@ export function removeMember(organizationId: number, userId: number): void {
 /** Takes somebody out of all workspaces and lists of the organization, or of those of one edition. */
 export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
   const all = resourcesOf(organizationId);
-  const isMeant = ({ resourceTags }: { resourceTags: { appType: AppType }[] }) =>
-    !appType || resourceTags.some((tag) => tag.appType === appType);
+  const isMeant = (place: { resourceTags: { appType: AppType }[] }) => !appType || isOfEdition(place, appType);
   const places: Shared[] = [
     ...all.lists.filter(isMeant).map(({ id }) => ({ listId: id })),
     ...all.workspaces.filter(isMeant).map(({ id }) => ({ workspaceId: id })),

@@ -16,6 +16,7 @@ import {
 } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates';
 import { isFilterEmpty } from '../../src/shared/utils/filterTrees';
+import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getListEntrySortingHandlerForSources, sortListEntries } from '../../src/shared/workerUtils/sorting';
 import { caller } from '../caller';
@@ -186,10 +187,7 @@ export function searchEverywhere(options: SearchOptions): SearchResult {
   const excluded = new Set(options.excludeListEntryUUIDs);
   const { appType } = caller();
   const candidates = readableLists()
-    .filter(
-      ({ id, resourceTags }) =>
-        (!listIds || listIds.includes(id)) && (searchInAllApps || resourceTags.some((tag) => tag.appType === appType)),
-    )
+    .filter(({ id, resourceTags }) => (!listIds || listIds.includes(id)) && (searchInAllApps || isOfEdition({ resourceTags }, appType)))
     .sort((one, other) => one.id - other.id);
 
   const hits = (words.lowerQuery ? candidates : []).flatMap((list) => {

@@ -1,4 +1,5 @@
 import type { List, ListStatistics } from '../../src/shared/records';
+import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { userIdsOf } from '../accesses';
 import { activityStamps } from '../activities';
 import { backgrounds, maySeeBackground } from '../backgrounds';
@@ -25,7 +26,7 @@ function removePicture(list: List, key: Picture): List {
 
 /** Another edition becomes the owner; its tag is made when the list has none of it. */
 function transferTags(list: List, appType: List['resourceTags'][number]['appType']): List {
-  const known = list.resourceTags.some((tag) => tag.appType === appType);
+  const known = isOfEdition(list, appType);
   const all = known ? list.resourceTags : [...list.resourceTags, defaultTag('list', appType)];
   const owner = all.findIndex((tag) => tag.appType === appType);
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });

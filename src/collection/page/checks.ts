@@ -1,5 +1,6 @@
 import { listViewModi, mobileViewTypes } from '../../shared/constants/views';
 import type { List, ViewType } from '../../shared/records';
+import { isOfEdition } from '../../shared/utils/isOfEdition';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListPage } from './listPage';
 
@@ -10,7 +11,7 @@ const offlineViewTypes: readonly ViewType[] = [LIST, KANBAN, TABLE, MINDMAP, HIE
 export async function ensureListBelongsToEdition(page: ListPage) {
   const { list, $injector } = page;
   const { appType } = $injector.get('globals');
-  const belongs = (candidate: List | undefined) => Boolean(candidate?.resourceTags?.some((tag) => tag.appType === appType));
+  const belongs = (candidate: List | undefined) => isOfEdition(candidate, appType);
   if (belongs(list)) return;
 
   try {

@@ -3,6 +3,7 @@ import { sortBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
+import { isOfEdition } from '../../shared/utils/isOfEdition';
 import type { ContextGetters, EntryWords } from '../contracts';
 import { installApp } from './installApp';
 import { shareHandler } from './shareHandler';
@@ -31,7 +32,7 @@ export function getSlide(from?: string, to?: string): { slide: 'in' | 'out' } | 
 
 /** Workspaces that belong to the edition or hold lists that do, each with only these lists. */
 export function selectForEdition(workspaces: readonly WorkspaceWithLists[], appType: string): WorkspaceWithLists[] {
-  const isConnected = ({ resourceTags }: { resourceTags?: ResourceTag[] }) => !!resourceTags?.some((tag) => tag.appType === appType);
+  const isConnected = (resource: { resourceTags?: ResourceTag[] }) => isOfEdition(resource, appType);
   return workspaces
     .map((workspace) => ({ ...workspace, lists: workspace.lists.filter(isConnected) }))
     .filter((workspace) => workspace.lists.length > 0 || isConnected(workspace));

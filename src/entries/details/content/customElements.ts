@@ -2,6 +2,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement } from '../../../shared/records';
+import { isOfEdition } from '../../../shared/utils/isOfEdition';
 
 /** The fields that the running edition does not lay out itself, each with its control. */
 lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogCustomElements', {
@@ -13,10 +14,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
       const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
       Object.assign($scope, bindings, FieldControls, {
         customListElements$: $scope.ComputedObservableValue([listElements$], (elements) =>
-          elements.filter(
-            ({ elementcategory, resourceTags }) =>
-              !TavrinStore.getEcMap()[elementcategory]?.isStatic && !resourceTags?.some((tag) => tag.appType === appType),
-          ),
+          elements.filter((element) => !TavrinStore.getEcMap()[element.elementcategory]?.isStatic && !isOfEdition(element, appType)),
         ),
       });
     },

@@ -4,6 +4,7 @@ import { lazyModule } from '../../../framework/modules';
 import { apps } from '../../../shared/editions';
 import type { List, ListElement, ListEntry } from '../../../shared/records';
 import { unescapeHtml } from '../../../shared/utils/html';
+import { isOfEdition } from '../../../shared/utils/isOfEdition';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
@@ -99,9 +100,9 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
       /* ------------------------------------------------------------ other editions */
 
       /** The edition whose list this is, unless the running one has it too. */
-      function findAppOfList({ resourceTags = [] }: List) {
-        if (resourceTags.some((tag) => tag.appType === appType)) return apps[appType];
-        return apps[resourceTags.find(({ isOwner }) => isOwner)?.appType ?? appType];
+      function findAppOfList(list: List) {
+        if (isOfEdition(list, appType)) return apps[appType];
+        return apps[list.resourceTags?.find(({ isOwner }) => isOwner)?.appType ?? appType];
       }
 
       Object.assign($scope, bindings, makeEntryActions(bindings as any), {

@@ -2,6 +2,7 @@ import { keyBy, orderBy } from 'lodash-es';
 import { makeLuceneFilterForElements, makeLuceneMultiFilterForElements } from '../../../shared/compute/luceneElementFilters';
 import type { QueryTreeNode } from '../../../shared/compute/luceneUtils';
 import type { List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import { isOfEdition } from '../../../shared/utils/isOfEdition';
 import type { LoaderTools, StateTree } from '../../types';
 
 type Tools = Pick<LoaderTools, 'globals' | 'tavrinFetch' | 'optimisticState' | 'resourceHandlers'>;
@@ -38,9 +39,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
     const workspaces: WorkspaceWithLists[] = resourceHandlers.WORKSPACES_WITH_LISTS.get(data, {}) ?? [];
     const all = workspaces.flatMap(({ lists }) => lists ?? []);
     const byId = keyBy(all, 'id');
-    const lists = restrictToListIds
-      ? restrictToListIds.flatMap((id) => byId[id] ?? [])
-      : all.filter(({ resourceTags }) => resourceTags?.some((tag) => tag.appType === appType));
+    const lists = restrictToListIds ? restrictToListIds.flatMap((id) => byId[id] ?? []) : all.filter((list) => isOfEdition(list, appType));
     return lists.filter(({ id }) => optimisticState.isListAvailableOffline({ listId: id }));
   }
 

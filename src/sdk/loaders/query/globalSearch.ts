@@ -1,6 +1,7 @@
 import { keyBy, omit, sortBy, uniq } from 'lodash-es';
 import { findHits, getPageOfHits, toSearchWords } from '../../../shared/compute/searchScore';
 import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
+import { isOfEdition } from '../../../shared/utils/isOfEdition';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import type { LoaderTools } from '../../types';
 import { makeLoaderRules } from '../loaderRules';
@@ -51,10 +52,11 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
         workspaces.flatMap(({ lists }) => lists ?? []),
         'id',
       );
-      const isOfEdition = (listId: number) => listsById[listId]?.resourceTags?.some(({ appType }) => appType === globals.appType);
       const listIds = Object.keys(inMemoryDb.getActiveListSynchronizations())
         .map(Number)
-        .filter((id) => (question.listIds?.includes(id) ?? true) && (question.searchInAllApps || isOfEdition(id)))
+        .filter(
+          (id) => (question.listIds?.includes(id) ?? true) && (question.searchInAllApps || isOfEdition(listsById[id], globals.appType)),
+        )
         .sort((one, other) => one - other);
 
       const words = {
