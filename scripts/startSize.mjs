@@ -38,7 +38,7 @@ const fileOf = (id) => {
 const groupOf = (file) => file.match(/^(node_modules\/(@[^/]+\/)?|src\/|templates\/)[^/]+/)?.[0] ?? 'other';
 
 /** Kilobytes of the start in all, and by group. The parts add up to more than the whole, which is compressed together. */
-export async function startSize(groupName = groupOf) {
+async function startSize(groupName = groupOf) {
   const chunks = await startChunks();
   const groups = new Map();
   for (const [id, { code }] of chunks.flatMap((chunk) => Object.entries(chunk.modules))) {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
 /** Texts of one language: the files of all areas as one. The same id in two of them is an error that names both. */
-export function readTexts(folder: string): Record<string, string> {
+function readTexts(folder: string): Record<string, string> {
   const texts: Record<string, string> = {};
   const origin = new Map<string, string>();
   for (const file of readdirSync(folder).sort()) {

@@ -40,7 +40,7 @@ export function normalizeEmail(text: string) {
 
 export const findEmail = (email: string) => emails.first({ email: email.trim().toLowerCase() });
 
-export function checkPassword(password: string) {
+function checkPassword(password: string) {
   if (password.length < 8 || !/\d/.test(password)) throw failure('PASSWORD_CHECK_FAILED');
   if (commonPasswords.has(password.toLowerCase())) throw failure('PASSWORD_BLACKLISTED');
 }

@@ -243,7 +243,7 @@ const once = <Key, Value>(read: (key: Key) => Value) => {
 };
 
 /** Activities with the names of all that they tell of, as the caller may see them. */
-export function toActivities(held: readonly StoredActivity[]): Activity[] {
+function toActivities(held: readonly StoredActivity[]): Activity[] {
   const viewer = caller().user;
   const titles = titlesOf(held);
   const listOf = once((id: number | null) => lists.get(id));

@@ -90,7 +90,7 @@ export const now = (): Stamp => open().stamp;
 const letters = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ';
 const characters = `${letters}23456789`;
 /** Ten letters and digits that begin with a letter, so that no short id reads as an id. */
-export const makeShortId = () =>
+const makeShortId = () =>
   [...randomBytes(10)].map((byte, index) => (index ? characters[byte % characters.length] : letters[byte % letters.length])).join('');
 
 const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (value ?? null));

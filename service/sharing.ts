@@ -129,7 +129,7 @@ export function invite(place: Shared, { email, name, roleId }: { email: string; 
 
 /* ------------------------------------------------------------- changing, taking */
 
-export function findAccess(place: Shared, allId: string | number): StoredAccess {
+function findAccess(place: Shared, allId: string | number): StoredAccess {
   const access = found(accesses.find(allId));
   const isHere = 'listId' in place ? access.listId === place.listId : access.workspaceId === place.workspaceId;
   if (!isHere) throw failure('NOT_FOUND');

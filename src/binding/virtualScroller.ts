@@ -46,7 +46,7 @@ export function findVisible(offset: number, room: number, size: number): Visible
 }
 
 /** Of rows with heights of their own. */
-export function findVisibleRows(
+function findVisibleRows(
   offset: number,
   room: number,
   rowHeight: number,
@@ -84,7 +84,7 @@ interface RenderOptions {
 }
 
 /** What to render around what is visible. */
-export function findRendered(
+function findRendered(
   { firstIndex, lastIndex }: VisibleRanges['partiallyVisible'],
   { count, preRender, chunkSize, cleanUpThreshold, previousLast }: RenderOptions,
 ): [first: number, last: number] {

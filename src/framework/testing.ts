@@ -40,3 +40,11 @@ export function draw(injector: Injector, markup: string, values: object = {}) {
     },
   };
 }
+
+/** The browser has drawn what the page says. */
+export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+/** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
+export async function settle(turns = 25) {
+  for (let turn = 0; turn < turns; turn++) await new Promise((resolve) => setTimeout(resolve));
+}

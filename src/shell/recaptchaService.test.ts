@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { holdScripts } from '../binding/testing/holdScripts';
 import { testInjector } from '../framework/testing';
 import { makeRecaptchaService } from './recaptchaService';
 
@@ -10,13 +11,6 @@ afterEach(() => {
 
 const $q = testInjector({ modules: [] }).get('$q');
 const make = (scriptUrl: string) => makeRecaptchaService({ $q, scriptUrl, siteKey: 'key' });
-
-/** Scripts load, or fail, when the test says so. */
-function holdScripts() {
-  const scripts: HTMLScriptElement[] = [];
-  vi.spyOn(document.head, 'append').mockImplementation((script) => void scripts.push(script as HTMLScriptElement));
-  return scripts;
-}
 
 test('the script loads once for all who wait, and again after a failure', async () => {
   const scripts = holdScripts();

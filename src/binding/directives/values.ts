@@ -23,7 +23,7 @@ function asBinding($compile: any, name: string, { link, ...directive }: ReturnTy
 }
 
 /** Texts as they are, lists of any of these, and of a record the keys whose values are truthy. */
-export function classTextOf(value: any): string {
+function classTextOf(value: any): string {
   if (!value) return '';
   if (Array.isArray(value)) return value.map(classTextOf).join(' ');
   if (typeof value !== 'object') return String(value);

@@ -5,7 +5,7 @@ import type { CaretUtils } from '../contracts';
 const nodeOf = (element: any): any => (jQuery(element) as JQuery<any>)[0];
 
 /** Texts in their order; a line break for each `BR`, and before a block that does not begin a line. */
-export function plainTextOf(root: Node): string {
+function plainTextOf(root: Node): string {
   let text = '';
   const read = (node: Node) => {
     if (node.nodeType === Node.TEXT_NODE) text += node.nodeValue;

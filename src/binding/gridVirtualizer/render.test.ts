@@ -1,10 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
-import { afterScrolling, drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
+import { afterScrolling, drawGrid, nextFrame, range, removeGrids, renderColumn } from './testing/drawGrid';
 
 afterEach(removeGrids);
-
-const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, place) => first + place);
 
 test('scrolling renders what enters and leaves what stays alone', async () => {
   const grid = await drawGrid({ useNativeScrollingWhenPossible: false, renderColumn, columnCount: 40, columnWidth: 50 });

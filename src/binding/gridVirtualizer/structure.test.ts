@@ -1,10 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
-import { afterScrolling, drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
+import { afterScrolling, drawGrid, nextFrame, range, removeGrids, renderColumn } from './testing/drawGrid';
 
 afterEach(removeGrids);
 
-const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, place) => first + place);
 const names = (elements: Iterable<Element>) => [...elements].map((element) => element.getAttribute('data-row'));
 
 /** Rows named after the place at which they were rendered first: a row that keeps its element keeps its name. */

@@ -11,6 +11,12 @@ function inWindow([x, y]: Point) {
 
 export type Point = readonly [x: number, y: number];
 
+/** In the middle of the element with this id, so far down. */
+export function pointIn(id: string, down = 0.5): Point {
+  const { left, top, width, height } = document.getElementById(id)!.getBoundingClientRect();
+  return [left + width / 2, top + height * down];
+}
+
 const mouseEvent = (type: string, point: Point, more: object = {}) =>
   send('Input.dispatchMouseEvent', { type, ...inWindow(point), button: 'left', clickCount: 1, ...more });
 const touchEvent = (type: string, points: Point[]) => send('Input.dispatchTouchEvent', { type, touchPoints: points.map(inWindow) });

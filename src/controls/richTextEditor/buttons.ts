@@ -1,7 +1,7 @@
 import type { RichTextButtonApi } from './buttonApi';
 
 /** The buttons above an editor, in groups. Each shows where the editor knows its member. */
-export const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: string }[][] = [
+const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: string }[][] = [
   [
     { member: 'bold', icon: 'tvi tvi-bold', titleId: 'RICH_TEXT_EDITOR.BUTTON_BAR.BOLD' },
     { member: 'italic', icon: 'tvi tvi-italic', titleId: 'RICH_TEXT_EDITOR.BUTTON_BAR.ITALIC' },

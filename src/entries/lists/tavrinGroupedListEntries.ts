@@ -8,7 +8,7 @@ import type { FilterTree, List, ListElement, Uuid, WorkspaceWithLists } from '..
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ShortcutAction } from '../../ui/contracts';
-import type { AddItemControlConfig } from '../contracts';
+import type { AddItemControlConfig, GroupedListEntriesApi } from '../contracts';
 import { makeReordering, reorderWithKeyboard } from './reordering';
 import { buildRows, type EntryGroupDescription, type EntryRow, findRenderedRows, groupEntries } from './rows';
 import { followSources, type Source } from './sources';
@@ -525,7 +525,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         },
       });
 
-      const api = { listsById$, listElementsPerList$, listEntries$, forceRerender };
+      const api: GroupedListEntriesApi = { listsById$, listElementsPerList$, listEntries$, forceRerender };
       $element.data(dataKey, api);
       (bound.api$ as Observable<any> | undefined)?.setValue(api);
 

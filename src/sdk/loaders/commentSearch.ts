@@ -13,7 +13,7 @@ type Test = (message: string | null) => boolean;
 const never: Test = () => false;
 
 /** The test for the text of a comment: comments have no fields, so what asks for one finds nothing. */
-export function compileCommentQuery(node: QueryTreeNode | null | undefined): Test {
+function compileCommentQuery(node: QueryTreeNode | null | undefined): Test {
   if (!node || isEmpty(node)) return never;
   const { operator, left, field } = node;
   if (operator) {

@@ -1,14 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { applyBlocks } from '../../framework/runBlocks';
-import { testInjector } from '../../framework/testing';
+import { settle, testInjector } from '../../framework/testing';
 import './offlineFirst';
 
 applyBlocks();
-
-async function settle() {
-  for (let turn = 0; turn < 15; turn++) await new Promise((resolve) => setTimeout(resolve));
-}
 
 function start({ offlineFirst = true } = {}) {
   const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../binding/scopeObservables';
-import { testInjector } from '../../framework/testing';
+import { settle, testInjector } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -9,11 +9,6 @@ import { getUserSettingsForAppWithDefaults } from '../../shared/utils/settings';
 import '../localization/translations';
 import { windowAt } from '../testing/windowAt';
 import './authenticationService';
-
-/** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
-async function settle() {
-  for (let turn = 0; turn < 25; turn++) await new Promise((resolve) => setTimeout(resolve));
-}
 
 const ada = {
   id: 1,

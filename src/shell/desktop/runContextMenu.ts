@@ -6,7 +6,7 @@ interface Bridge {
 }
 
 /** The desktop shell brings the menu of the right mouse button along; it waits for the page. */
-export const setContextMenu = inject(['$window'], ($window) => {
+const setContextMenu = inject(['$window'], ($window) => {
   const { menu } = ($window as { tavrinElectron?: Bridge }).tavrinElectron ?? {};
   try {
     menu?.setContextMenu?.();

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { applyBlocks } from '../../framework/runBlocks';
-import { testInjector } from '../../framework/testing';
+import { settle, testInjector } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
 import type { CurrentUser, UserSettings } from '../../shared/records';
 import '../sdkClient/globals';
@@ -13,10 +13,6 @@ import './translations';
 
 applyBlocks();
 
-/** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
-async function settle() {
-  for (let turn = 0; turn < 25; turn++) await new Promise((resolve) => setTimeout(resolve));
-}
 const tables: Record<string, object> = {
   en: { 'DATE_AND_TIME.INVALID_DATE': 'Invalid date' },
   de: { 'DATE_AND_TIME.INVALID_DATE': 'Kein Datum' },

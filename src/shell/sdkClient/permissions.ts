@@ -24,7 +24,7 @@ const permissionsOf = (roleId: string): readonly string[] =>
 type Where = Pick<PermissionQuery, 'listId' | 'workspaceId' | 'organizationId'>;
 
 /** The access that decides: the organization's alone when one is asked for; else the list's own before its workspace's. */
-export function findOwnAccess(accesses: readonly Access[], { organizationId, listId, workspaceId }: Where): Access | undefined {
+function findOwnAccess(accesses: readonly Access[], { organizationId, listId, workspaceId }: Where): Access | undefined {
   const find = (resourceType: OwnAccess['resourceType'], resourceId?: number | null) =>
     resourceId ? accesses.find((access) => access.resourceType === resourceType && access.resourceId === resourceId) : undefined;
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding/observableValue';
 import { applyBlocks } from '../../framework/runBlocks';
-import { testInjector } from '../../framework/testing';
+import { settle, testInjector } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { ActionErrorDetails, QueuedAction, WorkerError } from '../contracts';
@@ -11,10 +11,6 @@ import './runReleaseNotes';
 import './runSocketRooms';
 
 applyBlocks();
-
-async function settle() {
-  for (let turn = 0; turn < 15; turn++) await new Promise((resolve) => setTimeout(resolve));
-}
 
 interface Surroundings {
   activeRooms?: string[];

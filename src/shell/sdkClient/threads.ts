@@ -9,7 +9,7 @@ export interface SdkThreadConfig {
   useSharedWorker: boolean;
 }
 
-export const threadConfig = (name: string): SdkThreadConfig => ({
+const threadConfig = (name: string): SdkThreadConfig => ({
   useMainThread: name === 'main thread',
   useWebWorker: name === 'web worker',
   useSharedWorker: name === 'shared worker',

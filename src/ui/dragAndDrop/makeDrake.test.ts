@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { finger, mouse, type Point } from '../../binding/testing/devices';
+import { finger, mouse, type Point, pointIn } from '../../binding/testing/devices';
 import '../../framework/styleSheets';
 import type { DragEventName, DragOptions, Drake } from '../contracts';
 import { wait } from '../testing/kit';
@@ -25,10 +25,6 @@ afterEach(() => {
   page.remove();
 });
 
-const at = (id: string, down = 0.5): Point => {
-  const { left, top, width, height } = document.getElementById(id)!.getBoundingClientRect();
-  return [left + width / 2, top + height * down];
-};
 const order = () => [...page.children].map((list) => [...list.children].map(({ id }) => id).join('')).join(' ');
 const mirror = () => document.querySelector<HTMLElement>('.gu-mirror');
 const nameOf = (value: any) => (value instanceof Element ? value.id || value.className : String(value));
@@ -44,17 +40,17 @@ describe('with a mouse', () => {
     start({}, ['drag', 'cloned', 'over', 'out', 'shadow', 'drop', 'cancel', 'dragend']);
     const clicked = vi.fn();
     page.addEventListener('click', clicked);
-    await mouse.down(at('b'));
-    await mouse.move([at('b')[0] + 3, at('b')[1]]);
+    await mouse.down(pointIn('b'));
+    await mouse.move([pointIn('b')[0] + 3, pointIn('b')[1]]);
     expect(drake.dragging).toBe(false);
 
-    await mouse.move(at('c', 0.7));
+    await mouse.move(pointIn('c', 0.7));
     expect(order()).toBe('acbd xyz');
     const copy = mirror()!.getBoundingClientRect();
     expect([copy.width, copy.height, Math.round(copy.top)]).toEqual([100, 40, 88]);
-    await mouse.move(at('y', 0.2));
+    await mouse.move(pointIn('y', 0.2));
     expect(order()).toBe('acd xbyz');
-    await mouse.up(at('y', 0.2));
+    await mouse.up(pointIn('y', 0.2));
 
     expect(log).toEqual([
       'drag b list-a',
@@ -71,8 +67,8 @@ describe('with a mouse', () => {
     expect([mirror(), document.body.className, drake.dragging]).toEqual([null, '', false]);
     expect(clicked).not.toHaveBeenCalled();
 
-    await mouse.down(at('a'));
-    await mouse.up(at('a'));
+    await mouse.down(pointIn('a'));
+    await mouse.up(pointIn('a'));
     expect(clicked).toHaveBeenCalledTimes(1);
     page.removeEventListener('click', clicked);
   });
@@ -82,23 +78,23 @@ describe('with a mouse', () => {
     const accepts = vi.fn((_item, target: Element, _source, sibling: Element | null) => target.id === 'list-a' || sibling !== null);
     start({ moves, accepts, invalid: (_item, handle) => handle.matches('#d b') });
     for (const id of ['a', 'd']) {
-      await mouse.down(at(id));
+      await mouse.down(pointIn(id));
       // the letter, not the row
-      if (id === 'd') await mouse.up(at(id));
+      if (id === 'd') await mouse.up(pointIn(id));
       else {
-        await mouse.move(at('c'));
-        await mouse.up(at('c'));
+        await mouse.move(pointIn('c'));
+        await mouse.up(pointIn('c'));
       }
     }
     expect(moves.mock.calls[0].map(nameOf)).toEqual(['a', 'list-a', 'a', 'b']);
     expect(log).toEqual([]);
 
-    await mouse.down(at('b'));
-    await mouse.move(at('y', 0.2));
+    await mouse.down(pointIn('b'));
+    await mouse.move(pointIn('y', 0.2));
     expect(accepts.mock.lastCall!.map(nameOf)).toEqual(['b', 'list-x', 'list-a', 'y']);
-    await mouse.move(at('z', 0.9));
+    await mouse.move(pointIn('z', 0.9));
     expect(order()).toBe('acd xbyz');
-    await mouse.up(at('z', 0.9));
+    await mouse.up(pointIn('z', 0.9));
     expect(log).toEqual(['drag b list-a', 'drop b list-x list-a y', 'dragend b']);
   });
 
@@ -111,8 +107,8 @@ describe('with a mouse', () => {
     ['back at its place nothing has happened', {}, [50, 50], 'abcd xyz', 'cancel b list-a list-a'],
   ])('%s', async (_name, options, to, expected, end) => {
     start(options);
-    await mouse.down(at('b'));
-    await mouse.move(at('y', 0.2));
+    await mouse.down(pointIn('b'));
+    await mouse.move(pointIn('y', 0.2));
     await mouse.move(to);
     await mouse.up(to);
     expect(order()).toBe(expected);
@@ -123,14 +119,14 @@ describe('with a mouse', () => {
     start();
     const clicked = vi.fn();
     page.addEventListener('click', clicked);
-    await mouse.down(at('b'));
-    await mouse.move(at('y', 0.2));
+    await mouse.down(pointIn('b'));
+    await mouse.move(pointIn('y', 0.2));
     document.getElementById('c')!.remove();
     drake.cancel(true);
     expect(order()).toBe('abd xyz');
     expect(log).toEqual(['drag b list-a', 'cancel b list-a list-a', 'dragend b']);
-    await mouse.move(at('z'));
-    await mouse.up(at('b'));
+    await mouse.move(pointIn('z'));
+    await mouse.up(pointIn('b'));
     expect(order()).toBe('abd xyz');
     expect(clicked).not.toHaveBeenCalled();
     page.removeEventListener('click', clicked);
@@ -138,21 +134,21 @@ describe('with a mouse', () => {
 
   test('on a locked axis it only moves along that one', async () => {
     start({ axis: 'y' });
-    await mouse.down(at('b'));
-    await mouse.move([at('y')[0], at('d', 0.9)[1]]);
+    await mouse.down(pointIn('b'));
+    await mouse.move([pointIn('y')[0], pointIn('d', 0.9)[1]]);
     expect(order()).toBe('acdb xyz');
     expect(mirror()!.getBoundingClientRect().left).toBe(document.getElementById('a')!.getBoundingClientRect().left);
-    await mouse.up(at('y'));
+    await mouse.up(pointIn('y'));
     expect(log[1]).toBe('drop b list-a list-a null');
   });
 
   test('the others slide away, and a moving neighbour does not throw the item back and forth', async () => {
     start({ animationDuration: 200 }, ['shadow']);
-    await mouse.down(at('a'));
-    await mouse.move(at('b', 0.6));
+    await mouse.down(pointIn('a'));
+    await mouse.move(pointIn('b', 0.6));
     const top = () => document.getElementById('b')!.getBoundingClientRect().top;
     expect(top()).toBeGreaterThan(0);
-    await mouse.move(at('a', 0.61));
+    await mouse.move(pointIn('a', 0.61));
     await vi.waitFor(() => expect(top()).toBe(0));
     await wait(150);
     expect(log).toEqual(['shadow a list-a list-a']);
@@ -161,8 +157,8 @@ describe('with a mouse', () => {
 
   test('a list that moves under a resting pointer, an item that is taken away', async () => {
     start();
-    await mouse.down(at('b'));
-    await mouse.move(at('c', 0.7));
+    await mouse.down(pointIn('b'));
+    await mouse.move(pointIn('c', 0.7));
     page.querySelector<HTMLElement>('.list')!.style.marginTop = '-40px';
     await vi.waitFor(() => expect(order()).toBe('acdb xyz'));
     document.getElementById('b')!.remove();
@@ -176,10 +172,10 @@ test('of two lists in one another, the inner item is taken', async () => {
   start({ isContainer: (element) => element === page });
   const outer = log;
   const other = makeDrake([document.getElementById('list-x')!], { animationDuration: 0 });
-  await mouse.down(at('x'));
-  await mouse.move(at('y', 0.9));
+  await mouse.down(pointIn('x'));
+  await mouse.move(pointIn('y', 0.9));
   expect([other.dragging, drake.dragging]).toEqual([true, false]);
-  await mouse.up(at('y', 0.9));
+  await mouse.up(pointIn('y', 0.9));
   expect([order(), outer]).toEqual(['abcd yxz', []]);
   other.destroy();
 });
@@ -189,7 +185,7 @@ test('a finger lifts an item by holding it; one that moves at once scrolls', asy
   page.style.cssText += '; overflow: auto; height: 130px';
   // however long the machine takes from one event to the next
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  await finger.down(at('b'));
+  await finger.down(pointIn('b'));
   await finger.move([50, 40]);
   await finger.move([50, 20]);
   vi.advanceTimersByTime(350);
@@ -201,13 +197,13 @@ test('a finger lifts an item by holding it; one that moves at once scrolls', asy
   await vi.waitFor(() => expect(page.scrollTop).toBeGreaterThan(0));
   page.scrollTop = 0;
 
-  await finger.down(at('b'));
+  await finger.down(pointIn('b'));
   await vi.waitFor(() => expect(drake.dragging).toBe(true));
   await finger.move([50, 70]);
   await finger.move([50, 110]);
   expect(order()).toBe('acbd xyz');
   expect(page.scrollTop).toBe(0);
-  await finger.move(at('y', 0.2));
+  await finger.move(pointIn('y', 0.2));
   await finger.up();
   expect(log).toEqual(['drag b list-a', 'drop b list-x list-a y', 'dragend b']);
 });

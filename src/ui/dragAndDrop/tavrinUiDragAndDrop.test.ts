@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
-import { finger, mouse, type Point, pressKey } from '../../binding/testing/devices';
+import { finger, mouse, type Point, pointIn, pressKey } from '../../binding/testing/devices';
 import type { DragAndDropConfiguration } from '../contracts';
 import { draw, kitInjector } from '../testing/kit';
 import './index';
@@ -41,12 +41,8 @@ function start(configuration: DragAndDropConfiguration = {}, { attributes = '', 
   };
 }
 
-const at = (id: string, down = 0.5): Point => {
-  const { left, top, width, height } = document.getElementById(id)!.getBoundingClientRect();
-  return [left + width / 2, top + height * down];
-};
 async function drag(id: string, to: Point) {
-  await mouse.down(at(id));
+  await mouse.down(pointIn(id));
   await mouse.move(to);
   await mouse.up(to);
 }
@@ -60,12 +56,12 @@ test('arrays follow what is dragged, and the screen draws on from there', async 
     last = { id: item[0].id, isLeft: target.is('.left'), ...drop };
   });
 
-  await drag('a', at('c', 0.9));
+  await drag('a', pointIn('c', 0.9));
   await vi.waitFor(() => expect(models()).toBe('bca xy'));
   expect(events).toEqual(['drag: abc xy', 'drop: abc xy', 'dragend: abc xy', 'drop-model: bca xy']);
   expect(last).toMatchObject({ id: 'a', isLeft: true, sourceIndex: 0, targetIndex: 2, target: lists.left$.getValue() });
 
-  await drag('c', at('y', 0.2));
+  await drag('c', pointIn('y', 0.2));
   await vi.waitFor(() => expect(models()).toBe('ba xcy'));
   expect(last).toMatchObject({ id: 'c', isLeft: false, sourceIndex: 1, targetIndex: 1 });
   expect(shown()).toBe('ba xcy');
@@ -75,7 +71,7 @@ test('arrays follow what is dragged, and the screen draws on from there', async 
   lists.right$.setValue([...lists.right$.getValue()]);
   digest();
   expect(shown()).toBe('ba xcy');
-  await drag('x', at('b', 0.2));
+  await drag('x', pointIn('b', 0.2));
   lists.left$.setValue(items('ab'));
   lists.right$.setValue(items('xcy'));
   digest();
@@ -85,7 +81,7 @@ test('arrays follow what is dragged, and the screen draws on from there', async 
 test('copies, and items that are dropped outside to be removed', async () => {
   const first = start({ options: { copy: true, animationDuration: 0 } });
   const [a] = first.lists.left$.getValue();
-  await drag('a', at('x', 0.2));
+  await drag('a', pointIn('x', 0.2));
   await vi.waitFor(() => expect(first.models()).toBe('abc axy'));
   expect(first.lists.right$.getValue()[0]).not.toBe(a);
   first.lists.right$.setValue([...first.lists.right$.getValue()]);
@@ -122,12 +118,12 @@ test('only handles start a drag, and only where it is allowed', async () => {
   ];
   for (const [set, clear] of obstacles) {
     set();
-    await drag('a', at('c', 0.9));
+    await drag('a', pointIn('c', 0.9));
     expect(shown().length).toBeLessThan(7);
     clear();
     expect(shown()).toBe('abc xy');
   }
-  await drag('a', at('c', 0.9));
+  await drag('a', pointIn('c', 0.9));
   await vi.waitFor(() => expect(models()).toBe('bca xy'));
 });
 
@@ -138,7 +134,7 @@ test('a container may show a part of its array, and other arrays later', async (
   lists.left$.setValue(all);
   digest();
   element.find('.left > p').slice(0, 3).remove();
-  await drag('a', at('b', 0.9));
+  await drag('a', pointIn('b', 0.9));
   await vi.waitFor(() => expect(all.map(({ id }) => id).join('')).toBe('123bac'));
 
   const bag = injector.get('TavrinUiDragAndDropService').find(scope, 'tasks')!;
@@ -158,8 +154,8 @@ test('Escape and another screen take the drag back; no key reaches anybody else 
   window.addEventListener('keydown', listen);
 
   for (const end of [() => pressKey('Escape', 27), () => injector.get('$rootScope').$broadcast('$stateChangeSuccess')]) {
-    await mouse.down(at('a'));
-    await mouse.move(at('y', 0.9));
+    await mouse.down(pointIn('a'));
+    await mouse.move(pointIn('y', 0.9));
     await expect.poll(() => [shown(), document.body.classList.contains('tasks-move')]).toEqual(['bc xya', true]);
     await pressKey('z', 90);
     await end();
@@ -193,10 +189,10 @@ test('by touch: a long press drags, the phone ticks, gestures around it are told
     'tavrin-mobile-drag-and-drop:start tavrin-mobile-drag-and-drop:end',
     ({ type, target }) => void told.push(`${type} ${target.id}`),
   );
-  await finger.down(at('a'));
+  await finger.down(pointIn('a'));
   await vi.waitFor(() => expect(told).toEqual(['tavrin-mobile-drag-and-drop:start a']));
-  await finger.move(at('b', 0.9));
-  await finger.move(at('c', 0.9));
+  await finger.move(pointIn('b', 0.9));
+  await finger.move(pointIn('c', 0.9));
   await finger.up();
   await vi.waitFor(() => expect(models()).toBe('bca xy'));
   expect(told[1]).toBe('tavrin-mobile-drag-and-drop:end a');
@@ -212,7 +208,7 @@ test('the floating copy keeps the look that the list gives its items', async () 
   const style = document.createElement('style');
   style.textContent = '.left > p { background: rgb(1, 2, 3); border-radius: 7px } .left { overflow: hidden }';
   element.append(style);
-  await mouse.down(at('a'));
+  await mouse.down(pointIn('a'));
   await mouse.move([300, 300]);
   const mirror = document.querySelector('.gu-mirror')!;
   const { backgroundColor, borderRadius, borderTopWidth } = getComputedStyle(mirror);

@@ -38,14 +38,14 @@ function findAround(element: Element): ScrollArea | undefined {
 }
 
 /** How far the pointer pushes to the right (or, below 0, to the left): from 100 pixels inside the edges on. */
-export function pushAcross(x: number, { left, right }: Bounds): number {
+function pushAcross(x: number, { left, right }: Bounds): number {
   const toRight = x - (right - sideZone);
   const toLeft = left + sideZone - x;
   return toRight > 0 ? toRight : toLeft > 0 ? -toLeft : 0;
 }
 
 /** How far it pushes down (or, below 0, up): from the edges on, and near those of the window, which nobody can pass. */
-export function pushDown(y: number, { top, bottom }: Bounds, windowHeight: number): number {
+function pushDown(y: number, { top, bottom }: Bounds, windowHeight: number): number {
   let down = y - bottom;
   let up = top - y;
   if (y >= windowHeight - windowZone && down <= windowZone) down = 1.5 * (y - (windowHeight - windowZone));

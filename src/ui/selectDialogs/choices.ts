@@ -41,7 +41,7 @@ export function readOptions(params: Params, utils: Pick<Utils, 'validateParamete
 }
 
 /** The options by group, of which those that are whole numbers come first. */
-export function groupOptions<Option>(options: readonly Option[], getGroup: (option: Option) => string) {
+function groupOptions<Option>(options: readonly Option[], getGroup: (option: Option) => string) {
   // an object orders its keys in just that way
   const groups: Record<string, Option[]> = {};
   for (const option of options) {

@@ -1,6 +1,6 @@
 import '../../binding';
 import { cacheTemplates } from '../../framework/templates';
-import { draw, testInjector } from '../../framework/testing';
+import { draw, nextFrame, testInjector } from '../../framework/testing';
 import '../../framework/styleSheets';
 
 const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
@@ -32,7 +32,5 @@ export function kitInjector(provide: NonNullable<Options['provide']> = {}, more:
   return injector;
 }
 
-export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-
 export { wait } from '../../shared/utils/wait';
-export { draw };
+export { draw, nextFrame };

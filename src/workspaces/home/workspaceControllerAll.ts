@@ -13,7 +13,7 @@ const introductionVideoUrl = readBuildSetting('VITE_INTRODUCTION_VIDEO_URL');
 const { key: testKey, groups } = abTests.homeScreenOnboarding;
 const groupsWithoutVideo: readonly string[] = [groups.hideVideo.key, groups.hideVideoAndBackgrounds.key];
 
-export const isIntroductionWanted = (user: Pick<CurrentUser, 'settings' | 'abTests'> | null) =>
+const isIntroductionWanted = (user: Pick<CurrentUser, 'settings' | 'abTests'> | null) =>
   Boolean(user && !user.settings?.workspaceOnboardingVideoDismissed && !groupsWithoutVideo.includes(user.abTests?.[testKey]));
 
 /** Room that stays below a workspace that is brought into view, in pixels. */

@@ -1,9 +1,14 @@
 import { jQuery } from '../../../framework/jquery';
+import { nextFrame } from '../../../framework/testing';
 import type { ScrollerConfig, Wrapper } from '../../contracts/virtualScroller';
 import { VirtualScroller } from '../api';
 import { ATTRIBUTES } from '../config';
 
-export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+export { nextFrame };
+
+/** The numbers from the first to the last. */
+export const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, place) => first + place);
+
 /** A grid draws at most every few frames; the browser tells of scrolling in one, and the grid may draw in the next. */
 export async function afterScrolling() {
   await new Promise((resolve) => setTimeout(resolve, 40));

@@ -9,7 +9,7 @@ import { isOfEdition } from '../../../shared/utils/isOfEdition';
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
 /** From so many pixels on the title has left the view, and the header shows it. */
-export const scrollTopBreakpointForEntryTitle = 50;
+const scrollTopBreakpointForEntryTitle = 50;
 
 /** The bar over the details of an entry: where it stands in the list, and what can be done with it. */
 lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogHeader', {

@@ -31,7 +31,7 @@ interface Options {
   onEvent?: (event: ResourceChange) => void;
 }
 
-export const QUEUE_KEY = 'tavrin-offline-storage-queue';
+const QUEUE_KEY = 'tavrin-offline-storage-queue';
 
 /** The queue and its data over a real state and store, with few small actions and a service that the test plays. */
 export function startState({ store = new IDBFactory(), isOnline = true, service, definitions, tavrinFetch, locks, onEvent }: Options = {}) {

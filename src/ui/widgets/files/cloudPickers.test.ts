@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { holdScripts } from '../../../binding/testing/holdScripts';
 import '../../dialogs';
 import '../../shortcuts';
 import { dialogKit } from '../../testing/dialogs';
@@ -17,12 +18,6 @@ const settings = {
   box: { scriptUrl: '', clientId: '' },
 };
 const pickers = makeCloudPickers(settings, { DROPBOX: 'dropbox', GOOGLE_DRIVE: 'drive', BOX: 'box' });
-
-function holdScripts() {
-  const scripts: HTMLScriptElement[] = [];
-  vi.spyOn(document.head, 'append').mockImplementation((script) => void scripts.push(script as HTMLScriptElement));
-  return scripts;
-}
 
 test('the chooser of a provider loads once; a cancelled one gives nothing', async () => {
   const scripts = holdScripts();

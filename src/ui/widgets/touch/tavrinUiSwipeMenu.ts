@@ -3,6 +3,7 @@ import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { wait } from '../../../shared/utils/wait';
+import type { SwipeMenuHandle } from '../../contracts';
 import { pointOf } from './pointOf';
 
 type Side = 'left' | 'right';
@@ -287,7 +288,8 @@ module('tavrin.ui').directive(
           }
 
           cleanUp = waitForGesture();
-          row.data(data.api, { onSlidingFinished: () => sliding?.promise ?? Promise.resolve() });
+          const handle: SwipeMenuHandle = { onSlidingFinished: () => sliding?.promise ?? Promise.resolve() };
+          row.data(data.api, handle);
           const endDragging = dragEvents.map((name) =>
             $rootScope.$on(name, () => {
               if (state === 'sliding' || state === 'locked') go('deactiving');
