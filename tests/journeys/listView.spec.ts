@@ -111,16 +111,11 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
   await expect(page.getByText('Entry 10000', { exact: true })).toBeVisible();
   expect(await findRow(page)).not.toContain(null);
 
-  await page.evaluate(() => {
-    const injector = (window as any).angular.element(document.documentElement).injector();
-    const filter = injector.get('CollectionService').getFilter();
-    const [term] = filter.findTerms();
-    Object.assign(term, { text: 'Entry 77', active: true });
-    filter.filterCriteriaChanged();
-    injector.get('$rootScope').$apply();
-  });
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').click();
+  await page.locator('tavrin-filter-terms input').first().fill('Entry 77');
   await expect(titles(page).first()).toHaveText('Entry 77');
   await expect(titles(page).nth(1)).toHaveText('Entry 770');
+  await expect(page.locator('tavrin-list-filter-toggle')).toContainText('111 of 10,000 entries');
 });
 
 test.describe('on a phone', () => {

@@ -1,40 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
 import { ask, request, signUp } from '../fixtures/service';
-
-/** The way to the service, which can be closed as when the network is gone. */
-async function startRoad(url: string) {
-  let isOpen = true;
-  const sockets = new Set<Socket>();
-  const server = createServer((client) => {
-    if (!isOpen) return client.destroy();
-    const service = connect(Number(new URL(url).port), 'localhost');
-    client.pipe(service).pipe(client);
-    for (const socket of [client, service]) {
-      sockets.add(socket);
-      socket.on('error', () => socket.destroy());
-      socket.on('close', () => sockets.delete(socket));
-    }
-  });
-  await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
-  const cut = () => {
-    isOpen = false;
-    for (const socket of sockets) socket.destroy();
-  };
-  return {
-    url: `http://localhost:${(server.address() as AddressInfo).port}`,
-    cut,
-    mend() {
-      isOpen = true;
-    },
-    close() {
-      cut();
-      server.close();
-    },
-  };
-}
 
 test('a value and a file given without a connection arrive once, after all tabs were closed and an answer was lost', async ({
   context,
@@ -47,17 +15,17 @@ test('a value and a file given without a connection arrive once, after all tabs 
   const [{ uuid }] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 });
   const readEntry = () => ask(ada, 'GET', `lists/${list.id}/entries/${uuid}`);
 
-  const road = await startRoad(service.url);
-  await page.goto(road.url);
+  const network = await startNetwork(service.url);
+  await page.goto(network.url);
   await page.evaluate(async (token) => {
     await navigator.serviceWorker.ready;
     const injector = (window as any).angular.element(document.documentElement).injector();
     await injector.get('AuthenticationService').loginWithToken(token);
   }, ada.token);
-  await page.goto(road.url + list.path);
+  await page.goto(network.url + list.path);
   await expect(page.locator('tavrin-list-filter-toggle')).toContainText('1 entry');
 
-  road.cut();
+  network.cut();
   const identifiers = { listId: list.id, uuid };
   const fileUuid = randomUUID();
   await page.evaluate(
@@ -91,8 +59,8 @@ test('a value and a file given without a connection arrive once, after all tabs 
   const upload = `POST /api/v1/lists/${list.id}/elements/${papers.uuid}/entries/${uuid}/files`;
   await request(service.url, 'PUT', '/test/disturbances', { disturbances: [{ request: upload, kind: 'cut', times: 1 }] });
   const later = await context.newPage();
-  await later.goto(road.url);
-  road.mend();
+  await later.goto(network.url);
+  network.mend();
   await expect.poll(async () => (await readEntry())[`${papers.uuid}_files`], { timeout: 40_000 }).toHaveLength(1);
   const isAllSent = () =>
     later.evaluate(() => (window as any).angular?.element(document.documentElement).injector()?.get('TavrinStore').isQueueEmpty());
@@ -100,5 +68,5 @@ test('a value and a file given without a connection arrive once, after all tabs 
   const saved = await readEntry();
   expect(saved).toMatchObject({ [list.titleKey]: 'Boiler, third floor' });
   expect(saved[`${papers.uuid}_filesData`]).toMatchObject([{ uuid: fileUuid, fileName: 'report.txt' }]);
-  road.close();
+  network.close();
 });

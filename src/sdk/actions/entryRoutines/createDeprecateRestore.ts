@@ -27,7 +27,7 @@ export function makeCreateDeprecateRestore({
     const end = wanted ?? CURRENT_USER.get(data, {})?.settings?.defaultSortOrderForNewEntries;
     let [lowest, highest] = [Infinity, -Infinity];
     for (const { sortOrder } of getPlaces(data, listId).values()) {
-      if (!sortOrder || sortOrder === Infinity) continue;
+      if (sortOrder === Infinity) continue;
       lowest = Math.min(lowest, sortOrder);
       highest = Math.max(highest, sortOrder);
     }

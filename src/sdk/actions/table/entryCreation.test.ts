@@ -44,7 +44,8 @@ describe('new entries', () => {
     ['as asked for', [5, 7], 'highest', 'lowest', 8],
     ['as given', [5, 7], 12.5, undefined, 12.5],
     ['at the start of an empty list', [], 'highest', undefined, 1],
-    ['as in an empty list where no entry has one', [0, 'x'], 'lowest', undefined, 1],
+    ['as in an empty list where no entry has one', [null, 'x'], 'lowest', undefined, 1],
+    ['above the second entry of a list, which stands at 0', [1, 0], undefined, undefined, -1],
   ])('gets its place %s', async (_case, places, sortOrder, setting, expected) => {
     const entries = places.map((place, index) => makeEntry(index + 1, { sortOrder: place, deprecated_at: 'removed ones count' }));
     const before = holdLists({ entries });

@@ -136,6 +136,11 @@ test('autofocus waits, selects, and does not take the focus from others when tol
   second.release();
   release();
 
+  const late = draw(injector, '<p tavrin-ui-autofocus></p>');
+  late.element.append('<input>');
+  await vi.waitFor(() => expect(document.activeElement).toBe(late.element.find('input')[0]));
+  late.release();
+
   const phone = draw(setUp({ tavrinIsOnMobile: true }).injector, '<div><p tavrin-ui-autofocus><input /></p></div>');
   expect(document.activeElement).toBe(document.body);
   phone.release();

@@ -3,6 +3,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
 const fields = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
+const patienceMilliseconds = 2000;
 
 /** Focuses the field of a dialog or form when it is shown. On phones and tablets only when asked to: the keyboard would cover half of it. */
 module('tavrin.ui').directive(
@@ -13,10 +14,25 @@ module('tavrin.ui').directive(
       const isOn = tavrinIsOnMobile ? isAttributeTruthy(attributes, 'autofocusOnMobile') : attributes.autofocusOnDesktop !== 'false';
       if (!isOn || !isAttributeTruthy(attributes, 'tavrinUiAutofocus')) return;
 
+      let frame = 0;
+      scope.$on('$destroy', () => cancelAnimationFrame(frame));
+
+      /** Fields of components are there a moment later, on a busy device after the delay: unless the user goes elsewhere, they are waited for. */
+      function waitForField(focused: Element | null, until = performance.now() + patienceMilliseconds) {
+        frame = requestAnimationFrame(() => {
+          const { activeElement } = document;
+          const isElsewhere = activeElement !== focused && !activeElement?.contains(element[0]);
+          if (isElsewhere || performance.now() > until) return;
+          if (element.find(fields).length > 0) focus();
+          else waitForField(focused, until);
+        });
+      }
+
       function focus() {
         const focused = document.activeElement;
         if (attributes.stealFocus === 'false' && focused && focused !== document.body) return;
         const found = element.is(fields) ? element : element.find(fields);
+        if (found.length === 0) return waitForField(focused);
         for (const field of found.toArray()) field.focus();
         if (isAttributeTruthy(attributes, 'selectTextOnFocus') && found.is('input, textarea')) (found[0] as HTMLInputElement).select?.();
       }

@@ -1,0 +1,128 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../fixtures/journey';
+import { startNetwork } from '../fixtures/network';
+import { addField, addLine, createList, details, field, signIn, titles, typeEntries } from '../fixtures/screens';
+import { signUp, type TestUser } from '../fixtures/service';
+
+const addressOf = async (user: TestUser): Promise<string> => (await user.request('GET', '/api/v1/auth/currentuser')).body.emails[0].email;
+
+/** How long it took until the other user saw it: read in the report, since a busy machine says nothing about the client. */
+async function isSeen(what: string, check: () => Promise<void>) {
+  const started = Date.now();
+  await check();
+  test.info().annotations.push({ type: 'seen by others after', description: `${Date.now() - started} ms: ${what}` });
+}
+
+async function changeNumber(page: Page, name: string, value: string) {
+  await field(page, name).locator('.tavrin-control').click();
+  await page.keyboard.type(value);
+  await page.keyboard.press('Enter');
+}
+
+test('whoever is added while a list is made sees every change in it at once', async ({ page, browser, service }) => {
+  test.slow();
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const other = await (await browser.newContext({ baseURL: service.url })).newPage();
+  await signIn(other, jon);
+  await signIn(page, mara);
+  await createList(page, 'Object loans', [{ name: 'Jon', address: await addressOf(jon) }]);
+  await other.goto(new URL(page.url()).pathname);
+  await expect(addLine(other)).toBeVisible();
+
+  await addLine(page).click();
+  await typeEntries(page, ['Tide clock']);
+  await isSeen('a new entry', () => expect(titles(other)).toHaveText(['Tide clock']));
+  await typeEntries(page, ['Logbook']);
+  await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
+
+  await titles(other).first().click();
+  await titles(page).first().click();
+  await addField(page, 'Number', 'Insurance');
+  await isSeen('a new field', () => expect(field(other, 'Insurance')).toBeVisible());
+  await changeNumber(page, 'Insurance', '85');
+  await isSeen('a number', () => expect(field(other, 'Insurance')).toContainText('85.00'));
+  await details(other).getByRole('heading').click();
+  await other.keyboard.press('End');
+  await other.keyboard.type(' of 1911');
+  await other.keyboard.press('Enter');
+  await isSeen('a title', () => expect(details(page).getByRole('heading')).toHaveText('Logbook of 1911'));
+  await expect(titles(page)).toHaveText(['Logbook of 1911', 'Tide clock']);
+  await other.context().close();
+});
+
+test('what is done without a connection, over a closed page, is on the service once and seen by others', async ({
+  page,
+  context,
+  browser,
+  service,
+}) => {
+  test.slow();
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const network = await startNetwork(service.url);
+  await signIn(page, mara, network.url);
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await createList(page, 'Object loans', [{ name: 'Jon', address: await addressOf(jon) }]);
+  await addLine(page).click();
+  await typeEntries(page, ['Tide clock', 'Logbook']);
+  await titles(page).first().click();
+  await addField(page, 'Number', 'Insurance');
+  await details(page).getByTitle('Close').click();
+  const address = page.url();
+  const path = new URL(address).pathname;
+  const other = await (await browser.newContext({ baseURL: service.url })).newPage();
+  await signIn(other, jon);
+  await other.goto(path);
+  await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
+
+  network.cut();
+  await page.goto(network.url);
+  await page.getByRole('link', { name: 'Object loans' }).first().click();
+  await expect(titles(page)).toHaveText(['Logbook', 'Tide clock']);
+  await addLine(page).click();
+  await typeEntries(page, ['Sextant', 'Anchor']);
+  await expect(titles(page)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock']);
+  await titles(page).nth(2).click();
+  await changeNumber(page, 'Insurance', '85');
+  await expect(field(page, 'Insurance')).toContainText('85.00');
+  await page.close();
+
+  const later = await context.newPage();
+  await later.goto(address);
+  await expect(titles(later)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock']);
+  await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
+  network.mend();
+  await expect(titles(other)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock'], { timeout: 60_000 });
+  await titles(other).nth(2).click();
+  await expect(field(other, 'Insurance')).toContainText('85.00');
+  await expect(titles(later)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock']);
+  const { body } = await mara.request('POST', `/api/v1/lists/${path.split('/')[2]}/entries/filter`, { filter: null, limit: 100 });
+  expect(body).toHaveLength(4);
+  await other.context().close();
+  network.close();
+});
+
+test('the last changes are undone and done again with the keyboard', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  await signIn(page, mara);
+  await createList(page, 'Object loans');
+  await addLine(page).click();
+  await typeEntries(page, ['Tide clock', 'Logbook', 'Sextant']);
+  await expect(titles(page)).toHaveText(['Sextant', 'Logbook', 'Tide clock']);
+  await titles(page).nth(1).click();
+  await details(page).getByRole('heading').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' of 1911');
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
+
+  await page.keyboard.press('Control+z');
+  await expect(titles(page)).toHaveText(['Sextant', 'Logbook', 'Tide clock']);
+  await page.keyboard.press('Control+z');
+  await expect(titles(page)).toHaveText(['Logbook', 'Tide clock']);
+  await page.keyboard.press('Control+Shift+z');
+  await expect(titles(page)).toHaveText(['Sextant', 'Logbook', 'Tide clock']);
+  await page.keyboard.press('Control+Shift+z');
+  await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
+  await page.reload();
+  await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
+});
