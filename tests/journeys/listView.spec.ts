@@ -1,14 +1,12 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList, type TestList } from '../fixtures/lists';
+import { addLine, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 
 /** The client's own storage belongs to a context: another user needs one of his own. */
-async function open(page: Page, { token, request }: TestUser, { path }: TestList) {
-  // nobody is welcomed in the middle of the journey
-  await request('PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 });
-  await page.goto(`/login?token=${token}`);
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+async function open(page: Page, user: TestUser, { path }: TestList) {
+  await signIn(page, user);
   await page.goto(path);
 }
 const openElsewhere = async (browser: Browser, url: string, user: TestUser, list: TestList) => {
@@ -16,16 +14,6 @@ const openElsewhere = async (browser: Browser, url: string, user: TestUser, list
   await open(page, user, list);
   return page;
 };
-const titles = (page: Page) => page.locator('.tavrin-badge-heading');
-const addLine = (page: Page) => page.locator('.tavrin-add-item-control .tavrin-ui-dynamic-input');
-
-async function paste(page: Page, text: string) {
-  await addLine(page).evaluate((element, pasted) => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', pasted);
-    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  }, text);
-}
 
 test('entries are typed and pasted, seen by others at once, and still there after a reload', async ({ page, browser, service }) => {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
@@ -43,7 +31,7 @@ test('entries are typed and pasted, seen by others at once, and still there afte
   await expect(titles(page)).toHaveText(['Rice', 'Apples', 'R&D <b>tea</b>', 'Milk', 'Bread']);
   await expect(titles(elsewhere)).toHaveText(['Rice', 'Apples', 'R&D <b>tea</b>', 'Milk', 'Bread']);
 
-  await paste(page, '- Salt\n- Pepper\n- Oil\n- Flour\n- Sugar');
+  await pasteLines(page, '- Salt\n- Pepper\n- Oil\n- Flour\n- Sugar');
   await page.getByRole('button', { name: 'Create 5' }).click();
   const all = ['Salt', 'Pepper', 'Oil', 'Flour', 'Sugar', 'Rice', 'Apples', 'R&D <b>tea</b>', 'Milk', 'Bread'];
   await expect(titles(page)).toHaveText(all);
@@ -119,12 +107,7 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
 });
 
 test.describe('on a phone', () => {
-  test.use({
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-    userAgent: 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0.0.0 Mobile Safari/537.36',
-  });
+  test.use(phone);
 
   test('the plus button opens the line in which entries are added', async ({ page, service }) => {
     const ada = await signUp(service, 'Ada');

@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { addField, addLine, createList, details, field, pasteLines, titles, typeEntries } from '../fixtures/screens';
+import { addField, addLine, createList, details, field, pasteLines, phone, titles, typeEntries } from '../fixtures/screens';
 
-async function signUpByMail(page: Page) {
+async function signUpByMail(page: Page, { isOnPhone = false } = {}) {
   const address = `mara.${Date.now()}@example.org`;
   await page.goto('/');
+  if (isOnPhone) await page.getByText('Sign up', { exact: true }).tap();
   await page.getByLabel('Full name').fill('Mara Lind');
   await page.getByLabel('E-mail', { exact: true }).fill(address);
   await page.getByLabel('Password', { exact: true }).fill('Harbour-2026x');
@@ -70,7 +71,40 @@ test('a new user makes a list, fills it, gives it fields and finds everything ag
     await expect(titles(page)).toHaveText([...all.slice(0, -1), 'Harbour model of 1911']);
   };
   await isAllThere();
-  await page.screenshot({ path: '/work/notes/shots/j1-e.png' });
   await page.reload();
   await isAllThere();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a new user makes a list, opens an entry with one tap and changes it', async ({ page }) => {
+    test.slow();
+    await signUpByMail(page, { isOnPhone: true });
+    await createList(page, 'Object loans');
+    await page.locator('.tavrin-floating-plus-button').tap();
+    await expect(addLine(page)).toBeFocused();
+    await typeEntries(page, ['Harbour model', 'Tide clock', 'Logbook']);
+    await expect(titles(page)).toHaveText(['Logbook', 'Tide clock', 'Harbour model']);
+
+    await titles(page).nth(1).tap();
+    await addField(page, 'Number', 'Insurance');
+    await field(page, 'Insurance').locator('.tavrin-control').tap();
+    await page.keyboard.type('85');
+    await page.keyboard.press('Enter');
+    await addField(page, 'Labels', 'Area', ['Loans', 'Press']);
+    // two taps at one place within a moment would be a double tap
+    await addField(page, 'Checkbox', 'Insured');
+    await field(page, 'Insured').locator('.tavrin-ui-list__row').tap();
+    const isAllThere = async () => {
+      await expect(details(page).getByRole('heading')).toHaveText('Tide clock');
+      await expect(field(page, 'Insurance')).toContainText('85.00');
+      await expect(field(page, 'Insured').getByRole('checkbox')).toBeChecked();
+    };
+    await isAllThere();
+    await page.reload();
+    await isAllThere();
+    await details(page).getByTitle('Close').tap();
+    await expect(titles(page)).toHaveText(['Logbook', 'Tide clock', 'Harbour model']);
+  });
 });

@@ -115,14 +115,17 @@ test('the last changes are undone and done again with the keyboard', async ({ pa
   await page.keyboard.press('Enter');
   await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
 
-  await page.keyboard.press('Control+z');
-  await expect(titles(page)).toHaveText(['Sextant', 'Logbook', 'Tide clock']);
-  await page.keyboard.press('Control+z');
-  await expect(titles(page)).toHaveText(['Logbook', 'Tide clock']);
-  await page.keyboard.press('Control+Shift+z');
-  await expect(titles(page)).toHaveText(['Sextant', 'Logbook', 'Tide clock']);
-  await page.keyboard.press('Control+Shift+z');
-  await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
+  const toasts = page.locator('.tavrin-ui-toasts-container');
+  /** One at a time: the next key counts once the last one is done. */
+  const press = async (keys: string, expected: string[]) => {
+    await page.keyboard.press(keys);
+    await expect(titles(page)).toHaveText(expected);
+    await expect(toasts).toHaveText('');
+  };
+  await press('Control+z', ['Sextant', 'Logbook', 'Tide clock']);
+  await press('Control+z', ['Logbook', 'Tide clock']);
+  await press('Control+y', ['Sextant', 'Logbook', 'Tide clock']);
+  await press('Control+y', ['Sextant', 'Logbook of 1911', 'Tide clock']);
   await page.reload();
   await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
 });

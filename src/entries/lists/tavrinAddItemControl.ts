@@ -431,7 +431,10 @@ module('tavrin.viewModi')
           },
           onClickOutside(event: Event) {
             const isInDialog = (event.target as Element).closest?.('.tavrin-ui-dialog-window');
-            if (isInDialog || isListSelectionDropdownOpen$.getValue() || text$.getValue()) return;
+            if (isInDialog || isListSelectionDropdownOpen$.getValue()) return;
+            // a click on what can be neither selected nor focused, such as an entry just made, leaves the focus here
+            findInput().filter(':focus').trigger('blur');
+            if (text$.getValue()) return;
             setTimeout(() => $scope.$evalAsync(() => hasFocus$.getValue() || active$.setValue(false)), tavrinIsOnMobile ? 100 : 0);
           },
         });

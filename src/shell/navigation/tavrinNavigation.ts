@@ -60,6 +60,7 @@ module('kelbro').component('tavrinNavigation', {
       'TavrinUrlService',
       'TavrinWorkspaceSettingsDialogService',
       'WorkspacesAndListsLiveCache',
+      'WorkspaceService',
       'workspaceVisibility',
     ],
     function (
@@ -90,6 +91,7 @@ module('kelbro').component('tavrinNavigation', {
       TavrinUrlService,
       TavrinWorkspaceSettingsDialogService,
       WorkspacesAndListsLiveCache,
+      WorkspaceService,
       workspaceVisibility,
     ) {
       const onEnd = (end: () => void) => $scope.$on('$destroy', end);
@@ -331,6 +333,7 @@ module('kelbro').component('tavrinNavigation', {
         areThereAnyListsFromAnotherApp$: $scope.ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
         userViewModi,
         workspaceVisibility,
+        openCreateWorkspaceModal: () => WorkspaceService.openCreateWorkspaceModal().catch(() => {}), // cancelled
         GlobalResourceSearchDialog: makeDialog('GlobalResourceSearchDialog'),
         ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
         getListHref: ({ shortId, name }: List) => TavrinUrlService.getListHref({ listShortId: shortId, listName: name }),

@@ -157,7 +157,11 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       const findAddInput = () => $element.find('tavrin-add-item-control .tavrin-ui-dynamic-input');
       if (tavrinIsOnMobilePhone) {
         $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
-          if (!(target as Element).textContent?.trim()) inDigest($scope, () => addEntryControlIsVisibleOnMobilePhone$.setValue(false));
+          // the entries move up: not before the tap that took the focus has reached its own
+          setTimeout(() => {
+            if (target === document.activeElement || (target as Element).textContent?.trim()) return;
+            inDigest($scope, () => addEntryControlIsVisibleOnMobilePhone$.setValue(false));
+          }, 100);
         });
       }
 
