@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { startNetwork } from '../fixtures/network';
 import { addField, addLine, createList, details, field, signIn, titles, typeEntries } from '../fixtures/screens';
-import { signUp, type TestUser } from '../fixtures/service';
+import { ask, signUp, type TestUser } from '../fixtures/service';
 
-const addressOf = async (user: TestUser): Promise<string> => (await user.request('GET', '/api/v1/auth/currentuser')).body.emails[0].email;
+const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
 
 /** How long it took until the other user saw it: read in the report, since a busy machine says nothing about the client. */
 async function isSeen(what: string, check: () => Promise<void>) {
@@ -95,8 +95,7 @@ test('what is done without a connection, over a closed page, is on the service o
   await titles(other).nth(2).click();
   await expect(field(other, 'Insurance')).toContainText('85.00');
   await expect(titles(later)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock']);
-  const { body } = await mara.request('POST', `/api/v1/lists/${path.split('/')[2]}/entries/filter`, { filter: null, limit: 100 });
-  expect(body).toHaveLength(4);
+  expect(await ask(mara, 'POST', `lists/${path.split('/')[2]}/entries/filter`, { filter: null, limit: 100 })).toHaveLength(4);
   await other.context().close();
   network.close();
 });
