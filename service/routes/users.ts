@@ -1,4 +1,5 @@
 import { isSafeLink } from '../../src/shared/addresses';
+import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
 import {
@@ -33,18 +34,6 @@ const recentLists = table<{ id: number; userId: number; listId: number }>('recen
 const onboardingEvents = table<{ id: number; userId: number; event: unknown }>('onboardingEvents', { columns: ['userId'] });
 
 const appType = oneOf(...(Object.keys(apps) as AppType[]));
-
-/** Hints that "show again" brings back. */
-const hints = [
-  'textfieldInfoDismissed',
-  'listElementSettingsInfoDismissed',
-  'workspaceOnboardingVideoDismissed',
-  'themeOnboardingDismissed',
-  'addElementExampleInDetailsViewDismissed',
-  'taskAddonInfoDismissed',
-  'userAssignmentsInfoDismissed',
-  'userTagsInfoDismissed',
-];
 
 /** Changes the caller, tells the other devices, and answers the whole user. */
 function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
@@ -146,7 +135,7 @@ export default [
     handle: ({ user, body }) => changeMe(user, { settings: { ...user.settings, ...body } }),
   }),
   route('PUT /api/v1/users/me/reset-onboarding', 'user', {
-    handle: ({ user }) => changeMe(user, { settings: { ...user.settings, ...Object.fromEntries(hints.map((hint) => [hint, false])) } }),
+    handle: ({ user }) => changeMe(user, { settings: { ...user.settings, ...hintsShownAgain } }),
   }),
   route('PUT /api/v1/users/me/background', 'user', {
     body: {

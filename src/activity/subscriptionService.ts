@@ -2,6 +2,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ListEntry, Subscription } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import { errorOf } from '../shared/utils/errorOf';
 import type { SubscriptionService } from './contracts';
 
 /** Answers that are known: true or false by what is followed. */
@@ -41,7 +42,7 @@ module('tavrin.subscriptions').factory(
           const answer = await send();
           known.set(key, isFollowing && Boolean(answer));
         } catch (error: any) {
-          const message = error?.data?.error?.description ?? error?.description ?? 'Unknown Error';
+          const message = errorOf(error)?.description ?? 'Unknown Error';
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
           return;
         }

@@ -2,20 +2,9 @@ import { pick } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { path } from '../shared/addresses';
+import { changeableKeysOfLists } from '../shared/changes';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { ListExportRequest, SimpleListExportRequest } from './contracts';
-
-const changeableKeys = [
-  'name',
-  'description',
-  'iconClassNames',
-  'iconColor',
-  'iconBackgroundColor',
-  'itemName',
-  'itemNamePlural',
-  'defaultViewModus',
-  'settings',
-] as const;
 
 const allId = { type: ['number', 'string'] } as const;
 const optional = <Type extends 'string' | 'object' | 'array' | 'boolean'>(type: Type) => ({ type: [type, 'undefined'] }) as const;
@@ -70,7 +59,7 @@ module('kelbro.models').factory(
       importCsv: (workspaceAllId, options) => TavrinRest.post(path`workspaces/${workspaceAllId}/lists/import/csv`, options),
       previewCsv: (workspaceAllId, options) => TavrinRest.post(path`workspaces/${workspaceAllId}/lists/import/csv/preview`, options),
 
-      updateList: (listAllId, changes) => TavrinRest.put(path`lists/${listAllId}`, pick(changes, changeableKeys)),
+      updateList: (listAllId, changes) => TavrinRest.put(path`lists/${listAllId}`, pick(changes, changeableKeysOfLists)),
       changeVisibility: (listAllId, visibility) => TavrinRest.put(path`lists/${listAllId}/visibility`, { visibility }),
 
       cloneListTemplate(parameters) {

@@ -1,5 +1,6 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import { errorOf } from '../shared/utils/errorOf';
 import { validateParameters } from '../shared/utils/validateParameters';
 
 module('tavrin.import').factory(
@@ -12,7 +13,7 @@ module('tavrin.import').factory(
           TavrinStore.syncWorkspacesWithLists();
           return answer;
         },
-        (response) => $q.reject(response?.data?.error ?? response),
+        (response) => $q.reject(errorOf(response)),
       );
 
     return {

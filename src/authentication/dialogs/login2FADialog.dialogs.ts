@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { errorOf } from '../../shared/utils/errorOf';
 
 lazyModule('tavrin.dialogs').factory(
   'Login2FADialog',
@@ -31,7 +32,7 @@ lazyModule('tavrin.dialogs').factory(
                 try {
                   resolve(await AuthenticationService.login(email, password, code, nextState));
                 } catch (failure: any) {
-                  const error = failure?.data?.error ?? failure;
+                  const error = errorOf(failure);
                   errorMessage$.setValue(error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
                 }
               });

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 
 const shortestPassword = 8;
 
@@ -47,7 +48,7 @@ lazyModule('tavrin.dialogs').factory(
           }
 
           function showFailure(failure: any) {
-            const error = failure?.data?.error ?? failure;
+            const error = errorOf(failure);
             if (error?.code === TavrinErrorCodes.TIMESTAMP_INVALID.code) errorState$.setValue(errors.expiredHash);
             else if (error?.code === TavrinErrorCodes.HASH_INVALID.code) errorState$.setValue(errors.invalidHash);
             else if (error?.code === TavrinErrorCodes.PASSWORD_BLACKLISTED.code) {

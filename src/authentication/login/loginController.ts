@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type ErrorCodeRecord, TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 
 const lastLoginKey = 'tavrinLastSuccessfulLoginEmailOrUsername';
 
@@ -142,7 +143,7 @@ lazyModule('tavrin.auth.login').controller(
           try {
             await AuthenticationService.login(user.email, user.password, undefined, nextState).catch((failure) => handOver(failure, user));
           } catch (failure: any) {
-            screen.loginErrorMessage = describe(failure?.data?.error ?? failure);
+            screen.loginErrorMessage = describe(errorOf(failure));
           }
           if (remembersLogin) LocalStorageService.setItem(lastLoginKey, user.email);
         }

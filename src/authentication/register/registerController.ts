@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 
 /** Whoever sends a visitor here can leave the address for the form. */
 const prefillKey = 'tavrin.register.email.prefill';
@@ -153,7 +154,7 @@ lazyModule('tavrin.auth.register').controller(
         try {
           await register();
         } catch (failure: any) {
-          const error = failure?.data?.error ?? failure;
+          const error = errorOf(failure);
           screen.emailIsInUse = error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
           screen.loginErrorMessage = error?.description ?? 'Unknown Error';
           return;

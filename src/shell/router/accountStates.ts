@@ -1,5 +1,6 @@
 import type { StateProvider } from '@uirouter/angularjs';
 import { type Injector, inject } from '../../framework/injectables';
+import { errorOf } from '../../shared/utils/errorOf';
 import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownAddress';
 import { resolvePartials } from './routerService';
@@ -252,7 +253,7 @@ async function signOut($injector: Injector, iframesource: string | undefined) {
   } catch (error: any) {
     $injector.get('ToastService').create({
       type: 'error',
-      message: (error?.data?.error ?? error)?.description || 'Logout did not work as expected. Please try again.',
+      message: errorOf(error)?.description || 'Logout did not work as expected. Please try again.',
       showOkayButton: true,
     });
     $injector.get('$state').go('index', {}, { location: 'replace', reload: true });

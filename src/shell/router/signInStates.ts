@@ -2,6 +2,7 @@ import type { StateDeclaration, StateProvider, Transition } from '@uirouter/angu
 import { type Injector, inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
 import { serviceSettings } from '../serviceSettings';
@@ -157,7 +158,7 @@ const singleSignOn = inject(
         const [address] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
         if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
       } catch (error: any) {
-        const code = error?.data?.error?.code ?? error?.code;
+        const { code } = errorOf(error) ?? {};
         errorMessage$.setValue($translate.instant(singleSignOnErrors[code] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
       }
       return undefined;

@@ -1,5 +1,6 @@
 import { type Injector, inject } from '../../framework/injectables';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 import { resolvePartials } from './routerService';
 import { signOutAndReload } from './signInStates';
 
@@ -37,7 +38,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   try {
     await authentication.verifyEmail({ emailAllId: emailShortId, timestamp, hash, didRegister });
   } catch (failure: any) {
-    const error = failure?.data?.error ?? failure;
+    const error = errorOf(failure);
 
     if (error?.code === NOT_ELIGIBLE.code) {
       await questions

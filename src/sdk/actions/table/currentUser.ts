@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { hintsShownAgain } from '../../../shared/changes';
 import type { CurrentUser, DeviceBackground } from '../../../shared/records';
 import type { ActionDefinition, ActionDefinitions } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
@@ -8,18 +9,6 @@ const text = { type: 'string' } as const;
 const optionalFlag = { type: ['boolean', 'undefined'] } as const;
 
 const keysOfProfile = ['fullname', 'username', 'initials', 'description', 'imageLink', 'trello_token', 'timezone', 'isImagePreferred'];
-
-const hints = [
-  'textfieldInfoDismissed',
-  'listElementSettingsInfoDismissed',
-  'workspaceOnboardingVideoDismissed',
-  'themeOnboardingDismissed',
-  'addElementExampleInDetailsViewDismissed',
-  'taskAddonInfoDismissed',
-  'userAssignmentsInfoDismissed',
-  'userTagsInfoDismissed',
-];
-const hintsShownAgain = Object.fromEntries(hints.map((hint) => [hint, false]));
 
 /** The signed-in user's profile, settings, addresses and ways to sign in. Every answer is the whole user. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCurrentUserCached }: FamilyTools): ActionDefinitions => {

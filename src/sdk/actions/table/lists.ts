@@ -1,4 +1,5 @@
 import { differenceBy, isEmpty, mapValues, pick } from 'lodash-es';
+import { changeableKeysOfLists } from '../../../shared/changes';
 import { accessProviders } from '../../../shared/constants/access';
 import { listVisibilityTypes } from '../../../shared/constants/lists';
 import type { List, WorkspaceWithLists } from '../../../shared/records';
@@ -12,18 +13,6 @@ const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const optionalNumber = { type: ['number', 'undefined'] } as const;
-
-const keysOfChange = [
-  'name',
-  'description',
-  'iconClassNames',
-  'iconColor',
-  'iconBackgroundColor',
-  'itemName',
-  'itemNamePlural',
-  'defaultViewModus',
-  'settings',
-];
 
 /** Behind all others, or behind the anchor with the whole workspace numbered anew. -1: in front. */
 function listsWith(list: List, others: List[], beforeAnchorId: number | undefined): List[] {
@@ -61,7 +50,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools): A
         const settings = payload.settings ? { settings: withChangedSettings(list, payload) } : {};
         return LIST.set(data, identifiers, { ...list, ...payload, ...settings });
       },
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, keysOfChange)),
+      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId', identifiers), pick(payload, changeableKeysOfLists)),
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_LIST',
         identifiers,

@@ -1,0 +1,26 @@
+const hints = [
+  'textfieldInfoDismissed',
+  'listElementSettingsInfoDismissed',
+  'workspaceOnboardingVideoDismissed',
+  'themeOnboardingDismissed',
+  'addElementExampleInDetailsViewDismissed',
+  'taskAddonInfoDismissed',
+  'userAssignmentsInfoDismissed',
+  'userTagsInfoDismissed',
+];
+
+/** The settings of a user to whom all hints are shown again. */
+export const hintsShownAgain = Object.fromEntries(hints.map((hint) => [hint, false]));
+
+/** What a change of a list may hold. */
+export const changeableKeysOfLists = [
+  'name',
+  'description',
+  'iconClassNames',
+  'iconColor',
+  'iconBackgroundColor',
+  'itemName',
+  'itemNamePlural',
+  'defaultViewModus',
+  'settings',
+] as const;
