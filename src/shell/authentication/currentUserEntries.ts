@@ -50,7 +50,7 @@ module('kelbro.authentication')
       <tavrin-user-profile user="profileUser$" image-width="profileWidth" hide-title></tavrin-user-profile>
       <button type="button" class="tavrin-navigation-bar-current-user__names" ng-click="openProfileDialog()">
         <span class="tavrin-navigation-bar__title tavrin-one-line-ellipsis" tav-bind="title$"></span>
-        <span class="tavrin-navigation-bar-current-user__text" tav-if="text$" tav-bind="text$"></span>
+        <span class="tavrin-navigation-bar-current-user__text" tav-if="text$ && text$ !== title$" tav-bind="text$"></span>
       </button>
     </div>`,
     controller: inject(
