@@ -19,6 +19,14 @@ const oneMoment = (): Plugin => ({
   },
 });
 
+/** The sanitizer's tokenizer gets no tables of entities: they are larger than itself, and the browser has them. */
+const noEntities = (): Plugin => ({
+  name: 'tavrin-no-entities',
+  enforce: 'pre',
+  resolveId: (source, importer) =>
+    source === 'entities/decode' && importer?.includes('/htmlparser2/') ? join(root, 'src/shell/localization/noEntities.ts') : null,
+});
+
 /** The optimizer finds neither these nor a package that is first used late, and then reloads the page in the middle of a test. */
 export const optimizeDeps = {
   entries: ['index.html', 'src/**/*.ts'],
@@ -31,7 +39,7 @@ export default defineConfig({
   // the service answers addresses that are no files, with the index page or an error
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
-  plugins: [oneMoment(), localization(root), templates(root), themes(root)],
+  plugins: [oneMoment(), noEntities(), localization(root), templates(root), themes(root)],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
   build: {

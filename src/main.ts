@@ -5,14 +5,18 @@ import './framework/templates';
 import { applyBlocks } from './framework/runBlocks';
 import { expectSecondPart } from './framework/secondPart';
 import { type Pending, registerPending } from './framework/standIns';
-import { installGlobals } from './shared/installGlobals';
+import { TavrinControlsShared } from './shared/constants';
+import { TavrinErrorCodes } from './shared/errorCodes';
+import { tavrinSDKConstants } from './shared/sdkConstants';
 
-import.meta.glob('./*/index.ts', { eager: true });
+// an area with `start.ts` has more beside it
+import.meta.glob(['./*/index.ts', './*/start.ts', '!./{binding,ui}/index.ts'], { eager: true });
 
 const pending = import.meta.glob(['./*/pending.ts', '!./sdk/pending.ts'], { eager: true, import: 'default' }) as Record<string, Pending>;
 for (const rows of Object.values(pending)) registerPending(rows);
 
-installGlobals(window);
+// the others come with the second part
+Object.assign(window, { TavrinErrorCodes, TavrinControlsShared, tavrinSDKConstants });
 applyBlocks();
 expectSecondPart(() => import('./secondPart'));
 

@@ -1,6 +1,8 @@
+import { completeUtils } from './binding/utils';
 import { inject } from './framework/injectables';
 import { module } from './framework/modules';
 import { cacheTemplates } from './framework/templates';
+import { installGlobals } from './shared/installGlobals';
 
 import.meta.glob('./**/later.ts', { eager: true });
 
@@ -9,4 +11,10 @@ const templates = import.meta.glob('/templates/**/*.later.html', { eager: true, 
   string
 >;
 
-module('kelbro').run(inject(['$templateCache'], ($templateCache) => cacheTemplates($templateCache, templates)));
+installGlobals(window);
+module('kelbro').run(
+  inject(['$templateCache'], ($templateCache) => {
+    cacheTemplates($templateCache, templates);
+    completeUtils();
+  }),
+);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../framework/testing';
-import '../workspaces/subscriptionModelService';
+import '../workspaces/lists/subscriptionModelService';
 import './subscriptionService';
 
 const rest = { get: vi.fn(), post: vi.fn(), delete: vi.fn() };

@@ -1,8 +1,8 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { AppType } from '../shared/records';
-import { TavrinSharedUtils } from '../shared/utils';
-import { TavrinSharedWorkerUtils } from '../shared/workerUtils';
+import { firstUtils } from '../shared/utils/firstUtils';
+import { isQuotaExceededError } from '../shared/workerUtils/isQuotaExceededError';
 import type { Utils } from './contracts';
 
 /** Each file there exports, as its default, an annotated function that makes some of the page's members. */
@@ -11,35 +11,50 @@ const parts = import.meta.glob(['./functions/*.ts', '!./functions/*.test.ts'], {
   angular.Injectable<() => object>
 >;
 
+/** Members that know the running edition. */
+export const withEdition =
+  <Parameters extends { appType?: AppType }, Result>(appType: AppType, member: (parameters: any) => Result) =>
+  (parameters: Parameters) => {
+    // callers read it from their own record afterwards
+    parameters.appType ??= appType;
+    return member(parameters);
+  };
+
 /**
- * The page's members, then those of the two shared libraries, then what knows the running edition: a later one wins. Services that
- * members need are asked for when a member runs, since many of them are made with `utils`.
+ * What makes the members: the page's own, then those of the shared libraries; a later one wins. Services that members need are
+ * asked for when a member runs, since many of them are made with `utils`.
  */
+export const membersOfUtils: angular.Injectable<(...values: any[]) => object>[] = [
+  ...Object.values(parts),
+  inject(['$injector', 'globals'], ($injector, { appType }) => ({
+    ...firstUtils,
+    isQuotaExceededError,
+    getListEntryNameForList(parameters: object) {
+      const { instant } = $injector.get('$translate');
+      return firstUtils.getListEntryNameForList({
+        defaultName: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'),
+        defaultNamePlural: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
+        ...parameters,
+      });
+    },
+    isTaskList: withEdition(appType, firstUtils.isTaskList),
+    getUserSettingsForAppWithDefaults: withEdition(appType, firstUtils.getUserSettingsForAppWithDefaults),
+  })),
+];
+
+/** Adds what was not there yet when `utils` was made. */
+export let completeUtils = () => {};
+
 module('kelbro.utils').factory(
   'utils',
-  inject(['$injector', 'globals'], ($injector, { appType }) => {
-    const withEdition =
-      <Parameters extends { appType?: AppType }, Result>(member: (parameters: any) => Result) =>
-      (parameters: Parameters) => {
-        // callers read it from their own record afterwards
-        parameters.appType ??= appType;
-        return member(parameters);
-      };
-
+  inject(['$injector'], ($injector) => {
     const utils = {};
-    for (const part of Object.values(parts)) Object.assign(utils, $injector.invoke(part as any));
-    return Object.assign(utils, TavrinSharedUtils, TavrinSharedWorkerUtils, {
-      getListEntryNameForList(parameters: object) {
-        const { instant } = $injector.get('$translate');
-        return TavrinSharedUtils.getListEntryNameForList({
-          defaultName: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'),
-          defaultNamePlural: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
-          ...parameters,
-        });
-      },
-      isTaskList: withEdition(TavrinSharedUtils.isTaskList),
-      getTaskData: withEdition(TavrinSharedUtils.getTaskData),
-      getUserSettingsForAppWithDefaults: withEdition(TavrinSharedUtils.getUserSettingsForAppWithDefaults),
-    }) as unknown as Utils;
+    let added = 0;
+    completeUtils = () => {
+      for (const make of membersOfUtils.slice(added)) Object.assign(utils, $injector.invoke(make as any));
+      added = membersOfUtils.length;
+    };
+    completeUtils();
+    return utils as Utils;
   }),
 );

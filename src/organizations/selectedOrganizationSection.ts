@@ -3,17 +3,14 @@ import { module } from '../framework/modules';
 
 module('tavrin.organizations').component('tavrinSelectedOrganizationSection', {
   templateUrl: '/templates/organizations/tavrin-selected-organization-section',
-  controller: inject(
-    ['$scope', 'SelectedOrganizationService', 'OrganizationSelectionDialog'],
-    ($scope, SelectedOrganizationService, OrganizationSelectionDialog) => {
-      const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = SelectedOrganizationService;
-      Object.assign($scope, {
-        showSelectedOrganizationSection: SelectedOrganizationService.isEnabled(),
-        organization$: selectedOrganization$,
-        selectableOrganizations$,
-        getOrganizationInfos,
-        OrganizationSelectionDialog,
-      });
-    },
-  ),
+  controller: inject(['$scope', 'SelectedOrganizationService', 'tavrinLazyLoad'], ($scope, SelectedOrganizationService, tavrinLazyLoad) => {
+    const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = SelectedOrganizationService;
+    Object.assign($scope, {
+      showSelectedOrganizationSection: SelectedOrganizationService.isEnabled(),
+      organization$: selectedOrganization$,
+      selectableOrganizations$,
+      getOrganizationInfos,
+      OrganizationSelectionDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'OrganizationSelectionDialog'),
+    });
+  }),
 });

@@ -10,11 +10,13 @@ import 'moment/locale/ko.js';
 import 'moment/locale/pt.js';
 import 'moment/locale/ru.js';
 import 'moment/locale/zh-cn.js';
+import { announceDateLibrary } from './dateLibrary';
 import zones from './zones.json';
 
 moment.tz.load({ countries: [], ...zones });
 // each locale makes itself the current one when it is loaded
 moment.locale('en');
+announceDateLibrary(moment);
 
 export type { Duration as DateTimeDuration, Moment, MomentInput, unitOfTime } from 'moment';
 export { moment };

@@ -1,3 +1,2 @@
-// what this folder registers: the files beside this one and the folders below
-import.meta.glob(['./*.ts', './*/index.ts', '!./*.test.ts', '!./*.dialogs.ts', '!./widgets/index.ts'], { eager: true });
-import.meta.glob(['./widgets/*.ts', './widgets/*/index.ts', '!./widgets/index.ts', '!./widgets/*.test.ts'], { eager: true });
+// the whole area, for tests; the page starts with `start.ts`
+import.meta.glob(['./*.ts', './*/index.ts', './*/later.ts', '!./*.test.ts', '!./*.dialogs.ts'], { eager: true });

@@ -4,7 +4,7 @@ import '../binding/scopeObservables';
 import { makeStorage } from '../binding/storage';
 import { testInjector } from '../framework/testing';
 import { ELEMENT_CATEGORIES, type List, type ListElement } from '../shared/records';
-import './listElementGenerator';
+import './lists/listElementGenerator';
 import './newListsService';
 import './recentListsService';
 

@@ -43,25 +43,4 @@ module('tavrin.workspaces')
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
       Object.assign($scope, tavgularComponentBindings($scope, $attrs, { workspace$: '$' }));
     }),
-  })
-  .component('tavrinWorkspaceUsersDialogToggle', {
-    template: `<button
-      type="button"
-      class="tavrin-ui-text-button"
-      translate-attr="::{ title: 'USER_DROPDOWN.TITLE' }"
-      tavrin-ui-dialog-toggle="getWorkspaceUsersDialog()"
-      mode="dropdown"
-      mode-on-mobile="modal"
-      dockable-as="workspaceUsers"
-      preferred-dock-mode="innerLeft"
-    >
-      <i class="tvi tvi-3members-o"></i><span tav-bind="dropdownToggleText$"></span>
-    </button>`,
-    controller: inject(
-      ['$attrs', '$scope', 'tavgularComponentBindings', 'WorkspaceUsersDialogToggleLogic'],
-      ($attrs, $scope, tavgularComponentBindings, WorkspaceUsersDialogToggleLogic) => {
-        const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
-        Object.assign($scope, WorkspaceUsersDialogToggleLogic($scope, workspace$));
-      },
-    ),
   });

@@ -1,7 +1,8 @@
-import { kebabCase, memoize } from 'lodash-es';
+import { memoize } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { isSafeLink } from '../../shared/addresses';
+import { toKebabCase } from '../codeNames';
 import { findScheduler } from '../scheduler';
 import { onScopeEnd } from '../scopeEnd';
 import { type Follow, followingDirective } from './follow';
@@ -35,7 +36,7 @@ function classTextOf(value: any): string {
 const without = (names: Set<string>, others: Set<string>) => [...names].filter((name) => name && !others.has(name)).join(' ');
 
 /** `listId` is written `list-id`; names with digits are taken as they are. */
-const attributeNameOf = memoize((key: string) => (/\d/.test(key) ? key : kebabCase(key)));
+const attributeNameOf = memoize((key: string) => (/\d/.test(key) ? key : toKebabCase(key)));
 const linkAttributes = new Set(['href', 'action', 'formaction']);
 
 /** Keys whose value has gone since the last record. */

@@ -1,6 +1,7 @@
-import { kebabCase } from 'lodash-es';
 import { inject } from '../../framework/injectables';
-import { TavrinSharedUtils } from '../../shared/utils';
+import { escapeHtml } from '../../shared/utils/html';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { toKebabCase } from '../codeNames';
 import type { MarkupDescription, Utils } from '../contracts';
 import { escapeAttribute } from '../escapeAttribute';
 
@@ -19,25 +20,22 @@ const voidElements = new Set('area base br col command embed hr img input keygen
 
 function renderJson(markup: MarkupDescription | MarkupDescription[]): string {
   if (Array.isArray(markup)) return markup.map(renderJson).join('');
-  const { tag, classes, attributes, style, children, text, html } = TavrinSharedUtils.validateParameters(
-    markup,
-    description,
-  ) as Required<MarkupDescription>;
+  const { tag, classes, attributes, style, children, text, html } = validateParameters(markup, description) as Required<MarkupDescription>;
 
   const classNames = Array.isArray(classes) ? classes.join(' ') : classes;
   const all: Record<string, unknown> = { ...attributes };
   if (style) {
     all.style = Object.entries(style)
-      .map(([property, value]) => `${kebabCase(property)}:${value};`)
+      .map(([property, value]) => `${toKebabCase(property)}:${value};`)
       .join('');
   }
   let opening = `<${tag}`;
   if (classNames) opening += ` class="${escapeAttribute(classNames)}"`;
   for (const [name, value] of Object.entries(all)) {
-    opening += ` ${kebabCase(name)}="${escapeAttribute(String(value).replaceAll('"', "'"))}"`;
+    opening += ` ${toKebabCase(name)}="${escapeAttribute(String(value).replaceAll('"', "'"))}"`;
   }
   if (voidElements.has(tag)) return `${opening}/>`;
-  return `${opening}>${TavrinSharedUtils.escapeHtml(text) || html || renderJson(children)}</${tag}>`;
+  return `${opening}>${escapeHtml(text) || html || renderJson(children)}</${tag}>`;
 }
 
 /** "#fa0" or "#ffaa00". */

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import type { ListElement } from '../../shared/records';
-import { TavrinSharedUtils } from '../../shared/utils';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Utils } from '../contracts';
 
 const parameterDescriptions = { formulaWithIds: { type: 'string' }, listElements: { type: 'array' } } as const;
@@ -18,10 +18,7 @@ export default inject(
   ($injector, $q) =>
     ({
       getReadableFormulaString(parameters) {
-        const { formulaWithIds, listElements } = TavrinSharedUtils.validateParameters(
-          parameters,
-          parameterDescriptions,
-        ) as typeof parameters;
+        const { formulaWithIds, listElements } = validateParameters(parameters, parameterDescriptions) as typeof parameters;
         const find = (elements: readonly ListElement[], id: string) => elements.find((element) => element.uuid === id);
 
         const readAggregation = async ([, operator, referenceId, fieldId]: RegExpMatchArray) => {

@@ -1,5 +1,5 @@
 import { inject } from '../../framework/injectables';
-import { TavrinSharedUtils } from '../../shared/utils';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Utils } from '../contracts';
 
 /** Pixels that stay free around an element that is scrolled into view. */
@@ -22,9 +22,7 @@ export default inject(
   () =>
     ({
       scrollIntoView(parameters) {
-        const { element, animationDuration, axis } = TavrinSharedUtils.validateParameters(parameters, scrollParameters) as Required<
-          typeof parameters
-        >;
+        const { element, animationDuration, axis } = validateParameters(parameters, scrollParameters) as Required<typeof parameters>;
         const container = parameters.container ?? element.closest('[tavrin-ui-scrollpane]');
         if (element.length === 0 || container.length === 0) return;
 

@@ -1,7 +1,8 @@
 import { v4 } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
-import { TavrinSharedUtils } from '../../shared/utils';
+import { escapeHtml } from '../../shared/utils/html';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import { isAttributeTruthy } from '../attributes';
 import type { SmallUtils } from '../contracts';
 import { getNamespaceEventsFn } from '../eventNames';
@@ -43,7 +44,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
     },
 
     createNumberArray(parameters) {
-      const { start, length } = TavrinSharedUtils.validateParameters(parameters, numberArrayParameters);
+      const { start, length } = validateParameters(parameters, numberArrayParameters);
       return Array.from({ length }, (_, index) => start + index);
     },
 
@@ -82,7 +83,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       try {
         return $injector.get('$sanitize')(html);
       } catch {
-        return TavrinSharedUtils.escapeHtml(String(html));
+        return escapeHtml(String(html));
       }
     },
   };

@@ -1,7 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
-import { TavrinSharedUtils } from '../../shared/utils';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Utils } from '../contracts';
 
 const parameterDescriptions = {
@@ -23,10 +23,9 @@ export default inject(
   () =>
     ({
       findIndexOfListEntryViaSortOrderAndId(parameters) {
-        const { listEntries, listEntry, preSort, postSort } = TavrinSharedUtils.validateParameters(
-          parameters,
-          parameterDescriptions,
-        ) as Required<typeof parameters>;
+        const { listEntries, listEntry, preSort, postSort } = validateParameters(parameters, parameterDescriptions) as Required<
+          typeof parameters
+        >;
         const read = (key: SortKey) => (member: Member) => (typeof key === 'function' ? key(member.entry) : (member.entry as any)?.[key]);
 
         let place: ListEntry | undefined;

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
-import { TavrinSharedUtils } from '../../shared/utils';
+import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Utils } from '../contracts';
 
 const parameterDescriptions = {
@@ -17,7 +17,7 @@ export default inject(
   ($q, $timeout) =>
     ({
       transferElement(parameters) {
-        const { fromElement, toElement, fromStyles, toStyles, duration, className } = TavrinSharedUtils.validateParameters(
+        const { fromElement, toElement, fromStyles, toStyles, duration, className } = validateParameters(
           parameters,
           parameterDescriptions,
         ) as Required<typeof parameters>;

@@ -1,7 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
 import type { ListEntry, User, View } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
-import { getMatchingEntries } from '../matchingEntries';
+import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';
 import { adjustment } from './setUp';
 

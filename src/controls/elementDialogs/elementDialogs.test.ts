@@ -8,7 +8,7 @@ import '../../ui/lazyDialogs/declaration';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
 import '../../ui/widgets';
-import '../../workspaces/listElementGenerator';
+import '../../workspaces/lists/listElementGenerator';
 import { makeField } from '../testing/controlKit';
 import './createListElementDialog.dialogs';
 import './deprecatedListElementsDialog.dialogs';

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../collection/collectionService';
 import '../../collection/views/displayString';
-import '../../collection/selectedEntries';
+import '../../collection/selection/selectedEntries';
 import '../../controls/controlService';
 import '../../controls/dateControlService';
 import '../../shell/apps';

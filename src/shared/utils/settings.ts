@@ -2,9 +2,7 @@ import { isPlainObject } from 'lodash-es';
 import { activityTypes } from '../constants/activities';
 import { userAddons } from '../constants/addons';
 import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../constants/formats';
-import { languages } from '../constants/languages';
 import { userViewModi } from '../constants/views';
-import { moment } from '../dateTime';
 import type { ActivityFilter, NotificationSettings, Stamp, UserSettings } from '../records';
 
 export interface ChatSettings {
@@ -69,24 +67,27 @@ function fillIn(record: Record<string, any>, defaults: Record<string, any>): voi
 
 /* ----------------------------------------------- language, dates and numbers */
 
-const withDecimalComma = new Set(['de', 'es', 'fr', 'it', 'pt', 'ru']);
-const valueIn = <Value extends string>(formats: Record<string, Value>, format: string) =>
-  Object.values(formats).find((value) => value === format);
+const { DECIMAL_COMMA } = decimalFormats;
+const { DMY_DOT, DMY_SLASH, MDY_SLASH } = dateFormats;
+const { CLOCK_12, CLOCK_24 } = timeFormats;
+const [monday, sunday] = [startOfTheWeekValues.MONDAY.id, startOfTheWeekValues.SUNDAY.id];
+
+/** What people who speak it are used to, as far as it can be chosen: short dates with the year in front cannot. */
+const customs: Record<string, UserSettings> = {
+  en: { dateFormat: MDY_SLASH, timeFormat: CLOCK_12, startOfTheWeek: sunday },
+  de: { dateFormat: DMY_DOT, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
+  es: { dateFormat: DMY_SLASH, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
+  fr: { dateFormat: DMY_SLASH, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
+  it: { dateFormat: DMY_SLASH, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
+  pt: { dateFormat: DMY_SLASH, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
+  ru: { dateFormat: DMY_DOT, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
+  ja: { timeFormat: CLOCK_24, startOfTheWeek: sunday },
+  ko: { startOfTheWeek: sunday },
+  zh: { timeFormat: CLOCK_24, startOfTheWeek: monday },
+};
 
 /** What a language suggests; what it says nothing about is absent. */
-export function getLocalizedUserSettings(language: string): UserSettings {
-  const locale = moment.localeData(languages[language]?.momentKey ?? language);
-  const isoWeekday = Math.abs(locale.firstDayOfWeek()) % 7 || 7;
-
-  const settings: UserSettings = {
-    language,
-    dateFormat: valueIn(dateFormats, locale.longDateFormat('L')),
-    timeFormat: valueIn(timeFormats, locale.longDateFormat('LT')),
-    startOfTheWeek: Object.values(startOfTheWeekValues).find((day) => day.isoWeekday === isoWeekday)?.id,
-    decimalFormat: withDecimalComma.has(language) ? decimalFormats.DECIMAL_COMMA : undefined,
-  };
-  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined));
-}
+export const getLocalizedUserSettings = (language: string): UserSettings => ({ language, ...(customs[language] ?? customs.en) });
 
 type SettingsWithDefaults = UserSettings & { dateFormat: string; timeFormat: string; startOfTheWeek: string; decimalFormat: number };
 

@@ -1,12 +1,12 @@
 import { listEmailHosts } from '../constants/addons';
 import { type TaskStatus, taskStatus } from '../constants/lists';
 import { type Moment, moment } from '../dateTime';
-import { apps, type Edition, type TaskInterface } from '../editions';
 import type { AppType, ElementCategory, List, ListElement, ListEntry, PredefinedCategory, ResourceTag } from '../records';
 import { getEndDate, isDateBetween } from './dates';
+import { findTaskInterface, isTaskList, isTaskListInAnyApp, type Tagged } from './taskLists';
 import { validateParameters } from './validateParameters';
 
-type Tagged = { resourceTags?: readonly ResourceTag[] | null };
+export { isTaskList, isTaskListInAnyApp };
 
 /* ----------------------------------------------------------- resource tags */
 
@@ -42,19 +42,6 @@ export interface TaskData {
   todo: PredefinedCategory | undefined;
   done: PredefinedCategory | undefined;
 }
-
-function findTaskInterface(list: Tagged | null | undefined, appType: string): TaskInterface | undefined {
-  const edition: Edition | undefined = apps[appType as AppType];
-  const tasks = edition?.interfaces.tasks;
-  const tag = tasks && list?.resourceTags?.find((candidate) => candidate.appType === edition.type && Object.hasOwn(tasks, candidate.tag));
-  return tag && tasks[tag.tag];
-}
-
-export const isTaskList = ({ list, appType }: { list: Tagged | null | undefined; appType: string }): boolean =>
-  Boolean(findTaskInterface(list, appType));
-
-export const isTaskListInAnyApp = ({ list }: { list: Tagged | null | undefined }): boolean =>
-  Boolean(list?.resourceTags?.some(({ appType }) => findTaskInterface(list, appType)));
 
 const possibleElementsParameters = { elementcategories: { type: 'array' }, listElements: { type: 'array' } } as const;
 

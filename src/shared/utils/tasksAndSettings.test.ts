@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { notificationTypes } from '../constants/activities';
-import { decimalFormats } from '../constants/formats';
+import { dateFormats, decimalFormats, timeFormats } from '../constants/formats';
+import { languages } from '../constants/languages';
 import { taskStatus } from '../constants/lists';
 import { moment } from '../dateTime';
 import { ELEMENT_CATEGORIES, type ResourceTag } from '../records';
@@ -70,6 +71,20 @@ test('the address that takes mail for a list', () => {
   expect(buildListEmailAddress({ creator: 'anna', assignee: 'bob', listId: 7, hash: 'h4sh', env: 'production' })).toMatch(
     /^anna\+bob\+7\+h4sh@/,
   );
+});
+
+test('what a language suggests is what its dates look like', () => {
+  for (const { key, momentKey } of Object.values(languages)) {
+    const locale = moment.localeData(momentKey);
+    const valueIn = (formats: object, format: string) => Object.values(formats).find((value) => value === format);
+    const { dateFormat, timeFormat, startOfTheWeek } = getLocalizedUserSettings(key);
+    expect([key, dateFormat, timeFormat, startOfTheWeek]).toEqual([
+      key,
+      valueIn(dateFormats, locale.longDateFormat('L')),
+      valueIn(timeFormats, locale.longDateFormat('LT')),
+      locale.firstDayOfWeek() === 0 ? 'sunday' : 'monday',
+    ]);
+  }
 });
 
 test('a language suggests settings, and defaults fill the rest', () => {

@@ -1,4 +1,5 @@
-import { camelCase, kebabCase, mapValues } from 'lodash-es';
+import { mapValues } from 'lodash-es';
+import { toCamelCase, toKebabCase } from '../../binding/codeNames';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
@@ -34,13 +35,13 @@ module('tavrin.apps').directive(
 
         function draw(name: string | null | undefined) {
           if (!name) return replaceBy(comment(`${component} has been overriden with nil`));
-          if (!$injector.has(`${camelCase(name)}Directive`)) return replaceBy(comment(`${name} doesn't exist.`));
+          if (!$injector.has(`${toCamelCase(name)}Directive`)) return replaceBy(comment(`${name} doesn't exist.`));
 
           const element = document.createElement(name);
           for (const [key, attribute] of Object.entries(attributes.$attr as Record<string, string>)) {
             if (key !== 'component' && key !== 'attributes') element.setAttribute(attribute, attributes[key]);
           }
-          for (const key of Object.keys(values)) element.setAttribute(kebabCase(key), key);
+          for (const key of Object.keys(values)) element.setAttribute(toKebabCase(key), key);
 
           const nextScope = Object.assign(scope.$new(), values);
           replaceBy($compile(element)(nextScope), nextScope);

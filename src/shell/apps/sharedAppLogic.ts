@@ -1,4 +1,4 @@
-import { snakeCase } from 'lodash-es';
+import { toKebabCase } from '../../binding/codeNames';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Edition } from '../../shared/editions';
@@ -58,7 +58,7 @@ module('tavrin.apps').factory(
       const getAppShortName = (type: string) => apps[type]?.shortName ?? getAppName(type);
       const getAppIconClassNames = (type: string) => apps[type]?.iconClassNames ?? '';
       const getAppDescription = (type: string) => {
-        const id = `APP_DESCRIPTIONS.${snakeCase(type).toUpperCase()}`;
+        const id = `APP_DESCRIPTIONS.${toKebabCase(type).replaceAll('-', '_').toUpperCase()}`;
         const description = $translate.instant(id);
         return description === id ? '' : description;
       };

@@ -3,11 +3,11 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
-import { moment } from '../../shared/dateTime';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser, UserSettings } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { getLocalizedUserSettings } from '../../shared/utils/settings';
+import { findTimezone, getOwnTimezone } from '../../shared/utils/timezones';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { AuthenticationService } from '../contracts';
 import { errorOfState } from '../errors/errorOfState';
@@ -356,12 +356,12 @@ module('kelbro.authentication').factory(
         },
         setTimezone(name) {
           const { currentUser } = service;
-          const timezone = (name && moment.tz.zone(name)?.name) || moment.tz.guess();
+          const timezone = (name && findTimezone(name)) || getOwnTimezone();
           return !currentUser || !timezone || timezone === currentUser.timezone
             ? $q.resolve(currentUser)
             : TavrinStore.changeTimezone(timezone);
         },
-        getTimezone: () => service.currentUser?.timezone || moment.tz.guess(),
+        getTimezone: () => service.currentUser?.timezone || getOwnTimezone(),
 
         profileDialog: null,
         openProfileDialog(params) {

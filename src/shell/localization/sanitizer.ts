@@ -41,6 +41,15 @@ function cleanValue(tag: string, name: string, value: string) {
   return name === 'style' ? cleanStyle(value) : value;
 }
 
+const reader = document.createElement('template');
+
+/** What the browser reads in an attribute. */
+function decodeValue(value: string) {
+  if (!value.includes('&')) return value;
+  reader.innerHTML = `<i title="${value.replaceAll('"', '&quot;')}"></i>`;
+  return (reader.content.firstChild as HTMLElement).title;
+}
+
 /**
  * Writes the markup anew: allowed tags with their allowed attributes, all others as text that can be read. Comments and
  * rules for the whole page go.
@@ -70,7 +79,7 @@ function filterMarkup(source: string): { markup: string; hasTags: boolean } {
   };
 
   const tokenizer = new Tokenizer(
-    { decodeEntities: true },
+    { decodeEntities: false },
     {
       onopentagname(start, end) {
         tag = { start: start - 1, name: source.slice(start, end).toLowerCase(), attributes: '' };
@@ -81,12 +90,10 @@ function filterMarkup(source: string): { markup: string; hasTags: boolean } {
       onattribdata(start, end) {
         attribute.value += source.slice(start, end);
       },
-      onattribentity(codePoint) {
-        attribute.value += String.fromCodePoint(codePoint);
-      },
+      onattribentity() {},
       onattribend(quote) {
         if (!allowedAttributes.get(tag.name)?.has(attribute.name)) return;
-        const value = quote === QuoteType.NoValue ? '' : cleanValue(tag.name, attribute.name, attribute.value);
+        const value = quote === QuoteType.NoValue ? '' : cleanValue(tag.name, attribute.name, decodeValue(attribute.value));
         tag.attributes += value ? ` ${attribute.name}="${escapeValue(value)}"` : ` ${attribute.name}`;
       },
       onopentagend: (end) => finishTag(end, '>'),

@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
 import { startOfTheWeekValues } from '../../shared/constants/formats';
 import { type Language, languages as table } from '../../shared/constants/languages';
-import { moment } from '../../shared/dateTime';
+import { getDateLibrary, onDateLibraryLoaded } from '../../shared/dateLibrary';
 import type { UserSettings } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { Language as ShownLanguage } from '../contracts';
@@ -32,6 +32,8 @@ module('tavrin.localization').factory(
       const { onChange, triggerChange } = ChangeCallbackMixin<ShownLanguage>();
 
       function followDates({ momentKey }: Language) {
+        const moment = getDateLibrary();
+        if (!moment) return () => {};
         const week = Object.values(startOfTheWeekValues).find(({ id }) => id === AuthenticationService.getUserSettings().startOfTheWeek);
         const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
         if (moment.locale(momentKey) !== momentKey) {
@@ -44,6 +46,11 @@ module('tavrin.localization').factory(
           moment.updateLocale(momentKey, { invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE') });
         };
       }
+
+      onDateLibraryLoaded(() => {
+        const language = languages[getSelectedLanguage()?.key ?? ''];
+        if (language) followDates(language)();
+      });
 
       function selectLanguage(key: string): angular.IPromise<ShownLanguage> {
         if (key === translateInContextLanguage.key && isTranslatedInContext) loadTranslationTool();

@@ -1,4 +1,4 @@
-import { kebabCase } from 'lodash-es';
+import { toKebabCase } from '../../binding/codeNames';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -53,7 +53,7 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
       });
 
       // the page's layout makes room
-      const bodyClass = `${areaClass}-is-visible--${kebabCase(dockMode)}`;
+      const bodyClass = `${areaClass}-is-visible--${toKebabCase(dockMode)}`;
       const body = angular.element(document.body);
       const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
       const endOfTransitions = TavrinGlobalEventService.onTransitionEnd({

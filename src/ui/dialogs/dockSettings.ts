@@ -1,4 +1,4 @@
-import { defaultsDeep, isPlainObject, pickBy, sortBy } from 'lodash-es';
+import { isPlainObject, mapValues, pickBy, sortBy } from 'lodash-es';
 import type { KeyValueStorage, ObservableValue as Observable, ObservableValueFactory } from '../../binding/contracts';
 import { angular } from '../../framework/angular';
 import type { DockMode, DockSettings, DockSettingsMap, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
@@ -41,8 +41,8 @@ const anchors = 10;
 
 const defaultWidths: Record<string, number> = { outerRight: 400, outerLeft: 320, innerLeft: 280, innerRight: 280 };
 
-const openOnTheLeft = { dockMode: 'innerLeft', isOpen: true, sortOrder: 0 };
-const defaultSettings = {
+const openOnTheLeft: Partial<DockSettings> = { dockMode: 'innerLeft', isOpen: true, sortOrder: 0 };
+const defaultSettings: DockSettingsMap = {
   entryDetails: { dockMode: 'outerRight', isOpen: false, sortOrder: 0 },
   userTagsFilter: openOnTheLeft,
   userAssignmentsFilter: openOnTheLeft,
@@ -58,7 +58,10 @@ const undocked: DockSettings = { dockMode: 'none', sortOrder: 0 };
 /** Where dialogs are docked, in which order, and how wide the areas are: kept for the next visit. */
 export function makeDockSettings(needs: Needs): DockMembers {
   const { ObservableValue, storage, isOnPhone, isInsideAFrame, getOpenContainers, triggerResize } = needs;
-  const defaults = defaultsDeep({}, needs.defaults, defaultSettings) as DockSettingsMap;
+  const defaults: DockSettingsMap = mapValues({ ...defaultSettings, ...needs.defaults }, (_, key) => ({
+    ...defaultSettings[key],
+    ...needs.defaults?.[key],
+  }));
 
   /** What is stored, completed by the defaults. */
   function read<Value>(key: string, fallback: Readonly<Record<string, Value>>): Record<string, Value> {

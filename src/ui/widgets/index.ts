@@ -1,2 +1,2 @@
-// every widget, for tests; the client starts with those that its first screen shows
-import.meta.glob(['./*.ts', './*/index.ts', './*/later.ts', '!./*.test.ts'], { eager: true });
+// the whole area, for tests; the page starts with `start.ts`
+import.meta.glob(['./*.ts', './*/index.ts', './*/later.ts', '!./*.test.ts', '!./*.dialogs.ts'], { eager: true });

@@ -1,6 +1,6 @@
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
-import { TavrinSharedUtils } from '../../../shared/utils';
+import { validateParameters } from '../../../shared/utils/validateParameters';
 
 interface Load {
   src: string;
@@ -99,7 +99,7 @@ module('tavrin.ui').factory(
 
       return {
         load(parameters) {
-          const { src, cacheResult, priority } = TavrinSharedUtils.validateParameters(parameters, loadParameters);
+          const { src, cacheResult, priority } = validateParameters(parameters, loadParameters);
           const cached = cache.get(src);
           if (cached) return cached;
           const { promise } = begin(src, priority).deferred;
@@ -111,7 +111,7 @@ module('tavrin.ui').factory(
         },
 
         wait(parameters) {
-          const { src, cacheResult, priority } = TavrinSharedUtils.validateParameters(parameters, loadParameters);
+          const { src, cacheResult, priority } = validateParameters(parameters, loadParameters);
           const cached = cache.get(src);
           let common = shared.get(src);
           if (cached && !common) return { promise: cached, withdraw() {} };

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { draw, kitInjector, wait } from '../../testing/kit';
+import '../dynamicInput/later';
 import './index';
 
 /** Remembers which keys the focused field wants. */

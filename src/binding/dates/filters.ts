@@ -1,0 +1,65 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { type Moment, type MomentInput, moment } from '../../shared/dateTime';
+
+const nearDays: Record<number, string> = {
+  [-1]: 'DATE_AND_TIME.YESTERDAY',
+  0: 'DATE_AND_TIME.TODAY',
+  1: 'DATE_AND_TIME.TOMORROW',
+};
+
+/** Nothing for a missing or invalid date. The date library would read a missing one as now. */
+function read(date: MomentInput): Moment | null {
+  if (date === undefined || date === null || date === '') return null;
+  const parsed = moment(date);
+  return parsed.isValid() ? parsed : null;
+}
+
+const daysFromToday = (date: Moment) => date.clone().startOf('day').diff(moment().startOf('day'), 'days');
+
+module('kelbro.utils')
+  .filter(
+    'timeLocale',
+    inject(
+      ['AuthenticationService'],
+      ({ getUserSettings }) =>
+        (date: MomentInput) =>
+          read(date)?.format(getUserSettings().timeFormat) ?? '',
+    ),
+  )
+  .filter(
+    'dateLocale',
+    inject(['AuthenticationService'], ({ getUserSettings }) => (date: MomentInput, isTimeShown?: boolean) => {
+      const { dateFormat, timeFormat } = getUserSettings();
+      return read(date)?.format(isTimeShown === false ? dateFormat : `${dateFormat} ${timeFormat}`) ?? '';
+    }),
+  )
+
+  /** Days near today in words. */
+  .filter(
+    'dateLocaleHumanized',
+    inject(['$translate', 'AuthenticationService'], ($translate, { getUserSettings }) => (date: MomentInput, isTimeShown?: boolean) => {
+      const parsed = read(date);
+      if (!parsed) return '';
+      const { dateFormat, timeFormat } = getUserSettings();
+      const day = () => {
+        if (Math.abs(parsed.diff(moment(), 'days')) > 6) return parsed.format(dateFormat);
+        const textId = nearDays[daysFromToday(parsed)];
+        return textId ? $translate.instant(textId) : parsed.clone().startOf('day').from(moment().startOf('day'));
+      };
+      return isTimeShown === false ? day() : `${day()} ${parsed.format(timeFormat)}`;
+    }),
+  )
+
+  /** How long ago or ahead. */
+  .filter(
+    'dateLocaleDurationHumanized',
+    inject(['$translate', 'AuthenticationService'], ($translate, { getUserSettings }) => (date: MomentInput, isTimeShown?: boolean) => {
+      const parsed = read(date);
+      if (!parsed) return '';
+      const days = daysFromToday(parsed);
+      const textId = days === 0 && isTimeShown ? undefined : nearDays[days];
+      const text = textId ? $translate.instant(textId) : parsed.fromNow();
+      return days === 0 || isTimeShown === false ? text : `${text} ${parsed.format(getUserSettings().timeFormat)}`;
+    }),
+  );

@@ -1,0 +1,59 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { inDigest } from '../digest';
+import { claimPress, isReleaseOfGesture } from '../directives/press';
+import { getNamespaceEventsFn } from '../eventNames';
+import { onScopeEnd } from '../scopeEnd';
+import { uniqueId } from '../uniqueId';
+
+/**
+ * Tells one click from two: "tavrin-click" once no second one has followed in time, else "tavrin-double-click" and the
+ * attribute's expression. A press that was held or dragged is neither.
+ */
+module('kelbro.utils').directive(
+  'tavrinDoubleClick',
+  inject(['TavrinGlobalEventService', 'tavrinIsOnMobile'], (TavrinGlobalEventService, tavrinIsOnMobile) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      const milliseconds = tavrinIsOnMobile ? 300 : 200;
+      const around = element.closest('[tavrin-click]');
+      const listening: JQuery<any> = around.length > 0 ? around : element;
+      const namespaced = getNamespaceEventsFn(uniqueId('tavrinDoubleClick.'));
+      let timer: ReturnType<typeof setTimeout> | undefined;
+
+      function finishDouble($event: JQueryEventObject) {
+        clearTimeout(timer);
+        timer = undefined;
+        element.trigger('tavrin-double-click', [$event]);
+        if (attributes.tavrinDoubleClick) inDigest(scope, () => scope.$eval(attributes.tavrinDoubleClick, { $event }));
+      }
+
+      listening.on(namespaced('click'), (click) => {
+        if (TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(click)) return;
+        if (attributes.preventDefaultOfClickEvents !== 'false') click.preventDefault();
+        if (isReleaseOfGesture(click, TavrinGlobalEventService)) return;
+        if (timer !== undefined) {
+          if (!tavrinIsOnMobile) finishDouble(click);
+          return;
+        }
+        timer = setTimeout(() => {
+          timer = undefined;
+          element.trigger('tavrin-click', [click]);
+        }, milliseconds);
+      });
+
+      if (tavrinIsOnMobile) {
+        listening.on(namespaced('touchstart'), (touch) => {
+          if (timer === undefined) return;
+          // the browser will make a click of it
+          claimPress(listening[0]);
+          finishDouble(touch);
+        });
+      }
+      onScopeEnd(scope, () => {
+        clearTimeout(timer);
+        listening.off(namespaced());
+      });
+    },
+  })),
+);

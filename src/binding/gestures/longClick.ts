@@ -1,0 +1,61 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { ObservableValue, Unsubscribe } from '../contracts';
+import { claimPress, isPressClaimed } from '../directives/press';
+import { onScopeEnd } from '../scopeEnd';
+
+const longPressMilliseconds = 500;
+/** A finger never rests completely. */
+const tolerance = 2;
+
+/** Triggers "tavrin-long-click" for a press that is held still. The value "mobile" or "desktop" limits it to such devices. */
+module('kelbro.utils').directive(
+  'tavrinLongClick',
+  inject(['TavrinGlobalEventService', 'tavrinIsOnMobile'], (TavrinGlobalEventService, tavrinIsOnMobile) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      if (attributes.tavrinLongClick === (tavrinIsOnMobile ? 'desktop' : 'mobile')) return;
+      let end: Unsubscribe = () => {};
+
+      const isOnOtherLink = ({ target }: { target: any }) => {
+        const link = target.closest?.('a');
+        return Boolean(link) && link !== element[0] && element[0].contains(link);
+      };
+
+      element.on(tavrinIsOnMobile ? 'touchstart' : 'mousedown', (press) => {
+        end();
+        if (isOnOtherLink(press) || TavrinGlobalEventService.isMultiTouchGesture(press)) return;
+        // its menu has opened already
+        if (TavrinGlobalEventService.isRightClick(press)) return;
+
+        const followMove = (client$: Pick<ObservableValue<any>, 'onChange'>, start = 0) =>
+          client$.onChange((position) => {
+            if (position === undefined || Math.abs(position - start) > tolerance) end();
+          });
+        const ends = [
+          followMove(TavrinGlobalEventService.clientX$, TavrinGlobalEventService.getClientX(press)),
+          followMove(TavrinGlobalEventService.clientY$, TavrinGlobalEventService.getClientY(press)),
+        ];
+        const timer = setTimeout(() => {
+          end();
+          if (isPressClaimed(element[0])) return;
+          claimPress(element[0]);
+          element.trigger('tavrin-long-click');
+        }, longPressMilliseconds);
+
+        end = () => {
+          clearTimeout(timer);
+          for (const endFollowing of ends) endFollowing();
+        };
+      });
+      element.on(tavrinIsOnMobile ? 'touchend touchcancel' : 'mouseup', () => end());
+
+      if (tavrinIsOnMobile) {
+        element.on('contextmenu', (event) => {
+          if (!isOnOtherLink(event)) event.preventDefault();
+        });
+      }
+      onScopeEnd(scope, () => end());
+    },
+  })),
+);

@@ -1,0 +1,158 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { isAttributeTruthy } from '../attributes';
+import type { TavrinGlobalEventService } from '../contracts';
+import { makeRepeatBlocks } from '../directives/repeatBlocks';
+import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from '../directives/repeatExpression';
+import { findScheduler } from '../scheduler';
+
+const nextFrame = () => new Promise<unknown>(requestAnimationFrame);
+
+/** Slides an element that stands in its new place already from its old one, which is that many pixels away. */
+async function slide(element: HTMLElement, x: number, y: number, zIndex: number, events: TavrinGlobalEventService) {
+  const wrapped = jQuery(element);
+  const from = `translate(${x}px, ${y}px)`;
+  wrapped.css({ '-webkit-transform': from, transform: from, position: 'relative', 'z-index': String(zIndex) });
+  const ended = events.awaitTransitionEnd({
+    element: wrapped,
+    eventFilter: ({ target }) => target === element,
+    maxTransitionTime: 400,
+  });
+
+  await nextFrame();
+  wrapped.css({
+    '-webkit-transition': '-webkit-transform 300ms ease',
+    transition: 'transform 300ms ease, -webkit-transform 300ms ease',
+    '-webkit-transform': '',
+    transform: '',
+  });
+  await ended;
+  await nextFrame();
+  wrapped.css({ 'z-index': '', '-webkit-transition': '', transition: '' });
+}
+
+module('tavgular').directive(
+  'tavRepeatV2',
+  inject(
+    [
+      '$animate',
+      '$compile',
+      '$injector',
+      '$parse',
+      'ObservableValue',
+      'ObservableValueFromTavgularExpression',
+      'tavgularParseExpression',
+      'tavgularUtils',
+    ],
+    (
+      $animate,
+      $compile,
+      $injector,
+      $parse,
+      ObservableValue,
+      ObservableValueFromTavgularExpression,
+      tavgularParseExpression,
+      { apply },
+    ) => ({
+      restrict: 'A',
+      priority: 1000,
+      terminal: true,
+      transclude: 'element',
+      multiElement: true,
+      $$tlb: true,
+
+      compile(_element, attributes) {
+        const expression: string = attributes.tavRepeatV2;
+        const names = parseRepeatExpression(expression);
+        const track = makeTracking(names, $parse, { skipsDollarKeys: false });
+        const recycles = isAttributeTruthy(attributes, 'tavRepeatRecycle');
+        const isAnimated = attributes.tavRepeatAnimate !== undefined;
+        const shouldAnimate = attributes.tavRepeatAnimate
+          ? $parse(tavgularParseExpression(attributes.tavRepeatAnimate).expression)
+          : () => true;
+
+        return (scope: angular.IScope, anchor, _attributes, _controller, transclude) => {
+          const scheduler = findScheduler(anchor[0]);
+          const blocks = makeRepeatBlocks(
+            { $animate, $compile },
+            { directive: 'tavRepeatV2', expression, names, anchor, transclude: transclude!, recycles },
+          );
+
+          const collection$ = ObservableValueFromTavgularExpression({ scope, expression: names.collection });
+          const tracked$ = scope.ComputedObservableValue([collection$], (collection) => {
+            if (names.alias) (scope as any)[names.alias] = collection;
+            const items = track(scope, collection);
+            const duplicate = findDuplicate(items);
+            if (duplicate) {
+              throw new Error(
+                `Duplicates in a repeater are not allowed. Use 'track by' expression to specify unique keys. Repeater: {${expression}}, Duplicate key: { ${duplicate.id}}, Duplicate value: { ${duplicate.value} }`,
+              );
+            }
+            return items;
+          });
+
+          if (!isAnimated) {
+            scope.$on(
+              '$destroy',
+              tracked$.stream((items) => apply(scope, () => blocks.render(items), scheduler)),
+            );
+            return;
+          }
+
+          const animating$ = ObservableValue(false);
+          let isFirst = true;
+          let hasSkippedOne = false;
+
+          const placesOf = (items: TrackedItem[]) =>
+            new Map(items.map(({ id }) => [id, blocks.elementOf(id)?.getBoundingClientRect()] as const));
+
+          async function animate(items: TrackedItem[]) {
+            animating$.setValue(true);
+            await nextFrame();
+            const before = placesOf(items);
+            await new Promise<void>((resolve) => {
+              const render = () => {
+                try {
+                  blocks.render(items);
+                } finally {
+                  resolve();
+                }
+              };
+              apply(scope, render, scheduler);
+            });
+            await nextFrame();
+            const after = placesOf(items);
+            const slides = items.flatMap(({ id }, index) => {
+              const from = before.get(id);
+              const to = after.get(id);
+              if (!from || !to || (from.left === to.left && from.top === to.top)) return [];
+              const events = $injector.get('TavrinGlobalEventService');
+              return slide(blocks.elementOf(id)!, from.left - to.left, from.top - to.top, items.length - index, events);
+            });
+            await Promise.all(slides);
+            scope.$evalAsync(() => animating$.setValue(false));
+          }
+
+          scope.$on(
+            '$destroy',
+            tracked$.stream((items) => {
+              if (animating$.getValue()) {
+                hasSkippedOne = true;
+              } else if (isFirst || !shouldAnimate(scope)) {
+                isFirst = false;
+                blocks.render(items);
+              } else animate(items);
+            }),
+          );
+          // changes that came during an animation are one more animation, of the newest collection
+          animating$.onChange((isAnimating) => {
+            if (isAnimating || !hasSkippedOne) return;
+            hasSkippedOne = false;
+            animate(tracked$.getValue());
+          });
+        };
+      },
+    }),
+  ),
+);

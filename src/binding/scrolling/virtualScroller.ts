@@ -1,0 +1,242 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { VirtualScrollerLogicOptions, VirtualScrollerLogicViewport } from '../contracts';
+import { ObservableValue } from '../observableValue';
+
+type RowHeights = readonly (number | undefined)[] | null | undefined;
+type VisibleRanges = VirtualScrollerLogicViewport['rows'];
+
+const observable = { type: 'object', customCheck: ObservableValue.isObservable } as const;
+const count = (value: number) => ({ type: 'number', default: value }) as const;
+const threshold = { type: ['number', 'undefined'] } as const;
+
+const parameters = {
+  viewportWidth$: observable,
+  viewportHeight$: observable,
+  columnWidth$: observable,
+  rowHeight$: observable,
+  columnCount$: observable,
+  rowCount$: observable,
+  rowHeights$: { type: ['object', 'undefined'] },
+  preRenderRows: count(0),
+  preRenderColumns: count(0),
+  preRenderRowsChunkSize: count(1),
+  preRenderColumnsChunkSize: count(1),
+  cleanUpThresholdRows: threshold,
+  cleanUpThresholdColumns: threshold,
+} as const;
+
+/** The height of the rows from one up to, not including, the other. */
+function sumHeights(from: number, to: number, rowHeight: number, rowHeights: RowHeights): number {
+  if (!rowHeights) return (to - from) * rowHeight;
+  let sum = 0;
+  for (let row = from; row < to; row += 1) sum += rowHeights[row] || rowHeight;
+  return sum;
+}
+
+const range = (firstIndex: number, lastIndex: number) => ({ total: lastIndex - firstIndex + 1, firstIndex, lastIndex });
+
+/** Of rows or columns that have one size. */
+export function findVisible(offset: number, room: number, size: number): VisibleRanges {
+  return {
+    completelyVisible: range(Math.ceil(offset / size), Math.floor((offset + room) / size) - 1),
+    partiallyVisible: range(Math.floor(offset / size), Math.ceil((offset + room) / size) - 1),
+  };
+}
+
+/** Of rows with heights of their own. */
+function findVisibleRows(
+  offset: number,
+  room: number,
+  rowHeight: number,
+  rowHeights: NonNullable<RowHeights>,
+  rowCount: number,
+): VisibleRanges {
+  const { completelyVisible, partiallyVisible } = findVisible(offset, room, rowHeight);
+  let [firstComplete, lastComplete] = [completelyVisible.firstIndex, completelyVisible.lastIndex];
+  let [first, last] = [0, partiallyVisible.lastIndex];
+  let end = 0;
+  let row = 0;
+  while (end < offset && row < rowCount) {
+    first = row;
+    end += rowHeights[row] || rowHeight;
+    row += 1;
+    firstComplete = end < offset ? row - 1 : row;
+  }
+  while (end - offset < room && row < rowCount) {
+    lastComplete = row;
+    end += rowHeights[row] || rowHeight;
+    row += 1;
+    last = end - offset < room ? row - 1 : row;
+  }
+  // one row that fills the whole view is still in view
+  return { completelyVisible: range(firstComplete, lastComplete), partiallyVisible: range(first, Math.max(first, last)) };
+}
+
+interface RenderOptions {
+  count: number;
+  preRender: number;
+  chunkSize: number;
+  /** So many stay behind the last one instead of being removed while the view scrolls on. */
+  cleanUpThreshold?: number;
+  previousLast?: number;
+}
+
+/** What to render around what is visible. */
+function findRendered(
+  { firstIndex, lastIndex }: VisibleRanges['partiallyVisible'],
+  { count, preRender, chunkSize, cleanUpThreshold, previousLast }: RenderOptions,
+): [first: number, last: number] {
+  let first = firstIndex - preRender;
+  let last = lastIndex + preRender;
+  first -= first % chunkSize;
+  last += chunkSize - (last % chunkSize);
+  if (cleanUpThreshold !== undefined) {
+    first = Math.min(first, Math.max(0, last - cleanUpThreshold));
+    if (previousLast !== undefined) last = Math.max(last, Math.min(previousLast, cleanUpThreshold));
+  }
+  return [Math.max(first, 0), Math.min(last, count - 1)];
+}
+
+interface Transform {
+  scrollLeft?: number;
+  scrollTop?: number;
+  columnIndex: number;
+  columnWidth: number;
+  rowIndex: number;
+  rowHeight: number;
+  rowHeights?: RowHeights;
+}
+const translate = (x: number, y: number) => `translate(${x}px,${y}px)`;
+const xOf = ({ columnIndex, columnWidth, scrollLeft = 0 }: Transform) => columnIndex * columnWidth - scrollLeft;
+const yOf = ({ rowIndex, rowHeight, rowHeights, scrollTop = 0 }: Transform) => sumHeights(0, rowIndex, rowHeight, rowHeights) - scrollTop;
+
+/** An offset that stays within its limits, also when they shrink. */
+function makeOffset(maximum$: { getValue(): number; onChange(observer: (maximum: number) => void): () => void }) {
+  const offset$ = ObservableValue.normalized(0, (offset: number) => Math.min(Math.max(offset, 0), maximum$.getValue() || 0));
+  const end = maximum$.onChange((maximum) => {
+    if (offset$.getValue() > maximum) offset$.setValue(maximum);
+  });
+  return { offset$, end };
+}
+
+function makeVirtualScroller(options: VirtualScrollerLogicOptions) {
+  const given = validateParameters(options, parameters) as Required<VirtualScrollerLogicOptions>;
+  const { viewportWidth$, viewportHeight$, columnWidth$, rowHeight$, columnCount$, rowCount$ } = given;
+  const rowHeights$ = given.rowHeights$ ?? ObservableValue(null);
+  const sumOfRows = (from: number, to: number) => sumHeights(from, to, rowHeight$.getValue(), rowHeights$.getValue());
+
+  const canvasHeight$ = ObservableValue(0);
+  const canvasWidth$ = ObservableValue(0);
+  const maxScrollTop$ = ObservableValue(0);
+  const maxScrollLeft$ = ObservableValue(0);
+  const ends = [
+    ObservableValue.stream([rowCount$, rowHeight$, viewportHeight$, rowHeights$], (rowCount, _rowHeight, viewportHeight) =>
+      canvasHeight$.setValue(Math.max(sumOfRows(0, rowCount), viewportHeight)),
+    ),
+    ObservableValue.stream([columnCount$, columnWidth$], (columnCount, columnWidth) => canvasWidth$.setValue(columnCount * columnWidth)),
+    ObservableValue.stream([canvasHeight$, viewportHeight$], (canvas, viewport) => maxScrollTop$.setValue(Math.max(canvas - viewport, 0))),
+    ObservableValue.stream([canvasWidth$, viewportWidth$], (canvas, viewport) => maxScrollLeft$.setValue(Math.max(canvas - viewport, 0))),
+  ];
+  const { offset$: scrollTop$, end: endTop } = makeOffset(maxScrollTop$);
+  const { offset$: scrollLeft$, end: endLeft } = makeOffset(maxScrollLeft$);
+
+  const viewport$ = ObservableValue.withOptions<any>(undefined, { distinctUntilChanged: true });
+  const endViewport = ObservableValue.stream(
+    [viewportWidth$, viewportHeight$, scrollLeft$, scrollTop$, rowHeight$, columnWidth$, rowHeights$, rowCount$],
+    (width, height, left, top, rowHeight, columnWidth, rowHeights, rowCount) =>
+      viewport$.setValue({
+        rows: rowHeights ? findVisibleRows(top, height, rowHeight, rowHeights, rowCount) : findVisible(top, height, rowHeight),
+        columns: findVisible(left, width, columnWidth),
+      }),
+  );
+
+  const makeRendered = () => ({
+    first$: ObservableValue<any>(undefined),
+    last$: ObservableValue<any>(undefined),
+    total$: ObservableValue<any>(undefined),
+  });
+  const [renderedRows, renderedColumns] = [makeRendered(), makeRendered()];
+  function render({ first$, last$, total$ }: typeof renderedRows, visible: VisibleRanges, renderOptions: RenderOptions) {
+    const [first, last] = findRendered(visible.partiallyVisible, { ...renderOptions, previousLast: last$.getValue() });
+    first$.setValue(first);
+    last$.setValue(last);
+    total$.setValue(last - first + 1);
+  }
+  const endRendered = ObservableValue.stream([viewport$, rowCount$, columnCount$], ({ rows, columns }, rowCount, columnCount) => {
+    render(renderedRows, rows, {
+      count: rowCount,
+      preRender: given.preRenderRows,
+      chunkSize: given.preRenderRowsChunkSize,
+      cleanUpThreshold: given.cleanUpThresholdRows,
+    });
+    render(renderedColumns, columns, {
+      count: columnCount,
+      preRender: given.preRenderColumns,
+      chunkSize: given.preRenderColumnsChunkSize,
+      cleanUpThreshold: given.cleanUpThresholdColumns,
+    });
+  });
+
+  const canvasOffsetTop$ = ObservableValue(0);
+  const canvasOffsetLeft$ = ObservableValue(0);
+  ends.push(
+    endTop,
+    endLeft,
+    endViewport,
+    endRendered,
+    ObservableValue.stream([renderedRows.first$, rowHeight$, rowHeights$], (first) => canvasOffsetTop$.setValue(sumOfRows(0, first))),
+    ObservableValue.stream([renderedColumns.first$, columnWidth$], (first, width) => canvasOffsetLeft$.setValue(first * width)),
+  );
+
+  return {
+    viewport$,
+    firstRenderedRowIndex$: renderedRows.first$.readOnly(),
+    lastRenderedRowIndex$: renderedRows.last$.readOnly(),
+    totalRenderedRows$: renderedRows.total$.readOnly(),
+    firstRenderedColumnIndex$: renderedColumns.first$.readOnly(),
+    lastRenderedColumnIndex$: renderedColumns.last$.readOnly(),
+    totalRenderedColumns$: renderedColumns.total$.readOnly(),
+    canvasWidth$: canvasWidth$.readOnly(),
+    canvasHeight$: canvasHeight$.readOnly(),
+    canvasOffsetTop$: canvasOffsetTop$.readOnly(),
+    canvasOffsetLeft$: canvasOffsetLeft$.readOnly(),
+    scrollTop$,
+    scrollLeft$,
+    maxScrollTop$: maxScrollTop$.readOnly(),
+    maxScrollLeft$: maxScrollLeft$.readOnly(),
+    viewportWidth$,
+    viewportHeight$,
+    rowHeight$,
+    columnWidth$,
+    rowCount$,
+    columnCount$,
+
+    getTransformFollowXY: (transform: Transform) => translate(xOf(transform), yOf(transform)),
+    getTransformFollowX: (transform: Transform) => translate(xOf(transform), transform.rowIndex * transform.rowHeight),
+    getTransformFollowY: (transform: Transform) => translate(transform.columnIndex * transform.columnWidth, yOf(transform)),
+
+    isRowPartiallyVisible({ viewport, rowIndex }: { viewport: VirtualScrollerLogicViewport; rowIndex: number }) {
+      const { firstIndex, lastIndex } = viewport.rows.partiallyVisible;
+      return firstIndex <= rowIndex && rowIndex <= lastIndex;
+    },
+
+    getScrollTopForRow({ rowIndex, minimalMovement }: { rowIndex: number; minimalMovement?: boolean }) {
+      const top = sumOfRows(0, rowIndex);
+      if (minimalMovement !== true) return top;
+      const current = scrollTop$.getValue();
+      if (current > top) return top;
+      return Math.max(current, top - viewportHeight$.getValue() + sumOfRows(rowIndex, rowIndex + 1));
+    },
+
+    destroy() {
+      for (const end of ends) end();
+    },
+  };
+}
+
+module('kelbro.utils').factory(
+  'VirtualScrollerLogic',
+  inject([], () => makeVirtualScroller),
+);

@@ -1,0 +1,21 @@
+import type { Injectables } from '../../framework/injectables';
+import type { ListEntry } from '../../shared/records';
+
+/** Those of the entries that the filter of the open list page lets through. */
+export function getMatchingEntries(
+  entries: readonly ListEntry[],
+  listId: number,
+  {
+    CollectionService,
+    TavrinStore,
+    AuthenticationService,
+  }: Pick<Injectables, 'CollectionService' | 'TavrinStore' | 'AuthenticationService'>,
+): ListEntry[] {
+  return TavrinStore.entries({ listId }).applyFilterSync({
+    listEntries: entries,
+    filter: CollectionService.getFilter()?.buildFilterCriteria() ?? null,
+    listElements: CollectionService.getElements(),
+    elementcategories: Object.values(TavrinStore.getEcMap()),
+    currentUser: AuthenticationService.currentUser,
+  });
+}

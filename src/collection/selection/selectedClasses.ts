@@ -1,0 +1,46 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { Uuid } from '../../shared/records';
+import type { CollectionServiceSelectedEntries } from '../contracts';
+
+type IsSelected = (selection: CollectionServiceSelectedEntries, listId: number, uuid: Uuid) => boolean;
+
+/** A class that an element has while the entry or field named by its attributes is selected. */
+const selectedClass = (directiveName: string, uuidAttribute: string, isSelected: IsSelected) =>
+  inject(
+    ['CollectionServiceSelectedEntries', 'ObservableValue', 'tavgularBindings', 'tavgularUtils'],
+    (selection, ObservableValue, tavgularBindings, { apply }) => ({
+      restrict: 'A' as const,
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
+        const className = attributes[directiveName];
+        const { listId$, uuid$ } = tavgularBindings(scope, attributes, { listId$: '$', uuid$: `$${uuidAttribute}` });
+        let hasClass = false;
+
+        function update() {
+          const uuid = uuid$.getValue();
+          const selected = Boolean(uuid) && isSelected(selection, listId$.getValue(), uuid);
+          if (selected === hasClass) return;
+          hasClass = selected;
+          apply(scope, () => element.toggleClass(className, hasClass));
+        }
+        const stops = [selection.onChange(update), ObservableValue.stream([listId$, uuid$], update)];
+        scope.$on('$destroy', () => {
+          for (const stop of stops) stop();
+        });
+      },
+    }),
+  );
+
+module('tavrin.viewModi')
+  .directive(
+    'tavrinListEntrySelectedClass',
+    selectedClass('tavrinListEntrySelectedClass', 'listEntryUuid', (selection, listId, listEntryUuid) =>
+      selection.isListEntrySelected({ listId, listEntryUuid }),
+    ),
+  )
+  .directive(
+    'tavrinListElementSelectedClass',
+    selectedClass('tavrinListElementSelectedClass', 'listElementUuid', (selection, listId, listElementUuid) =>
+      selection.isListElementSelected({ listId, listElementUuid }),
+    ),
+  );

@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../../binding';
+import { ObservableValue } from '../../binding/observableValue';
+import { draw, testInjector } from '../../framework/testing';
+import type { ListEntry } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import './selectedClasses';
+import './selectedEntries';
+
+const [filterChanges, countChanges, listChanges] = [ChangeCallbackMixin(), ChangeCallbackMixin(), ChangeCallbackMixin()];
+let openList: { id: number } | null = { id: 12 };
+const injector = testInjector({
+  modules: ['tavrin.collection', 'tavgular'],
+  provide: {
+    AuthenticationService: {},
+    CollectionService: {
+      countFilteredEntries: () => 10,
+      getList: () => openList,
+      getFilter: () => null,
+      getElements: () => [],
+      onSelectedFilterChanged: filterChanges.onChange,
+      onEntryCountsChanged: countChanges.onChange,
+      onSelectedListChanged: listChanges.onChange,
+    },
+    TavrinStore: {
+      getEcMap: () => ({}),
+      entries: () => ({ applyFilterSync: ({ listEntries }: any) => listEntries.filter(({ matches }: any) => matches) }),
+    },
+  },
+});
+const selection = injector.get('CollectionServiceSelectedEntries');
+const $rootScope = injector.get('$rootScope');
+const list = { listId: 12 };
+const select = (listEntryUuid: string, isSelected = true) =>
+  selection.setSelectionOfListEntryByUuid({ ...list, listEntryUuid, isSelected });
+const heard = vi.fn();
+selection.onChange(heard);
+
+beforeEach(() => {
+  openList = { id: 12 };
+  listChanges.triggerChange();
+  selection.replaceSelectionGlobally();
+  heard.mockClear();
+});
+
+test('what is selected after a series of steps, and how many entries that is', () => {
+  const all = () => selection.setSelectAllFlag({ ...list, selectAll: true });
+  const keepAndAll = () => selection.setSelectAllFlag({ ...list, selectAll: true, resetSelection: false });
+  const on = (uuid: string) => () => select(uuid);
+  const off = (uuid: string) => () => select(uuid, false);
+  const cases: [steps: (() => void)[], all: boolean, named: string[], count: number, isASelected: boolean][] = [
+    [[], false, [], 0, false],
+    [[on('a'), on('b'), on('a')], false, ['b', 'a'], 2, true],
+    [[all], true, [], 10, true],
+    [[all, off('a'), off('b')], true, ['a', 'b'], 8, false],
+    [[all, off('a'), on('a')], true, [], 10, true],
+    [[on('a'), on('b'), on('c'), () => selection.reverseSelection(list)], true, ['a', 'b', 'c'], 7, false],
+    [[all, () => selection.replaceSelection({ ...list, selectedUuids: ['a'] })], false, ['a'], 1, true],
+    [[all, () => selection.toggleListEntrySelected({ ...list, listEntryUuid: 'a' })], true, ['a'], 9, false],
+    [[on('a'), keepAndAll], true, ['a'], 9, false],
+    [[all, () => filterChanges.triggerChange()], false, [], 0, false],
+  ];
+  for (const [steps, selectAll, named, count, isASelected] of cases) {
+    selection.replaceSelectionGlobally();
+    for (const step of steps) step();
+    expect({
+      selectAll: selection.getSelectAllFlag(list),
+      named: selection.getSelectedListEntryUuids({ listId: '12' }),
+      count: selection.countSelectedListEntries(list),
+      isASelected: selection.isListEntrySelected({ ...list, listEntryUuid: 'a' }),
+      complete: selection.areAllListEntriesSelected(list),
+    }).toEqual({ selectAll, named, count, isASelected, complete: selectAll && named.length === 0 });
+  }
+  expect(selection.getSelectedListEntryUuids({ ...list, deprecatedEntries: true })).toEqual([]);
+});
+
+test('nobody is told when nothing has changed', () => {
+  select('a');
+  expect(heard).toHaveBeenCalledTimes(1);
+  select('a');
+  selection.replaceSelection({ ...list, selectedUuids: ['a'] });
+  expect(heard).toHaveBeenCalledTimes(1);
+  select('never selected', false);
+  expect(heard).toHaveBeenCalledTimes(2);
+
+  selection.setSelectionOfListElement({ ...list, listElementUuid: 'f', isSelected: true });
+  selection.setSelectionOfListElement({ ...list, listElementUuid: 'f', isSelected: true });
+  expect([selection.getSelectedListElementUuids(list), heard.mock.calls.length]).toEqual([['f'], 3]);
+  countChanges.triggerChange();
+  expect(heard).toHaveBeenCalledTimes(4);
+});
+
+test('what comes or goes while all are selected is not selected, and lowers the number only when it is counted', () => {
+  selection.setSelectAllFlag({ ...list, selectAll: true });
+  const entry = (uuid: string, more = {}) => ({ uuid, listId: 12, ...more }) as unknown as ListEntry;
+  const tell = (kind: string, entries: ListEntry[]) => $rootScope.$emit(`tavrin-collection-listentries-${kind}`, entries);
+  const count = (filteredCount: number) => selection.countSelectedListEntries({ ...list, filteredCount });
+
+  tell('removed', [entry('archived', { deprecated_at: 'now' })]);
+  expect(count(9)).toBe(9);
+  tell('added', [entry('visible', { matches: true }), entry('filtered out')]);
+  expect(count(10)).toBe(9);
+  expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'filtered out' })).toBe(false);
+
+  // the inversion selects what can be seen, not what is gone
+  selection.reverseSelection(list);
+  expect(selection.getSelectedListEntryUuids(list)).toEqual(['visible']);
+});
+
+test('another list ends the selection mode of the last one, not its selection', () => {
+  selection.setEntrySelectionModeActive({ ...list, active: true });
+  select('a');
+  openList = { id: 13 };
+  listChanges.triggerChange();
+  expect(selection.isEntrySelectionModeActive(list)).toBe(false);
+  expect(selection.getSelectedListEntryUuids(list)).toEqual(['a']);
+});
+
+test('elements carry a class while their entry is selected', () => {
+  const uuid$ = ObservableValue('a');
+  const drawn = draw(injector, '<p tavrin-list-entry-selected-class="chosen" list-id="12" list-entry-uuid="uuid$"></p>', { uuid$ });
+  const hasClass = () => {
+    drawn.digest();
+    return drawn.element.hasClass('chosen');
+  };
+  expect(hasClass()).toBe(false);
+  select('a');
+  expect(hasClass()).toBe(true);
+  uuid$.setValue('b');
+  expect(hasClass()).toBe(false);
+  drawn.release();
+});

@@ -1,0 +1,210 @@
+import { isEqual, without } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { CollectionServiceSelectedEntries } from '../contracts';
+import { getMatchingEntries } from './matchingEntries';
+
+interface SelectionState {
+  /** In the order of selection. With `selectAll` on, these are left out. */
+  selectedEntryUuids: Uuid[];
+  selectAll: boolean;
+  selectedElementUuids: Uuid[];
+  entrySelectionModeIsActive: boolean;
+  /** Those left out that the number of filtered entries does not count: gone, or not matching the filter. */
+  uncountedUuids: Set<Uuid>;
+}
+
+const listId = { type: ['string', 'number'] } as const;
+const uuid = { type: 'string' } as const;
+const flag = { type: 'boolean' } as const;
+const off = { type: 'boolean', default: false } as const;
+const on = { type: 'boolean', default: true } as const;
+const uuids = { type: 'array' } as const;
+
+const ofList = { listId, deprecatedEntries: off } as const;
+const ofEntry = { listId, listEntryUuid: uuid, isDeprecated: off } as const;
+const ofElement = { ...ofList, listElementUuid: uuid } as const;
+
+module('tavrin.collection').factory(
+  'CollectionServiceSelectedEntries',
+  inject(['$rootScope', '$injector', 'CollectionService'], ($rootScope, $injector, CollectionService): CollectionServiceSelectedEntries => {
+    /** By list and by whether the entries are archived. */
+    const states = new Map<string, SelectionState>();
+    const { onChange, triggerChange } = ChangeCallbackMixin();
+
+    function stateOf({ listId, deprecatedEntries }: { listId: number | string; deprecatedEntries?: boolean }): SelectionState {
+      const key = `${Number.parseInt(String(listId), 10)}/${deprecatedEntries ? 'deprecated' : 'main'}`;
+      let state = states.get(key);
+      if (!state) {
+        state = {
+          selectedEntryUuids: [],
+          selectAll: false,
+          selectedElementUuids: [],
+          entrySelectionModeIsActive: false,
+          uncountedUuids: new Set(),
+        };
+        states.set(key, state);
+      }
+      return state;
+    }
+
+    /** Replaces the selected entries, or with select-all on those left out. */
+    function setEntries(state: SelectionState, selectAll: boolean, uuids: readonly Uuid[]) {
+      state.selectAll = selectAll;
+      state.selectedEntryUuids = [...uuids];
+      state.uncountedUuids.clear();
+    }
+
+    function selectEntry(state: SelectionState, uuid: Uuid, isSelected: boolean, isCounted = true) {
+      const others = without(state.selectedEntryUuids, uuid);
+      const isNamed = others.length < state.selectedEntryUuids.length;
+      const shouldBeNamed = isSelected !== state.selectAll;
+      const wasCounted = !state.uncountedUuids.has(uuid);
+      state.selectedEntryUuids = shouldBeNamed ? [...others, uuid] : others;
+      if (shouldBeNamed && !isCounted) state.uncountedUuids.add(uuid);
+      else state.uncountedUuids.delete(uuid);
+      // naming an entry again only makes it the latest
+      if (!shouldBeNamed || !isNamed || wasCounted !== isCounted) triggerChange();
+    }
+
+    /** What comes or goes while everything is selected is not selected. */
+    function leaveOut(entries: readonly ListEntry[], isCounted: (entry: ListEntry, isArchive: boolean) => boolean) {
+      const list = CollectionService.getList();
+      if (!list) return;
+      for (const isArchive of [false, true]) {
+        if (!stateOf({ listId: list.id, deprecatedEntries: isArchive }).selectAll) continue;
+        for (const entry of entries) {
+          const state = stateOf({ listId: entry.listId, deprecatedEntries: isArchive });
+          selectEntry(state, entry.uuid, false, isCounted(entry, isArchive));
+        }
+      }
+    }
+
+    const matchesFilter = (entry: ListEntry) =>
+      getMatchingEntries([entry], entry.listId, {
+        CollectionService,
+        TavrinStore: $injector.get('TavrinStore'),
+        AuthenticationService: $injector.get('AuthenticationService'),
+      }).length > 0;
+
+    const service: CollectionServiceSelectedEntries = {
+      onChange,
+
+      resetSelection(parameters) {
+        setEntries(stateOf(validateParameters(parameters, ofList)), false, []);
+        triggerChange();
+      },
+      reverseSelection(parameters) {
+        const state = stateOf(validateParameters(parameters, ofList));
+        // what was left out because it is not there must not become selected
+        setEntries(state, !state.selectAll, without(state.selectedEntryUuids, ...state.uncountedUuids));
+        triggerChange();
+      },
+      replaceSelection(parameters) {
+        const { selectedUuids, ...list } = validateParameters(parameters, { ...ofList, selectedUuids: uuids });
+        const state = stateOf(list);
+        if (!state.selectAll && isEqual(state.selectedEntryUuids, selectedUuids)) return;
+        setEntries(state, false, selectedUuids);
+        triggerChange();
+      },
+      replaceSelectionGlobally(selections = []) {
+        const valid = selections.map((selection) => validateParameters(selection, { ...ofList, selectedUuids: uuids }));
+        states.clear();
+        for (const { selectedUuids, ...list } of valid) stateOf(list).selectedEntryUuids = [...selectedUuids];
+        triggerChange();
+      },
+
+      setSelectionOfListEntryByUuid(parameters) {
+        const { listId, listEntryUuid, isSelected, isDeprecated } = validateParameters(parameters, { ...ofEntry, isSelected: flag });
+        selectEntry(stateOf({ listId, deprecatedEntries: isDeprecated }), listEntryUuid, isSelected);
+      },
+      isListEntrySelected(parameters) {
+        const { listId, listEntryUuid, isDeprecated } = validateParameters(parameters, ofEntry);
+        const { selectedEntryUuids, selectAll } = stateOf({ listId, deprecatedEntries: isDeprecated });
+        return selectedEntryUuids.includes(listEntryUuid) !== selectAll;
+      },
+      toggleListEntrySelected(parameters) {
+        service.setSelectionOfListEntryByUuid({ ...parameters, isSelected: !service.isListEntrySelected(parameters) });
+      },
+
+      getSelectedListEntryUuids: (parameters) => [...stateOf(validateParameters(parameters, ofList)).selectedEntryUuids],
+      countSelectedListEntries(parameters) {
+        const { filteredCount, ...list } = validateParameters(parameters, {
+          ...ofList,
+          filteredCount: { type: 'number', default: CollectionService.countFilteredEntries() },
+        });
+        const { selectAll, selectedEntryUuids, uncountedUuids } = stateOf(list);
+        return selectAll ? filteredCount - (selectedEntryUuids.length - uncountedUuids.size) : selectedEntryUuids.length;
+      },
+      areAllListEntriesSelected(parameters) {
+        const { selectAll, selectedEntryUuids } = stateOf(validateParameters(parameters, ofList));
+        return selectAll && selectedEntryUuids.length === 0;
+      },
+      setSelectAllFlag(parameters) {
+        const { selectAll, resetSelection, ...list } = validateParameters(parameters, { ...ofList, selectAll: flag, resetSelection: on });
+        const state = stateOf(list);
+        if (resetSelection) setEntries(state, selectAll, []);
+        else state.selectAll = selectAll;
+        triggerChange();
+      },
+      getSelectAllFlag: (parameters) => stateOf(validateParameters(parameters, ofList)).selectAll,
+
+      listEntriesAddedOrRemovedHandler: (entries) => leaveOut(entries ?? [], () => false),
+
+      isEntrySelectionModeActive: (parameters) => stateOf(validateParameters(parameters, ofList)).entrySelectionModeIsActive,
+      setEntrySelectionModeActive(parameters) {
+        const { active, ...list } = validateParameters(parameters, { ...ofList, active: flag });
+        stateOf(list).entrySelectionModeIsActive = active;
+        triggerChange();
+      },
+
+      resetElementSelection(parameters) {
+        stateOf(validateParameters(parameters, ofList)).selectedElementUuids = [];
+        triggerChange();
+      },
+      replaceElementSelection(parameters) {
+        const { listElementUuids, ...list } = validateParameters(parameters, { ...ofList, listElementUuids: uuids });
+        stateOf(list).selectedElementUuids = [...listElementUuids];
+        triggerChange();
+      },
+      setSelectionOfListElement(parameters) {
+        const { listElementUuid, isSelected, ...list } = validateParameters(parameters, { ...ofElement, isSelected: flag });
+        const state = stateOf(list);
+        if (isSelected && state.selectedElementUuids.includes(listElementUuid)) return;
+        const others = without(state.selectedElementUuids, listElementUuid);
+        state.selectedElementUuids = isSelected ? [...others, listElementUuid] : others;
+        triggerChange();
+      },
+      getSelectedListElementUuids: (parameters) => [...stateOf(validateParameters(parameters, ofList)).selectedElementUuids],
+      isListElementSelected(parameters) {
+        const { listElementUuid, ...list } = validateParameters(parameters, ofElement);
+        return stateOf(list).selectedElementUuids.includes(listElementUuid);
+      },
+    };
+
+    $rootScope.$on('tavrin-collection-listentries-added', (_event, entries: ListEntry[]) =>
+      leaveOut(entries, (entry, isArchive) => !isArchive && matchesFilter(entry)),
+    );
+    $rootScope.$on('tavrin-collection-listentries-removed', (_event, entries: ListEntry[]) =>
+      leaveOut(entries, (entry, isArchive) => isArchive && Boolean(entry.deprecated_at)),
+    );
+
+    CollectionService.onSelectedFilterChanged(() => {
+      const list = CollectionService.getList();
+      if (list) service.resetSelection({ listId: list.id });
+    });
+    CollectionService.onEntryCountsChanged(triggerChange);
+
+    let lastList = CollectionService.getList();
+    CollectionService.onSelectedListChanged(() => {
+      const list = CollectionService.getList();
+      if (list?.id === lastList?.id) return;
+      if (lastList) service.setEntrySelectionModeActive({ listId: lastList.id, active: false });
+      lastList = list;
+    });
+    return service;
+  }),
+);

@@ -1,0 +1,22 @@
+import { countBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+module('kelbro.access.management').factory(
+  'AccessService',
+  inject(['$translate'], ($translate) => {
+    function getSummaryForAccessCounts({ users = 0, groups = 0 }: { users?: number; groups?: number }) {
+      if (users > 0 && groups > 0) return $translate.instant('USER_AND_GROUP_COUNT', { users, groups });
+      if (users > 0) return $translate.instant('USER_COUNT', { users });
+      if (groups > 0) return $translate.instant('GROUP_COUNT', { groups });
+      return $translate.instant('NO_ACCESSES');
+    }
+
+    return {
+      getSummaryForAccessCounts,
+      // accesses for everybody or by password belong to nobody who could be counted
+      getSummaryForAccesses: (accesses) =>
+        getSummaryForAccessCounts(countBy(accesses, ({ userId, groupId }) => (userId ? 'users' : groupId ? 'groups' : 'others'))),
+    };
+  }),
+);

@@ -1,0 +1,58 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { Organization } from '../../shared/records';
+
+interface SelectionScope extends angular.IScope {
+  [member: string]: unknown;
+}
+
+module('tavrin.organizations').factory(
+  'OrganizationSelectionDialog',
+  inject(
+    ['$state', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'],
+    ($state, $translate, SelectedOrganizationService, TavrinOrganizationService, TavrinUiDialogService, tavrinIsOnMobilePhone) => {
+      const controller = (organizations$: ReadOnlyObservableValue<Organization[]>) =>
+        inject(['$scope', '$dialog'], ($scope, $dialog) => {
+          const { selectedOrganization$, selectedOrganizationId$, isLegacyModeAvailable$ } = SelectedOrganizationService;
+
+          Object.assign($scope as SelectionScope, {
+            selectedOrganization$,
+            otherOrganizations$: $scope.ComputedObservableValue([organizations$, selectedOrganizationId$], (organizations, selectedId) =>
+              organizations.filter(({ id }) => id !== selectedId),
+            ),
+            offerAllOrganizations$: $scope.ComputedObservableValue(
+              [isLegacyModeAvailable$, selectedOrganizationId$],
+              (isAvailable, selectedId) => isAvailable && selectedId !== null,
+            ),
+            canManageMembers$: $scope.setupObservableValue(
+              SelectedOrganizationService.setupOrganizationPermissions({ permissions: ['getOrganizationDetails'] }),
+            ),
+            getOrganizationInfos: SelectedOrganizationService.getOrganizationInfos,
+            getOrganizationSettingsDialog: SelectedOrganizationService.getOrganizationSettingsDialog,
+            getMembersDialog: () =>
+              SelectedOrganizationService.getOrganizationSettingsDialog({
+                initialTab: TavrinOrganizationService.organizationSettingTabs.users,
+              }),
+
+            /** None: all organizations at once. */
+            selectOrganization(organization?: Organization) {
+              const id = organization?.id ?? null;
+              if (id !== selectedOrganizationId$.getValue()) {
+                SelectedOrganizationService.setSelectedOrganizationId(id);
+                if (!tavrinIsOnMobilePhone) $state.go('index');
+              }
+              $dialog.submit();
+            },
+          });
+        });
+
+      return ({ organizations$ }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('ORGANIZATION'),
+          templateUrl: '/templates/organizations/tavrin-organization-selection-dialog',
+          controller: controller(organizations$),
+        });
+    },
+  ),
+);

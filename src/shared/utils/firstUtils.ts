@@ -1,0 +1,29 @@
+import * as arrays from './arrays';
+import { ChangeCallbackMixin } from './changeCallback';
+import * as html from './html';
+import { isPositiveInteger } from './isPositiveInteger';
+import * as names from './names';
+import * as numbers from './numbers';
+import * as settings from './settings';
+import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
+import * as subentryPaths from './subentryPaths';
+import { isTaskList, isTaskListInAnyApp } from './taskLists';
+import * as text from './text';
+import { validateParameters } from './validateParameters';
+
+/** Those that the page starts with: small ones that need no date library. */
+export const firstUtils = {
+  ChangeCallbackMixin,
+  validateParameters,
+  isPositiveInteger,
+  sizeOfObjectInBytes,
+  ...names,
+  ...text,
+  ...html,
+  ...arrays,
+  ...numbers,
+  isTaskList,
+  isTaskListInAnyApp,
+  ...settings,
+  ...subentryPaths,
+};

@@ -1,0 +1,148 @@
+import { isAttributeTruthy } from '../../../binding/attributes';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { InputOwner } from '../inputs/tavrinUiInput';
+
+/** A field that grows with its text: an editable block whose value is its plain text. */
+module('tavrin.ui.forms').directive(
+  'tavrinUiDynamicInput',
+  inject(
+    [
+      'EventKeyCodes',
+      'ObservableValue',
+      'SessionStorageService',
+      'ShortcutService',
+      'TavrinFileService',
+      'TavrinGlobalEventService',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+      'utils',
+    ],
+    (
+      EventKeyCodes,
+      ObservableValue,
+      SessionStorageService,
+      ShortcutService,
+      TavrinFileService,
+      TavrinGlobalEventService,
+      tavgularComponentBindings,
+      tavrinIsOnMobile,
+      utils,
+    ) => ({
+      restrict: 'E',
+      replace: true,
+      scope: {},
+      require: '?^^tavrinUiListRowInput',
+      template: '<div class="tavrin-ui-dynamic-input" contenteditable="true" role="textbox" aria-multiline="true" dir="auto"></div>',
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, owner: InputOwner | null) {
+        const bindings = tavgularComponentBindings(scope, attributes, {
+          onChange: '&',
+          onFocus: '&',
+          onBlur: '&',
+          onEnter: '?&',
+          onEnterDesktop: '?&',
+          onEsc: '?&',
+          model$: '?=tavModel',
+          initialValue: '*',
+          storageKey: '*',
+        } as const);
+        const { onChange, onFocus, onBlur, initialValue, storageKey } = bindings;
+        const onEsc = owner?.usesEscape === false ? undefined : bindings.onEsc;
+        const onEnter = (!tavrinIsOnMobile && bindings.onEnterDesktop) || bindings.onEnter;
+        const model$: Observable<string> = bindings.model$ ?? ObservableValue('');
+        const resetOnEnter = attributes.resetOnEnter !== undefined && attributes.resetOnEnter !== 'false';
+        const claimsKeys = attributes.requestExclusiveKeyListenerAccess !== 'false';
+        const identifier = `tavrin-ui-input-${scope.$id}`;
+        let hasFocus = false;
+
+        const readText = () => utils.getPlainTextValueOfContentEditableElement({ element, trim: attributes.trim !== 'false' });
+        const valueNow = () => model$.getValue() ?? '';
+
+        function takeText() {
+          // the browser leaves a line break behind, which would hide the placeholder
+          if (!element.text() && element.children().length <= 1) element.empty();
+          const text = readText();
+          if (text !== valueNow()) model$.setValue(text);
+        }
+
+        function follow(value: string | null | undefined, isFirst: boolean) {
+          const text = value ?? '';
+          if (isFirst && !text) return;
+          if (text !== readText()) element.text(text);
+          scope.$applyAsync(() => onChange({ value: text }));
+          if (storageKey) SessionStorageService.setItem(storageKey, text);
+        }
+
+        function onKeyDown(event: JQuery.TriggeredEvent) {
+          if (claimsKeys && !TavrinGlobalEventService.hasKeyListenerAccess(identifier, event)) return;
+          const keyCode = event.keyCode ?? event.which;
+          if (keyCode === EventKeyCodes.Enter && (tavrinIsOnMobile || !event.shiftKey)) {
+            if (resetOnEnter) event.preventDefault();
+            onEnter?.({ $event: event, value: valueNow() });
+            if (resetOnEnter) model$.setValue('');
+            scope.$applyAsync();
+          }
+          if (keyCode === EventKeyCodes.ESC) {
+            onEsc?.({ $event: event, value: valueNow() });
+            scope.$applyAsync();
+          }
+        }
+
+        function onPaste(event: JQuery.TriggeredEvent) {
+          const { clipboardData } = event.originalEvent as ClipboardEvent;
+          if (!clipboardData || TavrinFileService.shouldPastedTextBeIgnored(clipboardData)) return;
+          const text = clipboardData.getData('text/plain');
+          if (!text) return;
+          event.preventDefault();
+          utils.insertTextAtCaretPosition(text);
+          takeText();
+        }
+
+        function acceptsKey(event: JQuery.TriggeredEvent) {
+          if (ShortcutService.isGlobalSearch(event)) return true;
+          const keyCode = event.keyCode ?? event.which;
+          if (keyCode === EventKeyCodes.Enter) return (resetOnEnter && valueNow() !== '') || Boolean(onEnter);
+          if (keyCode === EventKeyCodes.ESC) return Boolean(onEsc);
+          return true;
+        }
+
+        const release = () => claimsKeys && TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier);
+
+        element
+          .on('keydown', onKeyDown)
+          .on('input textinput', takeText)
+          .on('paste', onPaste)
+          .on('focusin', ($event) => {
+            hasFocus = true;
+            if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
+            utils.placeCaretAtEndOfContentEditableElement(element);
+            scope.$applyAsync(() => onFocus({ $event, value: valueNow() }));
+          })
+          .on('focusout', ($event) => {
+            hasFocus = false;
+            release();
+            scope.$applyAsync(() => onBlur({ $event, value: valueNow() }));
+          });
+        if (isAttributeTruthy(attributes, 'forceSingleLinePlaceholder')) {
+          element.addClass('tavrin-ui-dynamic-input--force-single-line-placeholder');
+        }
+        if (attributes.placeholder && !attributes.ariaLabel) element.attr('aria-label', attributes.placeholder);
+
+        const firstValue = (storageKey && SessionStorageService.getItem(storageKey)) || initialValue;
+        if (firstValue) model$.setValue(firstValue);
+        let isFirst = true;
+        const unsubscribe = model$.stream((value) => {
+          follow(value, isFirst);
+          isFirst = false;
+        });
+
+        scope.$on('$destroy', () => {
+          unsubscribe();
+          release();
+          if (hasFocus) onBlur({ $event: null, value: valueNow() });
+        });
+      },
+    }),
+  ),
+);

@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest';
+import { testInjector } from '../../framework/testing';
+import './listActionsService';
+import '../workspaceDialogOpeners';
+import './workspaceUsersDialogToggle';
+
+const list = {
+  id: 5,
+  name: 'Plan',
+  workspaceId: 2,
+  resourceTags: [
+    { appType: 'pemmo', tag: 'tasks' },
+    { appType: 'fendra', tag: 'x' },
+  ],
+} as any;
+
+function makeService(isConfirmed = true) {
+  const done: unknown[] = [];
+  const confirm = () => (isConfirmed ? Promise.resolve(true) : Promise.reject('cancel'));
+  const act = (name: string) => (payload?: object) => ({ name, ...payload });
+  const makeFilterTreeBuilder = () => ({ term: (term: object) => term, filterTree: ({ terms }: any) => ({ AND: terms }) });
+  const utils = { getTaskData: vi.fn(() => ({ listElement: { id: 3 }, done: { id: 8 } }) as any), makeFilterTreeBuilder };
+  const service = testInjector({
+    modules: ['kelbro.list', 'tavrin.workspaces'],
+    provide: {
+      $state: {},
+      $translate: { instant: (id: string) => id },
+      appConfig: { getInContext: (_key: string, { listElements }: any) => listElements.slice(0, 1) },
+      ListModelService: { exportListSimple: (request: object) => Promise.resolve(done.push(request)).then(() => 'one\ntwo') },
+      SharedAppLogic: { getAppShortName: () => 'Pemmo', getCurrentAppName: () => 'Tavrin Fendra' },
+      TavrinConfirmService: {
+        confirm,
+        confirmDeleteList: confirm,
+        confirmDeprecateList: confirm,
+        cancelableSpinner: ({ promise }: any) => promise,
+      },
+      TavrinFileService: { printBlob: ({ filename, blob }: any) => done.push([filename, blob.type]) },
+      tavrinLazyLoad: { makeDialog: () => () => null },
+      TavrinStore: {
+        list: () => ({ deprecate: act('archive'), delete: act('delete') }),
+        dispatch: (action: object) => Promise.resolve(done.push(action)),
+        removeResourceTags: (tags: object[]) => Promise.resolve(done.push(tags)),
+        elements: () => ({ load: () => Promise.resolve([{ id: 3 }, { id: 4 }]) }),
+        getEcMap: () => ({}),
+      },
+      TavrinUrlService: { openMail: (mail: object) => done.push(mail) },
+      ToastService: { create: () => done.push('toast') },
+      utils,
+      WorkspacesAndListsLiveCache: {},
+    },
+  }).get('ListActionsService');
+  return { service, done, utils };
+}
+
+test('a list is archived before it is deleted, and nothing is sent without a yes', async () => {
+  const { service, done } = makeService();
+  await service.deleteList(list);
+  expect(done).toEqual([{ name: 'archive' }, { name: 'delete' }, 'toast']);
+  await service.removeListFromApp({ list, app: { type: 'pemmo' } });
+  expect(done[3]).toEqual([{ resourceType: 'LIST', tag: 'tasks', listId: 5 }]);
+
+  const cancelled = makeService(false);
+  for (const run of [cancelled.service.deleteList, cancelled.service.deprecateList]) await expect(run(list)).rejects.toBe('cancel');
+  expect(cancelled.done).toEqual([]);
+});
+
+test('mail and print leave out what is done, unless the user filters himself', async () => {
+  const { service, done, utils } = makeService();
+  await service.sendAsEmail({ list, filterTree: null });
+  expect(done).toMatchObject([
+    { filter: { AND: [{ elementId: 3, value: [8], negated: true }] }, includedElementIds: [3], exportFormat: 'plain' },
+    { subject: 'Tavrin Fendra - Plan', body: 'Plan\n\none\ntwo' },
+  ]);
+  done.length = 0;
+  await service.print({ list, filterTree: { AND: { TERMS: [] } } as any });
+  expect(done).toMatchObject([{ filter: { AND: { TERMS: [] } }, exportFormat: 'pdf' }, ['Plan.pdf', 'application/pdf']]);
+  done.length = 0;
+  utils.getTaskData.mockReturnValue(null);
+  await service.sendAsEmail({ list, filterTree: null });
+  expect(done[0]).not.toHaveProperty('filter');
+});

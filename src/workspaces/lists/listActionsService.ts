@@ -1,0 +1,157 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { FilterTree, List, ListElement } from '../../shared/records';
+import type { Toast } from '../../ui/contracts';
+import type { ListActionsService } from '../contracts';
+
+const { filterTermModi, resourceTypes } = TavrinControlsShared;
+
+/** An export that is ready sooner shows no spinner. */
+const minTime = 100;
+
+module('kelbro.list').factory(
+  'ListActionsService',
+  inject(
+    [
+      '$translate',
+      'appConfig',
+      'ListModelService',
+      'SharedAppLogic',
+      'TavrinConfirmService',
+      'TavrinFileService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'TavrinWorkspaceDialogTabs',
+      'TavrinWorkspaceSettingsDialogService',
+      'ToastService',
+      'utils',
+      'WorkspacesAndListsLiveCache',
+    ],
+    (
+      $translate,
+      appConfig,
+      ListModelService,
+      SharedAppLogic,
+      TavrinConfirmService,
+      TavrinFileService,
+      TavrinStore,
+      TavrinUrlService,
+      TavrinWorkspaceDialogTabs,
+      TavrinWorkspaceSettingsDialogService,
+      ToastService,
+      utils,
+      WorkspacesAndListsLiveCache,
+    ): ListActionsService => {
+      const text = (id: string, values?: object) => $translate.instant(id, values);
+
+      async function openArchive({ workspaceId }: List) {
+        const workspace = await WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId });
+        await TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({
+          workspace,
+          initialTab: TavrinWorkspaceDialogTabs.lists,
+        });
+      }
+
+      /** Entries that are done stay out, unless the user has chosen a filter himself. */
+      function leaveOutDoneEntries(list: List, listElements: readonly ListElement[]): FilterTree | undefined {
+        const elementcategories = Object.values(TavrinStore.getEcMap());
+        const task = utils.getTaskData({ list, listElements, elementcategories });
+        if (!task?.done) return undefined;
+        const { term, filterTree } = utils.makeFilterTreeBuilder({ listElements, elementcategories });
+        return filterTree({
+          terms: [term({ elementId: task.listElement.id, modus: filterTermModi.EQUALS, value: [task.done.id], negated: true })],
+        });
+      }
+
+      async function exportSimply(list: List, filterTree: FilterTree | null, exportFormat: 'plain' | 'pdf') {
+        const listElements = await TavrinStore.elements({ listId: list.id }).load();
+        const included = appConfig.getInContext('transformListElementsForSimpleListExport', { listElements }) ?? listElements;
+        const filter = filterTree ?? leaveOutDoneEntries(list, listElements);
+        return ListModelService.exportListSimple({
+          listAllId: list.id,
+          ...(filter ? { filter } : {}),
+          includedElementIds: included.map(({ id }) => id),
+          orderBy: [{ column: 'sortOrder', direction: 'ASC' }],
+          exportFormat,
+          includeChecklists: true,
+        });
+      }
+
+      const exportWithSpinner = <Result>(titleId: string, promise: PromiseLike<Result>) =>
+        TavrinConfirmService.cancelableSpinner({ promise, minTime, title: text(titleId) });
+
+      return {
+        async deprecateList(list) {
+          await TavrinConfirmService.confirmDeprecateList(list);
+          await TavrinStore.dispatch(TavrinStore.list({ id: list.id }).deprecate());
+          const showArchive = (_event: unknown, toast: Toast) => {
+            openArchive(list).catch(console.error);
+            toast.dismiss();
+          };
+          ToastService.create({
+            type: ToastService.SUCCESS,
+            title: text('LISTS.TOASTS.DEPRECATE_TOAST_TITLE'),
+            message: text('LISTS.TOASTS.DEPRECATE_TOAST_TEXT'),
+            showOkayButton: true,
+            showCustomButton: true,
+            customButtonIcon: 'tvi tvi-link',
+            customButtonTitle: text('BUTTONS.OPEN'),
+            onCustomButtonClicked: showArchive,
+            onClick: showArchive,
+          });
+        },
+
+        async deleteList(list) {
+          const model = TavrinStore.list({ id: list.id });
+          const actions = [model.deprecate(), model.delete()];
+          await TavrinConfirmService.confirmDeleteList(list);
+          // only what is archived can be deleted
+          for (const action of actions) await TavrinStore.dispatch(action);
+          ToastService.create({
+            type: ToastService.SUCCESS,
+            title: text('LISTS.TOASTS.DELETE_TOAST_TITLE'),
+            showOkayButton: true,
+            timeout: 3000,
+          });
+        },
+
+        async removeListFromApp({ list, app }) {
+          await TavrinConfirmService.confirm({
+            title: text('VELMORA.DISCONNECT_LIST'),
+            text: text('VELMORA.DISCONNECT_LIST_CONFIRMATION', { list: list.name, app: SharedAppLogic.getAppShortName(app.type) }),
+            okButtonText: text('BUTTONS.DISCONNECT'),
+            okButtonClass: 'tavrin-button-danger',
+            cancelButtonText: text('BUTTONS.CANCEL'),
+          });
+          const tags = list.resourceTags.filter(({ appType }) => appType === app.type);
+          return TavrinStore.removeResourceTags(tags.map(({ tag }) => ({ resourceType: resourceTypes.LIST, tag, listId: list.id })));
+        },
+
+        async transferListResourceTagsOwnership({ list, app }) {
+          await TavrinConfirmService.confirm({
+            title: text('VELMORA.TRANSFER_APP_OWNERSHIP'),
+            text: text('VELMORA.TRANSFER_APP_OWNERSHIP_MESSAGE', { resource: list.name, app: SharedAppLogic.getAppShortName(app.type) }),
+            okButtonText: text('BUTTONS.TRANSFER'),
+            cancelButtonText: text('BUTTONS.CANCEL'),
+          });
+          return TavrinStore.dispatch(TavrinStore.list({ id: list.id }).transferResourceTagsOwnership({ targetAppType: app.type }));
+        },
+
+        async sendAsEmail({ list, filterTree }) {
+          const entries = await exportWithSpinner('EMAIL_LIST', exportSimply(list, filterTree, 'plain'));
+          TavrinUrlService.openMail({
+            subject: `${SharedAppLogic.getCurrentAppName()} - ${list.name}`,
+            body: `${list.name}\n\n${entries}`,
+          });
+        },
+
+        async print({ list, filterTree }) {
+          const bytes = await exportWithSpinner('PRINT_LIST', exportSimply(list, filterTree, 'pdf'));
+          const filename = `${list.name}.pdf`;
+          return TavrinFileService.printBlob({ blob: new File([bytes], filename, { type: 'application/pdf' }), filename });
+        },
+      } as ListActionsService;
+    },
+  ),
+);

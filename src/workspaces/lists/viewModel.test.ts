@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { testInjector } from '../../framework/testing';
+import type { ListElement, View } from '../../shared/records';
+import './viewModel';
+
+const name = { uuid: 'name', elementcategory: 1, isPrimary: true } as ListElement;
+const amount = { uuid: 'amount', elementcategory: 2 } as ListElement;
+const nesting = { uuid: 'nesting', elementcategory: 18 } as ListElement;
+
+const dispatch = vi.fn(async (_action: any) => {});
+let publish: ((record: Partial<View>) => void) | undefined;
+const model = (kind: string) => (identifiers: object) => ({
+  update: (payload: object) => ({ kind, identifiers, payload: structuredClone(payload) }),
+  subscribe(callback: typeof publish) {
+    publish = callback;
+    return () => {
+      publish = undefined;
+    };
+  },
+});
+let isGuest = false;
+
+const injector = testInjector({
+  modules: ['kelbro.models'],
+  provide: {
+    TavrinStore: {
+      dispatch,
+      listView: model('list'),
+      workspaceView: model('workspace'),
+      userView: model('user'),
+      getEcMap: () => ({ 1: { name: 'Textfield' }, 2: { name: 'Number' }, 18: { name: 'Subentries' } }),
+    },
+    AuthenticationService: { isGuest: () => isGuest },
+    utils: { getIconClassNamesForViewType: (type: number) => `icon-${type}` },
+  },
+});
+const ViewModel = injector.get('ViewModel');
+const record = (more: Partial<View> = {}): Partial<View> => ({ uuid: 'v', type: 0, listId: 7, name: 'Table', ...more });
+
+beforeEach(() => {
+  dispatch.mockReset();
+  isGuest = false;
+});
+
+test('a view saves what has changed, once, and tries again after a failure', async () => {
+  const view = new ViewModel(record({ workspaceId: 3 }));
+  expect(await view.save()).toBe(view);
+  expect(dispatch).not.toHaveBeenCalled();
+
+  view.extendSettings({ groupBy: 'x' });
+  await Promise.all([view.save(), view.save()]);
+  expect(dispatch).toHaveBeenCalledOnce();
+  expect(dispatch).toHaveBeenCalledWith({
+    kind: 'list',
+    identifiers: { listId: 7, uuid: 'v' },
+    payload: { settings: { groupBy: 'x' }, name: 'Table' },
+  });
+
+  view.extendSettings({ groupBy: 'y' });
+  dispatch.mockRejectedValueOnce(new Error('refused'));
+  await expect(view.save()).rejects.toThrow('refused');
+  await view.save();
+  expect(dispatch).toHaveBeenCalledTimes(3);
+
+  isGuest = true;
+  view.extendSettings({ groupBy: 'z' });
+  await view.save();
+  expect(dispatch).toHaveBeenCalledTimes(3);
+});
+
+test('a refused save does not undo what was saved or received after it', async () => {
+  const view = new ViewModel(record());
+  view.onChange(() => {});
+  view.extendSettings({ size: 1 });
+  let refuse!: (error: Error) => void;
+  dispatch.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+  const saving = view.save();
+  publish?.(record({ settings: { size: 2 } }));
+  refuse(new Error('refused'));
+  await expect(saving).rejects.toThrow();
+  await view.save();
+  expect(dispatch).toHaveBeenCalledOnce();
+});
+
+test('a view follows its record while somebody listens, and goes back to what was saved', () => {
+  const stored = record({ settings: { size: 1 } });
+  const view = new ViewModel(stored);
+  const changed = vi.fn();
+  const unsubscribe = view.onChange(changed);
+  view.extendSettings({ size: 5 });
+  expect(stored.settings).toEqual({ size: 1 });
+  view.reset();
+  expect(view.getSettings()).toEqual({ size: 1 });
+
+  publish?.(record({ name: 'Renamed', type: 3, settings: undefined }));
+  expect([view.name, view.iconClassNames, view.settings]).toEqual(['Renamed', 'icon-3', {}]);
+  expect(changed).toHaveBeenCalledTimes(3);
+  unsubscribe();
+  expect(publish).toBeUndefined();
+});
+
+test('fields are visible until they are hidden; a gantt chart begins with names and nesting', () => {
+  const table = new ViewModel(record());
+  const gantt = new ViewModel(record({ type: 12 }));
+  const hidden = (view: typeof table) => [name, amount, nesting].map((element) => view.getElementConfig(element).isHidden);
+  expect(hidden(table)).toEqual([false, false, false]);
+  expect(hidden(gantt)).toEqual([false, true, false]);
+  expect(gantt.getVisibleElements([name, amount, nesting])).toEqual([name, nesting]);
+});
+
+test('a new column width is told once', () => {
+  const view = new ViewModel(record());
+  const told = vi.fn();
+  injector.get('$rootScope').$on('list-element-width-changed', (_event, payload) => told(payload));
+  view.setWidthOfElement(amount, '80px');
+  view.setWidthOfElement(amount, '80px');
+  view.setWidthOfElement(amount, '90px', false);
+  expect(told.mock.calls).toEqual([[{ listElement: amount }]]);
+  expect(view.getElementConfig(amount)).toEqual({ isHidden: false, width: '90px' });
+});

@@ -1,0 +1,152 @@
+import { cloneDeep, isEqual, merge, pick } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { CODES, type ListElement, type View } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { ElementConfig, ViewModelConstructor } from '../contracts';
+
+const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
+type StoredValues = Partial<Pick<View, (typeof storedProperties)[number]>>;
+type Settings = Record<string, any>;
+
+module('kelbro.models').factory(
+  'ViewModel',
+  inject(['$rootScope', 'TavrinStore', 'AuthenticationService', 'utils'], ($rootScope, TavrinStore, AuthenticationService, utils) => {
+    class ViewModel {
+      declare uuid: string;
+      declare type: View['type'];
+      declare listId?: number | null;
+      declare workspaceId?: number | null;
+      declare iconClassNames: string;
+      declare settings: Settings;
+
+      #savedValues: StoredValues = {};
+      #unfollow: (() => void) | undefined;
+      #changes = ChangeCallbackMixin({
+        onFirstSubscription: () => {
+          this.#unfollow = this.getModel().subscribe((record) => {
+            this.#takeOver(record);
+            this.triggerChange();
+          });
+        },
+        onLastSubscriptionRemoved: () => this.#unfollow?.(),
+      });
+
+      constructor(record: Partial<View>) {
+        this.#takeOver(record);
+      }
+
+      #takeOver(record: Partial<View>) {
+        Object.assign(this, record);
+        this.settings = record.settings ?? {};
+        this.iconClassNames = utils.getIconClassNamesForViewType(this.type);
+        this.#savedValues = this.#storedValues();
+      }
+
+      #storedValues = (): StoredValues => cloneDeep(pick(this as unknown as View, storedProperties));
+
+      /** The settings are shared with the record of the data store: changed ones are new objects. */
+      #changeSettings(changed: Settings) {
+        this.settings = { ...this.settings, ...changed };
+        this.triggerChange();
+      }
+
+      getModel() {
+        const { uuid, listId, workspaceId } = this;
+        if (Number.isFinite(listId)) return TavrinStore.listView({ listId: listId as number, uuid });
+        if (Number.isFinite(workspaceId)) return TavrinStore.workspaceView({ workspaceId: workspaceId as number, uuid });
+        return TavrinStore.userView({ uuid });
+      }
+
+      getSettings() {
+        return this.settings;
+      }
+
+      setSettings(settings: Settings) {
+        this.settings = settings;
+        this.triggerChange();
+      }
+
+      extendSettings(settings: Settings) {
+        this.#changeSettings(settings);
+      }
+
+      getElementConfig(element: ListElement, defaultConfig?: ElementConfig): ElementConfig {
+        if (!this.settings[element.uuid]) {
+          if (defaultConfig) this.setElementConfig(element, defaultConfig);
+          else this.setDefaultElementConfig(element);
+        }
+        return this.settings[element.uuid];
+      }
+
+      setElementConfig(element: ListElement, config: ElementConfig) {
+        this.#changeSettings({ [element.uuid]: merge({}, this.settings[element.uuid], config) });
+      }
+
+      setDefaultElementConfig(element: ListElement) {
+        // a gantt chart has room for the names and their nesting only
+        const isHidden =
+          this.type === CODES.viewTypes.GANTT &&
+          !element.isPrimary &&
+          TavrinStore.getEcMap()[element.elementcategory]?.name !== 'Subentries';
+        this.#changeSettings({ [element.uuid]: { isHidden } });
+      }
+
+      setElementOrder(elements: readonly ListElement[]) {
+        this.#changeSettings({ elementOrder: elements.map(({ uuid }) => uuid) });
+      }
+
+      getElementOrder() {
+        return this.settings.elementOrder;
+      }
+
+      getVisibleElements(elements: readonly ListElement[]) {
+        return elements.filter(({ uuid }) => !this.settings[uuid]?.isHidden);
+      }
+
+      setWidthOfElement(listElement: ListElement, width: string, shouldEmit?: boolean) {
+        if (!this.settings[listElement.uuid]) this.setDefaultElementConfig(listElement);
+        if (this.getWidthOfElement(listElement) === width) return;
+        this.setElementConfig(listElement, { width });
+        if (shouldEmit !== false) $rootScope.$emit('list-element-width-changed', { listElement });
+      }
+
+      getWidthOfElement(element: ListElement) {
+        return this.settings[element.uuid]?.width;
+      }
+
+      async save() {
+        if (AuthenticationService.isGuest()) return this;
+        const values = this.#storedValues();
+        const savedBefore = this.#savedValues;
+        if (isEqual(values, savedBefore)) return this;
+
+        // at once, so that a second save meanwhile sends nothing
+        this.#savedValues = values;
+        try {
+          await TavrinStore.dispatch(this.getModel().update(values));
+        } catch (error) {
+          // the next save tries again, unless something newer has been saved or has arrived
+          if (this.#savedValues === values) this.#savedValues = savedBefore;
+          throw error;
+        }
+        return this;
+      }
+
+      reset() {
+        Object.assign(this, cloneDeep(this.#savedValues));
+        this.triggerChange();
+      }
+
+      onChange(callback: () => void) {
+        return this.#changes.onChange(callback);
+      }
+
+      triggerChange() {
+        this.#changes.triggerChange();
+      }
+    }
+
+    return ViewModel as unknown as ViewModelConstructor;
+  }),
+);

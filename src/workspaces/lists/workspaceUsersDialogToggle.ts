@@ -1,0 +1,24 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+module('tavrin.workspaces').component('tavrinWorkspaceUsersDialogToggle', {
+  template: `<button
+      type="button"
+      class="tavrin-ui-text-button"
+      translate-attr="::{ title: 'USER_DROPDOWN.TITLE' }"
+      tavrin-ui-dialog-toggle="getWorkspaceUsersDialog()"
+      mode="dropdown"
+      mode-on-mobile="modal"
+      dockable-as="workspaceUsers"
+      preferred-dock-mode="innerLeft"
+    >
+      <i class="tvi tvi-3members-o"></i><span tav-bind="dropdownToggleText$"></span>
+    </button>`,
+  controller: inject(
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'WorkspaceUsersDialogToggleLogic'],
+    ($attrs, $scope, tavgularComponentBindings, WorkspaceUsersDialogToggleLogic) => {
+      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      Object.assign($scope, WorkspaceUsersDialogToggleLogic($scope, workspace$));
+    },
+  ),
+});

@@ -1,0 +1,41 @@
+import { noop } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { User } from '../../shared/records';
+
+module('tavrin.workspaces').factory(
+  'WorkspaceUsersDialogToggleLogic',
+  inject(['$translate', 'tavrinLazyLoad', 'TavrinStore'], ($translate, tavrinLazyLoad, TavrinStore) => (scope, workspace$) => {
+    const observables = scope as angular.IRootScopeService;
+    const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceAccessDialog');
+    const workspaceId$ = observables.ComputedObservableValue([workspace$], (workspace) => workspace?.id);
+
+    const workspaceUsers$ = observables.setupObservableValue<User[]>((users$) => {
+      let endPrevious = noop;
+      const endFollowing = workspaceId$.stream((workspaceId) => {
+        endPrevious();
+        endPrevious = noop;
+        users$.setValue([]);
+        if (workspaceId === undefined) return;
+        const model = TavrinStore.workspaceUsers({ workspaceId });
+        endPrevious = model.subscribe((users) => users$.setValue(users));
+        TavrinStore.currentUser()
+          .hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
+          .then((mayRead) => (mayRead ? model.load() : []))
+          .then((users) => {
+            if (workspaceId$.getValue() === workspaceId) users$.setValue(users);
+          })
+          .catch(noop);
+      });
+      return [endFollowing, () => endPrevious()];
+    });
+
+    return {
+      getWorkspaceUsersDialog: () => makeDialog({ workspace: workspace$.getValue() }),
+      workspaceUsers$,
+      dropdownToggleText$: observables.ComputedObservableValue([workspaceUsers$], (users) =>
+        users?.length > 1 ? $translate.instant('USER_COUNT', { users: users.length }) : $translate.instant('USER_DROPDOWN.SHARE'),
+      ),
+    };
+  }),
+);

@@ -1,0 +1,34 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { errorOf } from '../../shared/utils/errorOf';
+import { validateParameters } from '../../shared/utils/validateParameters';
+
+module('tavrin.import').factory(
+  'WunderlistService',
+  inject(['$q', 'ListModelService', 'TavrinStore'], ($q, ListModelService, TavrinStore) => {
+    /** The new records reach the page through the data store. */
+    const finish = <Created>(created: angular.IPromise<Created>) =>
+      created.then(
+        (answer) => {
+          TavrinStore.syncWorkspacesWithLists();
+          return answer;
+        },
+        (response) => $q.reject(errorOf(response)),
+      );
+
+    return {
+      importLists(parameters) {
+        const { workspaceAllId, wunderlistData } = validateParameters(parameters, {
+          workspaceAllId: { type: ['number', 'string'] },
+          wunderlistData: { type: 'array' },
+        });
+        return finish(ListModelService.importWunderlistLists(workspaceAllId, { wunderlistData }));
+      },
+
+      importFolders(parameters) {
+        const { wunderlistData } = validateParameters(parameters, { wunderlistData: { type: 'array' } });
+        return finish(ListModelService.importWunderlistFolders({ wunderlistData }));
+      },
+    };
+  }),
+);
