@@ -43,8 +43,9 @@ test('services and elements of the start need nothing of the second part when th
   expect([...failures]).toEqual([]);
 });
 
-/** Drawn once another screen is open. */
+/** Drawn once another screen or a dialog is open: those wait for the second part. */
 const ofOtherScreens = [
+  'tavrinGenericAddActions',
   'tavrinListFilterToggle',
   'tavrinListUsersDialogToggle',
   'tavrinListViewSelectionToggle',
