@@ -91,8 +91,8 @@ export function pageTests(config: UserConfig): Plugin {
       runner = context;
     },
     configResolved(resolved) {
-      // the server has no packages to prepare
-      if (isOn()) resolved.environments.client.optimizeDeps.entries = [];
+      // the server has no packages to prepare; one that it found late would reload the page in the middle of a test
+      if (isOn()) Object.assign(resolved.environments.client.optimizeDeps, { entries: [], noDiscovery: true });
     },
     configureServer(started) {
       server = started;
