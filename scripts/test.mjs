@@ -7,15 +7,35 @@ import { install } from './install.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 
+/** Who says nothing for so long will not end by itself. */
+const SILENCE = 5 * 60_000;
+
 /** Runs a command with its output shown when it ends; answers whether it succeeded. */
 function run(title, command, args) {
   const started = Date.now();
   return new Promise((resolve) => {
     const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env: process.env });
     let output = '';
-    child.stdout.on('data', (data) => (output += data));
-    child.stderr.on('data', (data) => (output += data));
+    const giveUp = () => {
+      output += `\n${title}: ended after ${SILENCE / 60_000} minutes of silence.\n`;
+      child.kill();
+      // its browsers may hold on to the output
+      setTimeout(() => {
+        child.kill('SIGKILL');
+        child.stdout.destroy();
+        child.stderr.destroy();
+      }, 10_000).unref();
+    };
+    let silence = setTimeout(giveUp, SILENCE);
+    const hear = (data) => {
+      output += data;
+      clearTimeout(silence);
+      silence = setTimeout(giveUp, SILENCE);
+    };
+    child.stdout.on('data', hear);
+    child.stderr.on('data', hear);
     child.on('close', (code) => {
+      clearTimeout(silence);
       console.log(`${code === 0 ? '✓' : '✗'} ${title} (${((Date.now() - started) / 1000).toFixed(1)} s)`);
       if (code !== 0) console.log(output);
       resolve(code === 0);
