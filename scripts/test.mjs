@@ -46,6 +46,8 @@ function run(title, command, args) {
 const bin = (name) => `node_modules/.bin/${name}`;
 const reports = '.cache/reports';
 
+// a whole run may take the whole machine
+process.env.CI ??= 'true';
 await install();
 process.env.CHROMIUM = ensureChromium();
 rmSync(reports, { recursive: true, force: true });

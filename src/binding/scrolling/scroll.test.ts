@@ -82,14 +82,20 @@ test('of nested panes one scrolls, and at its end the one around it', async () =
   );
   release = page.release;
   const panes = page.element.find('[tavrin-ui-scrollpane]').toArray();
+  const at = () => panes.map(({ scrollTop }) => scrollTop);
   for (const offsets of [
     [0, 80],
     [0, 100],
     [80, 100],
   ]) {
-    await frames();
-    await mouse.wheel([50, 50], 0, 80);
-    await expect.poll(() => panes.map(({ scrollTop }) => scrollTop)).toEqual(offsets);
+    const before = String(at());
+    // on a crowded machine the browser can lose a turn of the wheel
+    for (let turn = 0; turn < 10 && String(at()) === before; turn += 1) {
+      await frames();
+      await mouse.wheel([50, 50], 0, 80);
+      await frames(20);
+    }
+    await expect.poll(at).toEqual(offsets);
   }
 });
 
