@@ -7,13 +7,14 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   // waits end as soon as what they wait for is there; on a crowded machine a screen takes its time
-  timeout: 180_000,
+  timeout: 120_000,
   expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   outputDir: '.cache/journeys',
   use: {
     launchOptions: { executablePath: ensureChromium() },
     viewport: { width: 1440, height: 900 },
+    actionTimeout: 30_000,
     trace: 'retain-on-failure',
   },
 });

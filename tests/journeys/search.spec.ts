@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
 import { signUp, startBuiltService } from '../fixtures/service';
-
-const home = (page: Page) => expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 
 /** Their toggles show only after half a minute, or while a long synchronization runs. */
 const openDialog = (page: Page, name: string) =>
@@ -16,8 +15,7 @@ const openDialog = (page: Page, name: string) =>
 test('the keyboard opens the search, which finds lists and entries and remembers what was looked for', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses', 'Opening hours in winter'] });
-  await page.goto(`/login?token=${user.token}`);
-  await home(page);
+  await signIn(page, user);
 
   await page.keyboard.press('Control+f');
   const search = page.getByRole('dialog', { name: 'Search' });
@@ -50,7 +48,7 @@ test('changes that the service does not have yet are listed, and can be dropped'
   const service = await startBuiltService();
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures' });
-  await page.goto(`${service.url}/login?token=${user.token}`);
+  await signIn(page, user, service.url);
   await expect(page.getByText('Winter lectures').first()).toBeVisible();
   await openDialog(page, 'QueueDialog');
   const queue = page.getByRole('dialog', { name: 'Changes not on the server yet' });
@@ -72,8 +70,7 @@ test('changes that the service does not have yet are listed, and can be dropped'
 test('what was copied for the time without a connection is told', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses'] });
-  await page.goto(`/login?token=${user.token}`);
-  await home(page);
+  await signIn(page, user);
   await openDialog(page, 'SynchronizationStatusDialog');
   const status = page.getByRole('dialog', { name: 'Synchronization' });
   await expect(status.getByText('Everything is up to date')).toBeVisible();

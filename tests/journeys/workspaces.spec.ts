@@ -1,13 +1,13 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
+import { signIn } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 
 /** A home screen of the user's own, as if on another computer. */
-async function openHome(browser: Browser, url: string, { token }: TestUser): Promise<Page> {
+async function openHome(browser: Browser, url: string, user: TestUser): Promise<Page> {
   const context = await browser.newContext({ baseURL: url });
   const page = await context.newPage();
-  await page.goto(`/login?token=${token}`);
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await signIn(page, user);
   return page;
 }
 
@@ -58,23 +58,31 @@ test('a list is made with a second member, who sees it at once; whoever is new i
 });
 
 test('lists are dragged into another order and to another workspace, if the user means it', async ({ page, service }) => {
-  const { token, request } = await signUp(service);
-  const make = async (path: string, name: string) => (await request('POST', path, { name })).body;
+  const user = await signUp(service);
+  const make = async (path: string, name: string) => (await user.request('POST', path, { name })).body;
   for (const [name, lists] of Object.entries({ Museum: ['Loans', 'Texts'], Shop: ['Stock'] })) {
     const { id } = await make('/api/v1/workspaces', name);
     for (const list of lists) await make(`/api/v1/workspaces/${id}/lists`, list);
   }
-  await page.goto(`/login?token=${token}`);
+  await signIn(page, user);
   const section = (name: string) => page.locator('.tavrin-workspaces__section', { has: page.getByRole('button', { name, exact: true }) });
   const namesIn = (name: string) => section(name).locator('.tavrin-list-badge__name').allTextContents();
   await expect.poll(() => namesIn('Shop')).toEqual(['Stock', 'New list']);
 
   async function drag(list: string, target: string) {
-    const [from, to] = await Promise.all([list, target].map((name) => page.getByRole('link', { name }).boundingBox()));
-    await page.mouse.move(from!.x + 30, from!.y + 80);
-    await page.mouse.down();
-    await page.mouse.move(from!.x + 50, from!.y + 80, { steps: 5 });
-    await page.mouse.move(to!.x + 10, to!.y + 80, { steps: 10 });
+    const boxOf = async (name: string) => (await page.getByRole('link', { name }).boundingBox())!;
+    // a question that was just answered may still lie over the lists
+    await expect(async () => {
+      const { x, y } = await boxOf(list);
+      await page.mouse.move(x + 30, y + 80);
+      await page.mouse.down();
+      await page.mouse.move(x + 50, y + 80, { steps: 5 });
+      const isCarried = (await page.locator('.gu-mirror').count()) > 0;
+      if (!isCarried) await page.mouse.up();
+      expect(isCarried).toBe(true);
+    }).toPass();
+    const { x, y } = await boxOf(target);
+    await page.mouse.move(x + 10, y + 80, { steps: 10 });
     await page.mouse.up();
   }
 
