@@ -63,6 +63,8 @@ module('tavrin.ui').directive(
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, customScrolling: CustomScrolling | null) {
         let timer: ReturnType<typeof setInterval> | undefined;
         let grid: VirtualScrollerApi | undefined;
+        /** Nothing as long as no grid can be on the page: it comes with the second part of the client. */
+        const getVirtualScroller = () => ($injector.has('VirtualScroller') ? $injector.get('VirtualScroller') : undefined);
         const findArea = (): JQLite => (attributes.containerSelector ? element.find(attributes.containerSelector) : element);
 
         function scrollBy(area: JQLite, side: 'scrollTop' | 'scrollLeft', distance: number) {
@@ -71,8 +73,9 @@ module('tavrin.ui').directive(
             const offset$ = customScrolling[`${side}$`];
             offset$.setValue(offset$.getValue() + distance);
           } else {
-            const VirtualScroller = $injector.get('VirtualScroller');
-            VirtualScroller[side](area, VirtualScroller[side](area) + distance);
+            const VirtualScroller = getVirtualScroller();
+            if (VirtualScroller) VirtualScroller[side](area, VirtualScroller[side](area) + distance);
+            else area[0][side] += distance;
           }
         }
 
@@ -92,7 +95,8 @@ module('tavrin.ui').directive(
             scrolled.addClass(classes.dragInProgress);
             const bounds: Bounds = scope.$eval(attributes.tavrinUiDragAndDropScrollBounds) ?? scrolled[0].getBoundingClientRect();
             const windowHeight = DimensionsService.app$.getValue().height;
-            grid = scrolled.data($injector.get('VirtualScroller').DATA.API);
+            const VirtualScroller = getVirtualScroller();
+            grid = VirtualScroller && scrolled.data(VirtualScroller.DATA.API);
             grid?.disableManualScrolling();
 
             timer = setInterval(() => {
