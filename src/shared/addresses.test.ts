@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodePathSegment, isSafeLink, mayGetAccessToken } from './addresses';
+import { encodePathSegment, isSafeLink, mayGetAccessToken, mayReach } from './addresses';
 
 test('a link that runs script or carries a page is not followed', () => {
   const unsafe = ['javascript:alert(1)', 'JavaScript://x/%0aalert(1)', ' java\nscript:alert(1)', '\u0001data:text/html,x', 'vbscript:x'];
@@ -28,4 +28,16 @@ test('the access token goes to the service alone', () => {
   ];
   for (const [address, may] of cases) expect([address, mayGetAccessToken(address, 'https://fendra.x.io/')]).toEqual([address, may]);
   expect(mayGetAccessToken('/api', '')).toBe(false);
+});
+
+test('without a network a service on this machine still answers', () => {
+  const cases: [string, boolean | undefined, boolean][] = [
+    ['https://fendra.x.io', true, true],
+    ['https://fendra.x.io', undefined, true],
+    ['https://fendra.x.io', false, false],
+    ['https://localhost.x.io', false, false],
+    ['http://localhost:4300', false, true],
+    ['http://[::1]:4300', false, true],
+  ];
+  for (const [address, onLine, may] of cases) expect([address, mayReach(address, { onLine })]).toEqual([address, may]);
 });

@@ -29,3 +29,8 @@ export function mayGetAccessToken(address: string, serverUrl: string): boolean {
     return false;
   }
 }
+
+/** Whether the service may answer before anybody has asked it: one on this machine does so without a network too. */
+export function mayReach(serverUrl: string, navigator?: { onLine?: boolean }): boolean {
+  return navigator?.onLine !== false || /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/.test(serverUrl);
+}

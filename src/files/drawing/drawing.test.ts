@@ -8,6 +8,17 @@ import './drawingLogic.dialogs';
 import './tavrinUiDrawingCanvas.dialogs';
 import './tavrinUiDrawingToolbar.dialogs';
 
+/** Until a dialog that slides in has arrived: the canvas takes the pointer's place from where it stands. */
+async function atRest(getElement: () => Element) {
+  const place = () => JSON.stringify(getElement().getBoundingClientRect());
+  let last = '';
+  for (let quiet = 0; quiet < 10; ) {
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    quiet = place() === last ? quiet + 1 : 0;
+    last = place();
+  }
+}
+
 async function pixelsOf(file: File) {
   const picture = await createImageBitmap(file);
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
@@ -38,6 +49,7 @@ test('what is drawn becomes a picture; a swipe or a failure loses nothing', asyn
   const undo = () => kit.box().find('[title="RICH_TEXT_EDITOR.BUTTON_BAR.UNDO"]')[0] as HTMLButtonElement;
   await kit.until(() => expect(canvas()?.offsetWidth).toBeGreaterThan(100));
   expect(undo().disabled).toBe(true);
+  await atRest(canvas);
 
   const { left, top } = canvas().getBoundingClientRect();
   const draw = (type: string, x: number, y: number) => {

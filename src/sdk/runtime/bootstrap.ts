@@ -1,3 +1,4 @@
+import { mayReach } from '../../shared/addresses';
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
 import { makeSynchronization } from '../loaders/synchronization/service';
@@ -83,7 +84,7 @@ export function bootstrapSdk(scope: SdkScope) {
   const connectionChecker = makeConnectionChecker({
     fetch,
     globals,
-    isBrowserOnline: scope.navigator?.onLine !== false,
+    isBrowserOnline: mayReach(globals.serverUrl, scope.navigator),
     urlUtils,
     emitEvent,
   });

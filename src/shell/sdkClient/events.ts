@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { BuildConstants, SdkEvent } from '../../sdk/types';
+import { mayReach } from '../../shared/addresses';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type {
@@ -78,7 +79,7 @@ type EventMembers = Pick<
 
 interface Options {
   $q: angular.IQService;
-  globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline'>;
+  globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline' | 'serverUrl'>;
   /** Caches fall before subscribers are called: see `resources.ts`. */
   onResourceChanged: (event: SdkEvent) => void;
 }
@@ -96,7 +97,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   const legacyEvents = ChangeCallbackMixin<LegacyEvent>();
   const broadcasts = ChangeCallbackMixin<BroadcastEvent>();
 
-  const startsOnline = !globals.pretendToBeOffline && (globals.environment === 'development' || navigator.onLine);
+  const startsOnline = !globals.pretendToBeOffline && (globals.environment === 'development' || mayReach(globals.serverUrl, navigator));
   // one record for the life of the page: subscribers keep it
   const connection: Connection = startsOnline ? { onLine: true, status: 200 } : { onLine: false, status: -1 };
   let queue: readonly QueuedAction[] = [];
