@@ -9,6 +9,7 @@ import {
   type PredefinedCategory,
   type ValueChange,
 } from '../src/shared/records';
+import { isTaskDone } from '../src/shared/utils/tasks';
 import { categoryOf, elementsOf } from './elements';
 import { taskDataOf } from './entries/changes';
 import type { StoredEntry } from './entries/store';
@@ -65,8 +66,7 @@ function describeValue(list: List, element: ListElement, before: StoredEntry, en
   if (valueToAsStrings) Object.assign(change, { valueFromAsStrings, valueToAsStrings });
   const task = key === 'categories' ? taskDataOf(list) : null;
   if (task?.done && task.listElement.id === element.id) {
-    const isDone = (value: unknown) => isEqual(value, [task.done!.id]);
-    Object.assign(change, { valueFromIsDone: isDone(change.valueFrom), valueToIsDone: isDone(change.valueTo) });
+    Object.assign(change, { valueFromIsDone: isTaskDone(before, task), valueToIsDone: isTaskDone(entry, task) });
   }
   return { type: activityTypes.UPDATED_AT, element, changedData: { [key]: change } };
 }

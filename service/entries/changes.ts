@@ -10,7 +10,7 @@ import {
   type Uuid,
 } from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
-import { getTaskData, type TaskData } from '../../src/shared/utils/tasks';
+import { getTaskData, isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
 import { type Change, recordActivity } from '../activities';
@@ -172,16 +172,15 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 export const taskDataOf = (list: List, appType: AppType = caller().appType) =>
   getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType });
 
-const isDone = (entry: StoredEntry, { listElementKey, done }: TaskData) => Boolean(done) && isEqual(entry[listElementKey], [done?.id]);
-
 /** Who finishes a task finishes all below it; who opens one again opens all above it. */
 function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): void {
-  const [was, is] = [isDone(before, task), isDone(after, task)];
+  const [was, is] = [isTaskDone(before, task), isTaskDone(after, task)];
   if (was === is) return;
   const ancestors = () => ((after[`${tree.uuid}_parents`] as Uuid[] | undefined) ?? []).flatMap((parent) => getEntryByUuid(parent) ?? []);
   const concerned = is ? descendantsOf(after, tree) : task.todo ? ancestors() : [];
   for (const entry of concerned) {
-    if (isDone(entry, task) !== is) followTask(writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] }), is);
+    if (isTaskDone(entry, task) !== is)
+      followTask(writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] }), is);
   }
 }
 
@@ -192,7 +191,7 @@ export function followUp(list: List, before: StoredEntry, after: StoredEntry): v
   const task = taskDataOf(list);
   const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
   if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow([after]);
-  if (task && isDone(before, task) !== isDone(after, task)) followTask(after, isDone(after, task));
+  if (task && isTaskDone(before, task) !== isTaskDone(after, task)) followTask(after, isTaskDone(after, task));
   for (const tree of treesOf(list.id)) {
     if (task && list.settings.autoCheckSubentries !== false) passTaskStateOn(task, before, after, tree);
     adoptChildren(found(getEntry(after.id)), before, tree);

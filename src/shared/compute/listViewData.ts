@@ -1,6 +1,6 @@
 import { partition } from 'lodash-es';
 import type { FilterTree, ListEntry, ListViewData, Totals } from '../records';
-import type { TaskData } from '../utils/tasks';
+import { type DoneCriterion, isTaskDone } from '../utils/tasks';
 import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
 
 /** The entries of the list view in their manual order; of a task list the open ones first. */
@@ -14,15 +14,14 @@ export function buildListViewData({
   filter?: FilterTree | null;
   skip?: number;
   limit?: number;
-  taskData?: (Pick<TaskData, 'listElementKey'> & { done?: { id: number } | null }) | null;
+  taskData?: DoneCriterion | null;
 }): ListViewData {
   const all = data.listEntries.filter(isLive);
   const matching = sortEntries(data, filterEntries(data, all, filter), manualOrder);
   const countData: Totals = { total: all.length, filteredTotal: matching.length };
   if (!taskData) return { listEntries: matching.slice(skip, skip + limit), countData };
 
-  const { listElementKey, done } = taskData;
-  const isDone = (entry: ListEntry) => Boolean(done) && (entry[listElementKey as keyof ListEntry] as number[] | null)?.[0] === done?.id;
+  const isDone = (entry: ListEntry) => isTaskDone(entry, taskData);
   const [doneTasks, openTasks] = partition(matching, isDone);
   const doneTotal = all.filter(isDone).length;
   return {

@@ -86,10 +86,11 @@ export function getTaskData(parameters: {
   };
 }
 
-type DoneCriterion = { listElementKey: string; done?: Pick<PredefinedCategory, 'id'> | null };
+/** What it takes to tell whether an entry is done. */
+export type DoneCriterion = { listElementKey: string; done?: Pick<PredefinedCategory, 'id'> | null };
 type Entry = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 
-/** Done is who has the category of finished tasks and no other. Without such a category nothing is done. */
+/** The one meaning of "done": an entry has the category of finished tasks and no other. Without such a category nothing is done. */
 export function isTaskDone(entry: Entry, { listElementKey, done }: DoneCriterion): boolean {
   const chosen = (entry as Record<string, unknown>)[listElementKey];
   return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;

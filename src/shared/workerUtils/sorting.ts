@@ -1,7 +1,7 @@
 import { isEmpty, keyBy } from 'lodash-es';
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, OrderTerm } from '../records';
 import { getPrimaryKey } from '../utils/entryTests';
-import type { TaskData } from '../utils/tasks';
+import { type DoneCriterion, isTaskDone } from '../utils/tasks';
 import { getUniversalMoment } from '../utils/universalMoment';
 
 type Values = Readonly<Record<string, any>>;
@@ -12,8 +12,6 @@ export interface EntrySortingHandler {
   functions: ((entry: ListEntry) => SortKey)[];
   directions: string[];
 }
-
-type DoneCriterion = Pick<TaskData, 'listElementKey'> & { done?: { id: number } | null };
 
 export interface SortingOptions {
   /** By the manual order when absent. */
@@ -122,11 +120,7 @@ function makeColumnKey(column: string | undefined, { taskData, sourceIndex }: So
       console.warn('Ordering by column "taskIsDone" requires taskData to be passed to getListEntrySortingHandler.');
       return () => false;
     }
-    const { listElementKey, done } = taskData;
-    return (entry) => {
-      const chosen = entry[listElementKey];
-      return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;
-    };
+    return (entry) => isTaskDone(entry, taskData);
   }
   if (column === 'sourceIndex') {
     if (sourceIndex === undefined) {

@@ -1,6 +1,5 @@
-import { isEqual } from 'lodash-es';
 import type { ListElement, Uuid } from '../../../shared/records';
-import { getTaskData, type TaskData } from '../../../shared/utils/tasks';
+import { getTaskData, isTaskDone, type TaskData } from '../../../shared/utils/tasks';
 import type { MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
@@ -18,7 +17,7 @@ export function makeSubtasks({
 }: FamilyTools & DerivedKeys & StoredEntries) {
   function handleSubtasksAfterCategoryValueChanged({
     data,
-    taskData: { listElementKey, done, todo },
+    taskData,
     oldListEntry,
     updatedListEntry,
     subentriesElement,
@@ -31,7 +30,8 @@ export function makeSubtasks({
     subentriesElement: ListElement;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
-    const isDone = (entry: Entry) => Boolean(done) && isEqual(entry[listElementKey], [done?.id]);
+    const { listElementKey, done, todo } = taskData;
+    const isDone = (entry: Entry) => isTaskDone(entry, taskData);
     if (isDone(oldListEntry) === isDone(updatedListEntry)) return data;
 
     const { listId } = updatedListEntry;

@@ -1,6 +1,7 @@
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { List, ListEntry } from '../../../shared/records';
+import { isTaskDone } from '../../../shared/utils/tasks';
 
 interface TaskData {
   listElement: { id: number };
@@ -10,8 +11,7 @@ interface TaskData {
   done: { id: number; name: string };
 }
 
-const isDone = (entry?: ListEntry | null, taskData?: TaskData | null) =>
-  Boolean(entry && taskData) && (entry as any)[taskData!.listElementKey]?.[0] === taskData!.done.id;
+const isDone = (entry?: ListEntry | null, taskData?: TaskData | null) => Boolean(entry && taskData && isTaskDone(entry, taskData));
 
 /** Whether an entry is done: a click writes it to the store, and the box follows what the store publishes. */
 module('tavrin.ui').component('tavrinUiTaskCheckbox', {
