@@ -55,6 +55,28 @@ test('a new change ends the way forward; one outside the undo stack changes noth
   await expect(store.redo()).rejects.toThrow('Nothing to redo.');
 });
 
+test('undo right after a change takes back that change, also while it is stored or sent', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  await store.dispatch(update);
+  let finishStoring: (value: unknown) => void = () => {};
+  sdk.answer('UPDATE_LIST', () => new Promise((resolve) => (finishStoring = resolve)));
+  let tries = 0;
+  sdk.answer('revertAction', ({ params }) => {
+    tries += 1;
+    if (tries < 3) return Promise.reject({ message: 'Cannot revert an action that is currently running.' });
+    return { removeFromSourceStack: [params.uuid], addToTargetStack: [`${params.uuid} reverted`] };
+  });
+
+  const changing = store.dispatch(update);
+  const undoing = store.undo();
+  await vi.waitFor(() => expect(sdk.sent('UPDATE_LIST')).toHaveLength(2));
+  expect(sdk.sent('revertAction')).toHaveLength(0);
+  finishStoring(null);
+  await Promise.all([changing, undoing]);
+  const { uuid } = sdk.sent('UPDATE_LIST')[1].params;
+  expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, uuid, uuid]);
+});
+
 test('a store that became unusable is also reported as an error of the worker', async () => {
   const { sdk, store } = makeClient();
   vi.spyOn(console, 'error').mockImplementation(() => {});

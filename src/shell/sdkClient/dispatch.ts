@@ -22,6 +22,10 @@ interface Reverted {
 
 const undoLimit = 1000;
 
+/** How long an undo waits for changes that are on their way, so that whoever presses the keys right after an edit takes back that edit. */
+const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
+const isBeingSent = (error: unknown) => (error as Error)?.message === 'Cannot revert an action that is currently running.';
+
 /** A copy with files of its own, at any depth: the SDK may read them long after the page has let go of them. */
 async function withOwnFiles(value: any): Promise<any> {
   if (value instanceof File) {
@@ -51,6 +55,9 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
   const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
   let currentContext: UndoContext | null = null;
   let undoOrRedoInProgress = false;
+  /** Changes that the user may see already, while the SDK still stores them. */
+  const onTheWay = new Set<angular.IPromise<unknown>>();
+  const wait = (duration: number) => $q<void>((resolve) => setTimeout(resolve, duration));
 
   const prepare = (action: ActionObject): angular.IPromise<ActionObject> =>
     isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)
@@ -63,24 +70,36 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     currentContext = context;
   }
 
-  function revert(source: 'undo' | 'redo', target: 'undo' | 'redo'): angular.IPromise<null> {
-    if (undoOrRedoInProgress) return $q.reject(new Error('Undo or redo in progress.'));
+  /** An action that is just being sent can be reverted a moment later. */
+  const revertOnceSent = (uuid: string, until: number): angular.IPromise<Reverted> =>
+    commands.revertAction({ uuid }).catch((error) => {
+      if (!isBeingSent(error) || Date.now() > until) return $q.reject(error);
+      return wait(patience.betweenTries).then(() => revertOnceSent(uuid, until));
+    }) as angular.IPromise<Reverted>;
+
+  function revertNewest(source: 'undo' | 'redo', target: 'undo' | 'redo'): angular.IPromise<null> {
     const entry = stacks[source].at(-1);
     if (!entry) return $q.reject(new Error(`Nothing to ${source}.`));
-
-    undoOrRedoInProgress = true;
-    return commands
-      .revertAction({ uuid: entry.uuid })
-      .then(({ removeFromSourceStack, addToTargetStack }: Reverted) => {
+    return revertOnceSent(entry.uuid, Date.now() + patience.untilSent).then(
+      ({ removeFromSourceStack, addToTargetStack }) => {
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
         stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context: entry.context }))];
         restore(entry.context);
         return null;
-      })
-      .catch((error) => {
+      },
+      (error) => {
         console.error(error);
         return $q.reject(error);
-      })
+      },
+    ) as angular.IPromise<null>;
+  }
+
+  function revert(source: 'undo' | 'redo', target: 'undo' | 'redo'): angular.IPromise<null> {
+    if (undoOrRedoInProgress) return $q.reject(new Error('Undo or redo in progress.'));
+    undoOrRedoInProgress = true;
+    const areStored = onTheWay.size ? $q.race<unknown>([$q.all([...onTheWay]), wait(patience.untilStored)]) : $q.resolve();
+    return areStored
+      .then(() => revertNewest(source, target))
       .finally(() => {
         undoOrRedoInProgress = false;
       }) as angular.IPromise<null>;
@@ -97,7 +116,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       const { action, identifiers, payload } = actionParams;
       const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUUID() };
 
-      return prepare(actionObject)
+      const answer = prepare(actionObject)
         .then((params) => ask({ type: 'dispatchRequest', params }))
         .then(
           (result) => {
@@ -116,6 +135,11 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
             return $q.reject(error);
           },
         );
+      if (addToUndoStack && !actionObject.waitForServerResponse) {
+        const settled: angular.IPromise<unknown> = answer.catch(() => {}).finally(() => onTheWay.delete(settled));
+        onTheWay.add(settled);
+      }
+      return answer;
     },
 
     undo: () => revert('undo', 'redo'),
