@@ -151,6 +151,21 @@ test('a whole click beside an element is outside, also one that a button makes o
   await expect.poll(() => seen).toEqual(['beside', 'opened']);
 });
 
+test('a click that takes something away is no click outside of it any more', async () => {
+  const seen: string[] = [];
+  const page = draw(
+    make(),
+    `<div><p tavrin-on-click-outside="isClosed = true"></p><p ng-if="!isClosed" tavrin-on-click-outside="see('gone')"></p></div>`,
+    { see: (what: string) => seen.push(what) },
+  );
+  release = page.release;
+  await mouse.move([150, 70]);
+  await mouse.down([150, 70]);
+  await mouse.up([150, 70]);
+  await expect.poll(() => page.element.find('p').length).toBe(1);
+  expect(seen).toEqual([]);
+});
+
 describe('people', () => {
   const assigned = vi.fn();
   const load = vi.fn();
