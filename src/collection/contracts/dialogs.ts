@@ -48,6 +48,7 @@ declare module '../../framework/injectables' {
       listElements: readonly ListElement[];
       filter: ListFilter;
       savedFilters$?: Observable<ListFilter[]>;
+      currentFilter$?: Observable<ListFilter | null>;
       onFilterChanged?: (filter: ListFilter) => void;
       offerToSaveFilter?: boolean;
     }) => DialogHandle;

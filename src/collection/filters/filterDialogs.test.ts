@@ -80,7 +80,8 @@ test('the page follows the filter dialog: what is chosen, and every change of it
   const first = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
   const heard: ListFilter[] = [];
   const onFilterChanged = (filter: ListFilter) => heard.push(filter);
-  const parameters = { list: { id: 1 }, listElements: [title], filter: first, savedFilters$, onFilterChanged } as any;
+  const currentFilter$ = ObservableValue<ListFilter | null>(first);
+  const parameters = { list: { id: 1 }, listElements: [title], filter: first, savedFilters$, currentFilter$, onFilterChanged } as any;
   const { scope } = run(injector.get('SelectedFilterDialog')(parameters));
   const tab = () => scope.tab$.getValue().id;
   expect(tab()).toBe('new');
@@ -100,6 +101,11 @@ test('the page follows the filter dialog: what is chosen, and every change of it
   scope.tab$.setValue(scope.tabs[1]);
   savedFilters$.setValue([]);
   expect(tab()).toBe('new');
+
+  // cleared on the page while the dialog is open: it must not show the old one and bring it back
+  const cleared = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
+  currentFilter$.setValue(cleared);
+  expect(scope.selectedFilter$.getValue()).toBe(cleared);
   scope.$destroy();
 });
 

@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -9,6 +10,8 @@ const parameters = {
   listElements: { type: 'array' },
   filter: { type: ['object', 'null'] },
   savedFilters$: { type: ['object', 'undefined'] },
+  /** Where the filter can also change beside the dialog. */
+  currentFilter$: { type: ['object', 'undefined'] },
   onFilterChanged: { type: 'function', default: noop },
   offerToSaveFilter: { type: 'boolean', default: true },
 } as const;
@@ -23,7 +26,10 @@ const [newTab, savedTab] = tabs;
 lazyModule('tavrin.dialogs').factory(
   'SelectedFilterDialog',
   inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
-    const { list, listElements, filter, savedFilters$, onFilterChanged, offerToSaveFilter } = validateParameters(given, parameters);
+    const { list, listElements, filter, savedFilters$, currentFilter$, onFilterChanged, offerToSaveFilter } = validateParameters(
+      given,
+      parameters,
+    );
 
     return TavrinUiDialogService.createDialog({
       isForm: false,
@@ -60,6 +66,9 @@ lazyModule('tavrin.dialogs').factory(
             saved$.onChange((filters) => {
               if (filters.length === 0) tab$.setValue(newTab);
             }),
+            (currentFilter$ as ReadOnlyObservableValue<ListFilter | null> | undefined)?.onChange((current) => {
+              if (current !== selectedFilter$.getValue()) selectedFilter$.setValue(current);
+            }) ?? noop,
             () => stopFollowing(),
           ];
           $scope.$on('$destroy', () => {

@@ -83,6 +83,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
             filter: CollectionService.getFilter(),
             onFilterChanged: CollectionService.setFilter,
             savedFilters$,
+            currentFilter$: filter$,
           });
         },
 
