@@ -126,4 +126,17 @@ it('keeps the order of a board, and shows new names of options in the entries', 
   });
   const page = await ask(ada, 'POST', `${list.path}/entries/sync`, { watermark: { id: entry.id, updated_at: entry.updated_at } });
   expect(page.listEntries).toMatchObject([{ id: entry.id, [`${stage.uuid}_categories_sort`]: [{ name: 'Busy' }] }]);
+
+  // from a copy older than the third option, which removes the first one
+  const removed = { ...first, deprecated_at: new Date().toISOString() };
+  const changed = await ask(ada, 'PUT', `${list.path}/elements/${stage.id}`, {
+    elementData: { predefinedCategories: [second, removed, { name: 'D' }] },
+  });
+  const now = changed.find(({ id }: any) => id === stage.id).elementData.predefinedCategories;
+  expect(now.map(({ name, deprecated_at }: any) => [name, Boolean(deprecated_at)])).toEqual([
+    ['B', false],
+    ['A', true],
+    ['D', false],
+    ['C', false],
+  ]);
 });

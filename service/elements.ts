@@ -12,7 +12,7 @@ import {
   type ResourceTag,
 } from '../src/shared/records';
 import { caller } from './caller';
-import { now, table } from './database';
+import { table } from './database';
 import { failure, found } from './errors';
 import { formulaFailure, functionBlocks, type Names, operandsOf, parseFormula, readStored } from './formulas';
 import { boolean, fields, integer, listOf, optional, orNull, record, text, uuid } from './parameters';
@@ -149,11 +149,15 @@ const checkDescription = (description: string | null | undefined) => {
   if (description && description.length > MAXIMAL_DESCRIPTION) throw failure('LIST_ELEMENT_DESCRIPTION_TOO_LONG');
 };
 
-/** Stores the options in the given order. Those that are missing stay as removed ones, so that old values can be read. */
+/**
+ * Stores the options in the given order. Whoever removes one says so with `deprecated_at`: those that are missing were added by
+ * somebody else meanwhile, and come last.
+ */
 function storeOptions(element: ListElement, given: unknown): void {
   const stored = options.where({ elementId: element.id });
-  const kept = new Set<number>();
-  listOf(option)(given ?? [], 'predefinedCategories').forEach((values, index) => {
+  const named = new Set<number>();
+  const wanted = listOf(option)(given ?? [], 'predefinedCategories');
+  wanted.forEach((values, index) => {
     const before = stored.find(({ id, uuid }) => id === values.id || uuid === values.uuid);
     const { id: _, resourceTags, ...rest } = values;
     const changes = {
@@ -163,13 +167,16 @@ function storeOptions(element: ListElement, given: unknown): void {
       deprecated_at: values.deprecated_at ?? null,
     };
     if (before) {
-      kept.add(before.id);
+      named.add(before.id);
       const isSame = Object.entries(changes).every(([key, value]) => before[key as keyof PredefinedCategory] === value);
       if (!isSame) options.update(before.id, changes);
     } else if (values.id) throw failure('NOT_FOUND', 'There is no such category.');
     else options.insert({ ...changes, elementId: element.id, listId: element.listId, resourceTags: resourceTags ?? [] });
   });
-  for (const { id, deprecated_at } of stored) if (!kept.has(id) && !deprecated_at) options.update(id, { deprecated_at: now() });
+  const others = stored.filter(({ id }) => !named.has(id)).sort((one, other) => one.sortOrder - other.sortOrder);
+  others.forEach(({ id, sortOrder }, index) => {
+    if (sortOrder !== wanted.length + index) options.update(id, { sortOrder: wanted.length + index });
+  });
 }
 
 /** Gives an option an edition's tag, or takes it away. */

@@ -2,7 +2,7 @@ import type { List, Workspace } from '../src/shared/records';
 import type { Permission } from '../src/shared/roles';
 import { caller } from './caller';
 import { failure, found } from './errors';
-import { type Check, type Fields, fields, type Values } from './parameters';
+import { type Check, type Fields, fields, record, type Values } from './parameters';
 import { demand, type Grant, grantOf } from './rights';
 import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from './tables';
 
@@ -38,6 +38,8 @@ export interface Call<Address extends string, A extends Access, Q extends Fields
   list: A extends `list: ${string}` ? List : never;
   workspace: A extends `workspace: ${string}` ? Omit<Workspace, 'lists'> : never;
   organization: A extends `organization: ${string}` ? StoredOrganization : never;
+  /** What stood, when the caller made the change, where the body writes lists whole: for `mergeChanges`. */
+  formerValues: Readonly<Record<string, unknown>>;
   /** The file that came as form data. */
   file: Upload;
   /** For the one route that runs others. */
@@ -149,14 +151,23 @@ function admit({ access, alsoFor }: Route, params: Record<string, string>) {
   };
 }
 
+/** What comes with a request, or with a member of a transaction. */
+export interface Given {
+  query?: unknown;
+  body?: unknown;
+  formerValues?: unknown;
+  file?: Upload;
+}
+
 /** Runs a route for the caller: the same way for a request and for a member of a transaction. */
-export function runRoute({ route, params }: Match, given: { query?: unknown; body?: unknown; file?: Upload }, findRoute: Router): unknown {
+export function runRoute({ route, params }: Match, given: Given, findRoute: Router): unknown {
   const admitted = admit(route, params);
   return route.handle({
     params,
     query: fields(route.query)(given.query, 'query'),
     body: typeof route.body === 'function' ? route.body(given.body, 'body') : fields(route.body)(given.body, 'body'),
     user: caller().user,
+    formerValues: record(given.formerValues ?? {}, 'formerValues'),
     get file() {
       if (!given.file) throw failure('MISSING_PARAMETERS', '"file" is missing.');
       return given.file;

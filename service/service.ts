@@ -9,7 +9,7 @@ import { identify } from './identify';
 import { limitRequests } from './limits';
 import { isOwnHost } from './ownHost';
 import { Reply } from './replies';
-import { type Match, makeRouter, type Route, runRoute, type Upload } from './route';
+import { type Given, type Match, makeRouter, type Route, runRoute } from './route';
 import { makeSockets } from './sockets';
 import { makeTestSwitches } from './testSwitches';
 
@@ -75,7 +75,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   clock.unref();
 
   /** Everything that the request changes is stored before anybody hears of it. */
-  function run(request: IncomingMessage, response: ServerResponse, match: Match, given: { query: unknown; body: unknown; file?: Upload }) {
+  function run(request: IncomingMessage, response: ServerResponse, match: Match, given: Given) {
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
@@ -88,7 +88,8 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<unknown> {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
-    if (match) return run(request, response, match, { query: queryOf(url), ...(await readBody(request)) });
+    if (match)
+      return run(request, response, match, { query: queryOf(url), formerValues: formerValuesOf(request), ...(await readBody(request)) });
 
     const file = method === 'GET' && clientFile?.(url.pathname);
     if (file) return file;
@@ -129,6 +130,17 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   };
 }
 export type Service = ReturnType<typeof makeService>;
+
+/** What the client saw when it made the change, as JSON in a header. */
+function formerValuesOf({ headers }: IncomingMessage): unknown {
+  const text = headers['tavrin-former-values'];
+  if (!text) return undefined;
+  try {
+    return JSON.parse(decodeURIComponent(String(text)));
+  } catch {
+    throw failure('BAD_REQUEST', 'The header "tavrin-former-values" cannot be read.');
+  }
+}
 
 /** Keys that are repeated become lists. */
 function queryOf({ searchParams }: URL) {

@@ -1,8 +1,10 @@
+import { mapValues } from 'lodash-es';
 import { countEntries, filterAndPage, searchEntries } from '../../src/shared/compute/filterAndPage';
 import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
 import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
+import { mergeChanges } from '../../src/shared/utils/mergeChanges';
 import { recordActivity } from '../activities';
 import { boardDataOf } from '../boards';
 import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
@@ -19,7 +21,7 @@ import {
   restoreEntries,
   taskDataOf,
 } from '../entries/changes';
-import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
+import { entriesByUuid, entriesOf, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
 import { checklists, checkValues } from '../entries/values';
 import { boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
 import type { Grant } from '../rights';
@@ -50,6 +52,8 @@ const board = {
   aggregateParams: optional(orNull(fields({ elementId: integer, aggregateModus: text }))),
 };
 
+type Values = Readonly<Record<string, unknown>>;
+
 const removal = { deprecated_at: optional(stamp), removeEntriesFromReferences: optional(boolean) };
 
 function restore(list: List, grant: Grant, id: string) {
@@ -58,6 +62,12 @@ function restore(list: List, grant: Grant, id: string) {
   if (entry.deprecated_at) recordActivity({ type: activityTypes.RESTORED_AT, list, entry: getEntry(entry.id) });
   return toEntryChange(list, grant, entry.id);
 }
+
+/** The given values. Lists whose former content the caller names are not written whole. */
+const keepChangesOfOthers = (before: StoredEntry, given: Values, formerValues: Values): Values =>
+  mapValues(given, (value, key) =>
+    Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, before[key] ?? null) : value,
+  );
 
 export default [
   route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {
@@ -75,15 +85,18 @@ export default [
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId', 'list: updateListEntries', {
     query: withOthers,
     body: record,
-    handle({ list, grant, params, query, body }) {
-      const entry = changeEntry(list, grant, findReachable(list, grant, params.entryAllId), body);
+    handle({ list, grant, params, query, body, formerValues }) {
+      const before = findReachable(list, grant, params.entryAllId);
+      const entry = changeEntry(list, grant, before, keepChangesOfOthers(before, body, formerValues));
       return query.include === 'entries' ? toEntryChange(list, grant, entry.id) : toEntry(entry);
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/checklists', 'list: updateListEntries', {
     body: { checklists },
-    handle: ({ list, grant, params, body }) =>
-      toEntry(changeEntry(list, grant, findReachable(list, grant, params.entryAllId), { checklists: body.checklists })),
+    handle({ list, grant, params, body, formerValues }) {
+      const before = findReachable(list, grant, params.entryAllId);
+      return toEntry(changeEntry(list, grant, before, keepChangesOfOthers(before, { checklists: body.checklists }, formerValues)));
+    },
   }),
 
   route('DELETE /api/v1/lists/:listAllId/entries/:entryAllId', 'list: deprecateListEntries', {

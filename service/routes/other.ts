@@ -11,7 +11,7 @@ import { releaseNotes } from '../releaseNotes';
 import { route } from '../route';
 import { runTransaction } from '../transactions';
 
-const member = fields({ action: text, identifiers: record, payload: optional(json) });
+const member = fields({ action: text, identifiers: record, payload: optional(json), formerValues: optional(record) });
 
 const embeddableHosts = ['video.example.com', 'maps.example.com'];
 

@@ -433,6 +433,8 @@ export interface ActionObject extends NewAction {
   attemptCount: number;
   resource: string;
   availableOffline: boolean;
+  /** See `getFormerValues`. */
+  formerValues?: Record<string, unknown>;
 }
 
 export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid'>;
@@ -455,7 +457,18 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   resource: string;
   publishType: PublishType;
   /** Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again. */
-  save(data: StateTree, identifiers: Ids, payload: Payload, updatePayload: (payload: any) => Promise<unknown>): Promise<any>;
+  save(
+    data: StateTree,
+    identifiers: Ids,
+    payload: Payload,
+    updatePayload: (payload: any) => Promise<unknown>,
+    formerValues?: Record<string, unknown>,
+  ): Promise<any>;
+  /**
+   * What stood, when the change was made, where its request writes a list whole. It goes along, so that the service can tell what
+   * was added and taken away here from what others have done meanwhile, which stays.
+   */
+  getFormerValues?(data: StateTree, identifiers: Ids, payload: Payload): Record<string, unknown>;
   payloadValidation?: ParameterDescriptions;
   /** What the page has left open is filled in before the payload goes out with a transaction, for which `save` is not used. */
   completePayload?(data: StateTree, identifiers: Ids, payload: Payload): Payload;

@@ -1889,6 +1889,8 @@ export interface TransactionMember {
   action: string;
   identifiers: Record<string, unknown>;
   payload?: unknown;
+  /** What stood where the payload writes lists whole: what others have changed there since stays. */
+  formerValues?: Record<string, unknown>;
 }
 
 /** Must hold every entry and list that the members made or changed. */

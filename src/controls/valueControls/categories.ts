@@ -1,6 +1,8 @@
+import { isEqual } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PredefinedCategory } from '../../shared/records';
+import { mergeChanges } from '../../shared/utils/mergeChanges';
 import { controlDirective } from './valueControl';
 
 lazyModule('tavrin.controls.values').directive(
@@ -18,6 +20,15 @@ lazyModule('tavrin.controls.values').directive(
           return (elementData.predefinedCategories ?? []).filter(({ id }) => ids.includes(id));
         });
         const categories$ = ObservableValue<PredefinedCategory[]>(selectedCategories$.getValue());
+
+        let former = selectedCategories$.getValue();
+        // what others choose during an edit joins it: closing the control must not take it back
+        selectedCategories$.onChange((present) => {
+          const own = categories$.getValue();
+          const isOneChosenHere = listElement$.getValue().elementData.multiple === false && !isEqual(former, own);
+          if (!isOneChosenHere) categories$.setValue(mergeChanges(former, own, present) as PredefinedCategory[]);
+          former = present;
+        });
 
         const reset = () => categories$.setValue(selectedCategories$.getValue());
         control.controlMode$.onChange((mode) => {

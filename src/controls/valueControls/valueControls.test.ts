@@ -147,6 +147,17 @@ test('categories stand in the order of the options, and an empty field that nobo
   expect(await chosen.edit(() => chosen.element.find('button:contains(green)')[0].click())).toEqual([{ categories: [1, 3, 2] }]);
   chosen.release();
 
+  // others choose green meanwhile
+  const { element, release, edit, control } = place('tavrin-ui-categories', 'Categories', { categories: [1] }, field);
+  const addGreen = () => {
+    const entry = control.listEntry$.getValue();
+    const key = `${control.listElement$.getValue().uuid}_categories`;
+    (control.listEntry$ as ReturnType<typeof ObservableValue>).setValue({ ...entry, [key]: [1, 2] });
+  };
+  expect(await edit(addGreen)).toEqual([]);
+  expect(await edit(() => element.find('button:contains(blue)')[0].click())).toEqual([{ categories: [1, 2, 3] }]);
+  release();
+
   const empty = place('tavrin-ui-categories', 'Categories', {}, field);
   expect(await empty.edit()).toEqual([]);
   empty.release();

@@ -48,6 +48,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
     getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
+    getFormerValues: aFunction(() => ({})),
     isActionObsolete: aFunction(() => false),
     createsIdentifiedResource: { type: 'boolean', default: false },
     updateInMemoryDb: aFunction(((params) => {
@@ -102,6 +103,15 @@ export function isOverwrittenByLaterAction(params: InQueue): boolean {
   return Boolean(
     findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && written.every((key) => key in (later.payload ?? {}))),
   );
+}
+
+/** Infrastructure refuses longer headers; what does not fit is written whole. */
+const LONGEST_HEADER = 60_000;
+
+/** The header that goes with a request which writes lists whole: see `getFormerValues`. */
+export function tellFormerValues(formerValues: Record<string, unknown> | undefined) {
+  const text = formerValues && encodeURIComponent(JSON.stringify(formerValues));
+  return { 'tavrin-former-values': text && text.length <= LONGEST_HEADER ? text : undefined };
 }
 
 /** The message of every action that sends the `file` of its payload. */

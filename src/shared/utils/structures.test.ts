@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
 import { getColorBetween, getDarkerColor, getLighterColor, getTransparentColor } from './colors';
 import { splitCellsForMarkdownRow } from './markdownRows';
+import { mergeChanges } from './mergeChanges';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
 import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
 import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
@@ -22,6 +23,23 @@ test('elements move within their list', () => {
     [3, 1, 2, 4],
     [1, 2, 3, 4],
   ]);
+});
+
+test('changes that two people have made without knowing of each other', () => {
+  const item = (uuid: string, text = uuid) => ({ uuid, text });
+  const cases: [string, former: unknown, mine: unknown, theirs: unknown, merged: unknown][] = [
+    ['both add', [1], [1, 2], [1, 3], [1, 2, 3]],
+    ['both add the same', null, [1], [1], [1]],
+    ['one takes away, one adds', [1, 2], [2], [1, 2, 3], [2, 3]],
+    ['one puts in order, one takes away', [1, 2, 3], [3, 2, 1], [1, 3], [3, 1]],
+    ['only one has changed anything', [1], [1], [], []],
+    ['the same once more', [1], [1, 2], [1, 2, 3], [1, 2, 3]],
+    ['both correct', [item('a'), item('b')], [item('a', 'A'), item('b')], [item('a'), item('b', 'B')], [item('a', 'A'), item('b', 'B')]],
+    ['what one corrects the other takes away', [item('a')], [item('a', 'A')], [], [item('a', 'A')]],
+    ['the same text', 'a', 'b', 'c', 'b'],
+    ['members of records', { a: 1, b: 1, c: 1 }, { a: 2, b: 1 }, { a: 3, b: 2, c: 1, d: 1 }, { a: 2, b: 2, d: 1 }],
+  ];
+  for (const [name, former, mine, theirs, merged] of cases) expect(mergeChanges(former, mine, theirs), name).toEqual(merged);
 });
 
 test('the difference of two lists', () => {

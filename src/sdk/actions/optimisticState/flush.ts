@@ -140,9 +140,9 @@ export function makeFlush(dependencies: Dependencies) {
     try {
       assertHasItsPassword(action);
       await increaseAttemptCounter(queue, action);
-      answer = await actionHandler.save(optimisticData.getData(), action.identifiers, action.payload, (payload) =>
-        updatePayload(uuid, payload),
-      );
+      const { identifiers, payload, formerValues } = action;
+      const keep = (changed: any) => updatePayload(uuid, changed);
+      answer = await actionHandler.save(optimisticData.getData(), identifiers, payload, keep, formerValues);
     } catch (error: any) {
       return wasCleared() ? null : recover(action, error);
     }

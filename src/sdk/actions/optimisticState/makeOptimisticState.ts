@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
@@ -127,6 +128,16 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
+  function findFormerValues({ action, identifiers, payload }: ActionObject): Pick<ActionObject, 'formerValues'> {
+    try {
+      const formerValues = getActionHandler(action).getFormerValues(optimisticData.getData(), identifiers, payload);
+      return isEmpty(formerValues) ? {} : { formerValues };
+    } catch {
+      // what is not held here is written whole
+      return {};
+    }
+  }
+
   const isShownAtOnce = ({ availableOffline, waitForServerResponse }: ActionObject) => availableOffline && waitForServerResponse !== true;
 
   async function append(action: ActionObject): Promise<ActionObject> {
@@ -154,7 +165,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       prepareUndo(action);
       isPrepared = true;
       const availableOffline = isOptimisticUpdatePossible(optimisticData.getData(), action.identifiers, action.payload);
-      appended = { ...action, availableOffline };
+      appended = { ...action, ...findFormerValues(action), availableOffline };
       return [...held, appended];
     };
     await queue.modifyQueue(add, { preview }).catch((error) => {

@@ -83,10 +83,11 @@ export function makeTransactions(dependencies: Dependencies) {
       console.warn('Found more actions with a captcha solution than expected.', withCaptcha.map(printable));
     }
     const captcha = withCaptcha[0]?.captcha;
-    const actions = members.map(({ action, identifiers, payload }) => ({
+    const actions = members.map(({ action, identifiers, payload, formerValues }) => ({
       action,
       identifiers,
       payload: getActionHandler(action).completePayload(getData(), identifiers, payload),
+      ...(formerValues ? { formerValues } : {}),
     }));
     const headers = captcha ? { 'Tavrin-Captcha-Key': captcha.key, 'Tavrin-Captcha-Solution': captcha.solution } : undefined;
     try {

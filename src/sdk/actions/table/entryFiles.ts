@@ -1,7 +1,7 @@
-import { union, unionBy, without } from 'lodash-es';
+import { difference, union, unionBy, without } from 'lodash-es';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
-import { action, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
+import { action, type FamilyTools, getErrorMessageForFileUpload, tellFormerValues } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -55,7 +55,12 @@ export default (tools: FamilyTools): ActionDefinitions => {
         change(data, identifiers, () => withFiles(data, identifiers, elementUuid, files)),
       async save(data, identifiers, { files, elementUuid }) {
         const key = keysOf(elementUuid).files;
-        return tavrinFetch.put(urlOf(identifiers), { [key]: withFiles(data, identifiers, elementUuid, files)[key] });
+        const present = withFiles(data, identifiers, elementUuid, files)[key];
+        const former = difference(
+          present,
+          files.map(({ id }: Entry) => id),
+        );
+        return tavrinFetch.put(urlOf(identifiers), { [key]: present }, { headers: tellFormerValues({ [key]: former }) });
       },
       getErrorMessage(data, { listId, uuid }) {
         const entry = findEntry(data, listId, uuid);

@@ -1,15 +1,19 @@
-import { difference, omit, pick } from 'lodash-es';
+import { difference, isPlainObject, omit, pick } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
+
+/** Who puts other things in the place of the former ones has chosen the whole value. */
+const isChosenAnew = (former: unknown, chosen: unknown) =>
+  Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
 
 /** The values of one entry. */
 export default (tools: FamilyTools): ActionDefinitions => {
@@ -139,7 +143,19 @@ export default (tools: FamilyTools): ActionDefinitions => {
         }
         return data;
       },
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' } }),
+      getFormerValues(data, { listId, uuid }, payload: Entry) {
+        const entry = findEntry(data, listId, uuid);
+        const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
+        // a task is in one stage, whatever its field would take
+        const stageKey = keys.length && routines.getTaskDataOfList(data, listId)?.listElementKey;
+        const isAdjusted = (key: string) =>
+          key !== stageKey &&
+          elementsIn(data, listId, { [key]: true }).every(({ elementData }) => elementData?.multiple !== false) &&
+          !isChosenAnew(entry?.[key], payload[key]);
+        return Object.fromEntries(keys.filter(isAdjusted).map((key) => [key, entry?.[key] ?? null]));
+      },
+      save: (_data, identifiers, payload, _updatePayload, formerValues) =>
+        tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' }, headers: tellFormerValues(formerValues) }),
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
         const listEntries = [entry, ...(entries ?? [])];
         const data = inMemoryDb.getData();
@@ -168,7 +184,9 @@ export default (tools: FamilyTools): ActionDefinitions => {
       // without a new stamp: the others must not take it for a change of a value
       optimistic: (data, identifiers, checklists) =>
         storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
-      save: (_data, identifiers, checklists) => tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }),
+      getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),
+      save: (_data, identifiers, checklists, _updatePayload, formerValues) =>
+        tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: tellFormerValues(formerValues) }),
       getUndoAction(data, identifiers) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);

@@ -1,0 +1,136 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { ask, makeList, startWith, type TestList } from '../../../service/testing';
+import type { TestService, TestUser } from '../../../tests/fixtures/service';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let list: TestList;
+let labels: string;
+let priority: string;
+let files: string;
+let count: string;
+const running: TestSdk[] = [];
+
+const predefinedCategories = ['A', 'B', 'C', 'D'].map((name) => ({ name }));
+const optionsOf = (field: string): number[] => list.byName[field].elementData.predefinedCategories.map(({ id }: any) => id);
+
+beforeAll(async () => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  [service, ada] = await startWith('Ada');
+  list = await makeList(ada, [
+    { name: 'Labels', elementcategory: 6, elementData: { predefinedCategories } },
+    { name: 'Priority', elementcategory: 6, elementData: { predefinedCategories, multiple: false } },
+    { name: 'Files', elementcategory: 15 },
+    { name: 'Count', elementcategory: 2 },
+  ]);
+  const { Labels, Priority, Files, Count } = list.byName;
+  [labels, priority, files, count] = [
+    `${Labels.uuid}_categories`,
+    `${Priority.uuid}_categories`,
+    `${Files.uuid}_files`,
+    `${Count.uuid}_number`,
+  ];
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+});
+afterAll(async () => {
+  await service.close();
+  vi.restoreAllMocks();
+});
+
+/** A client as if opened in a tab: everything that it holds is in the store. */
+function open(store: IDBFactory, { isOffline = false } = {}) {
+  const sdk = startSdk({ url: service.url, store, globals: { pretendToBeOffline: isOffline } });
+  running.push(sdk);
+  return sdk;
+}
+
+/** A store of a device that has the list and this entry. */
+async function makeDevice(entry: { uuid: string }) {
+  const [store, listId] = [makeStore(), list.id];
+  const sdk = open(store);
+  await sdk.command('loginViaToken', { token: ada.token });
+  const { inMemoryDb } = sdk.components;
+  const persisted = { forcePersist: true };
+  await inMemoryDb.update('ELEMENTCATEGORIES', {}, await ask(ada, 'GET', 'elementcategories'));
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask(ada, 'GET', 'users/me/workspacesWithLists'));
+  await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId }, { listId, wasSynchronizedAtLeastOnce: true }, persisted);
+  await inMemoryDb.update('LIST_ELEMENTS', { listId }, await ask(ada, 'GET', `${list.path}/elements`), persisted);
+  await inMemoryDb.update('LIST_ENTRY', { listId, uuid: entry.uuid }, await read(entry), persisted);
+  sdk.close();
+  return store;
+}
+
+const read = ({ uuid }: { uuid: string }) => ask(ada, 'GET', `${list.path}/entries/${uuid}`);
+const whenSent = (sdk: TestSdk) => vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true), { timeout: 20_000 });
+
+const checklist = (items: string[], checked: string[] = []) => ({
+  uuid: '11111111-1111-4111-8111-111111111111',
+  name: 'Steps',
+  items: items.map((text) => ({ text, checked: checked.includes(text) })),
+  shouldCheckedItemsBeHidden: false,
+});
+
+test('what was changed without a connection undoes nothing that others have done meanwhile', async () => {
+  const [a, b, c, d] = optionsOf('Labels');
+  const [low, middle, high] = optionsOf('Priority');
+  const entry = await list.add('Fern', { [labels]: [a, d], [priority]: [low], [count]: 1 });
+  const path = `${list.path}/entries/${entry.uuid}`;
+  await ask(ada, 'PUT', `${path}/checklists`, { checklists: [checklist(['Dig', 'Plant'])] });
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const store = await makeDevice(entry);
+
+  const offline = open(store, { isOffline: true });
+  const update = (payload: object, more = {}) => offline.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload, ...more });
+  await update({ [list.title]: 'Tree fern' });
+  await update({ [labels]: [a, b, d] });
+  const { transactionId } = await offline.command('beginTransaction');
+  await update({ [labels]: [b, d] }, { transactionId });
+  await offline.command('commitTransaction', { transactionId });
+  await update({ [priority]: [middle] });
+  await offline.dispatch({
+    action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
+    identifiers,
+    payload: [checklist(['Dig', 'Plant', 'Water'], ['Dig'])],
+  });
+  offline.close();
+
+  await ask(ada, 'PUT', path, { [count]: 2, [labels]: [a, c], [priority]: [high] });
+  await ask(ada, 'PUT', `${path}/checklists`, { checklists: [checklist(['Dig', 'Plant', 'Feed'], ['Plant'])] });
+
+  const online = open(store);
+  await online.components.optimisticState.initialLoad;
+  await whenSent(online);
+  const stored = await read(entry);
+  expect(stored).toMatchObject({ displayString: 'Tree fern', [count]: 2, [labels]: [b, c], [priority]: [middle] });
+  expect(stored.checklists).toEqual([checklist(['Dig', 'Plant', 'Water', 'Feed'], ['Dig', 'Plant'])]);
+  expect(online.components.optimisticState.getData().entriesPerList[list.id][entry.uuid]).toMatchObject({ [labels]: [b, c] });
+});
+
+test('changes of one entry at the same moment all survive', async () => {
+  const entry = await list.add('Moss');
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const [a, b] = optionsOf('Labels');
+  const elementUuid = list.byName.Files.uuid;
+  const fileUrl = 'https://example.com/plan';
+  const links = await ask(ada, 'POST', `${list.path}/elements/${elementUuid}/fileLinks`, {
+    files: ['One', 'Two', 'Three'].map((fileName) => ({ fileUrl, fileName, provider: 'dropbox' })),
+  });
+
+  const stores = await Promise.all([makeDevice(entry), makeDevice(entry), makeDevice(entry)]);
+  const changes = [{ [list.title]: 'Peat moss' }, { [count]: 7, [labels]: [a] }, { [labels]: [b] }];
+  const devices = stores.map((store) => open(store));
+  await Promise.all(devices.map((sdk) => sdk.components.optimisticState.initialLoad));
+  await Promise.all(
+    devices.flatMap((sdk, index) => [
+      sdk.dispatch({ action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { elementUuid, files: [links[index]] } }),
+      sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: changes[index] }),
+    ]),
+  );
+  await Promise.all(devices.map(whenSent));
+  const stored = await read(entry);
+  expect(stored).toMatchObject({ displayString: 'Peat moss', [count]: 7 });
+  expect([stored[files].sort(), stored[labels].sort()]).toEqual([links.map(({ id }: any) => id), [a, b]]);
+});

@@ -1,0 +1,34 @@
+import { isEqual, isPlainObject, union } from 'lodash-es';
+
+type Values = Readonly<Record<string, unknown>>;
+
+const isRecord = (value: unknown): value is Values => isPlainObject(value);
+const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item.text ?? JSON.stringify(item)) : item);
+const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [keyOf(item), item]));
+
+/**
+ * What comes out when two people change a value without knowing of each other: what each has added, taken away or corrected in
+ * a list or record holds. Where both have changed the very same thing, `mine` does.
+ */
+export function mergeChanges(former: unknown, mine: unknown, theirs: unknown): unknown {
+  if (isEqual(former, theirs)) return mine;
+  if (isEqual(former, mine)) return theirs;
+  if (Array.isArray(mine) && Array.isArray(theirs)) return mergeLists(Array.isArray(former) ? former : [], mine, theirs);
+  if (isRecord(mine) && isRecord(theirs)) {
+    const before = isRecord(former) ? former : {};
+    const merged = union(Object.keys(mine), Object.keys(theirs)).map((key) => [key, mergeChanges(before[key], mine[key], theirs[key])]);
+    return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
+  }
+  return mine;
+}
+
+function mergeLists(former: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[]): unknown[] {
+  const [before, own, others] = [byKey(former), byKey(mine), byKey(theirs)];
+  const kept = mine.flatMap((item) => {
+    const key = keyOf(item);
+    if (others.has(key)) return [mergeChanges(before.get(key), item, others.get(key))];
+    // they took away what I have left as it was
+    return before.has(key) && isEqual(before.get(key), item) ? [] : [item];
+  });
+  return [...kept, ...theirs.filter((item) => !before.has(keyOf(item)) && !own.has(keyOf(item)))];
+}
