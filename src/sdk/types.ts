@@ -418,6 +418,8 @@ export interface NewAction {
   captcha?: { key: string; solution: string } | null;
   committed?: boolean;
   error?: SerializedError | null;
+  /** Of an undo, which takes back one change and not what others have done since. Otherwise what `getFormerValues` finds. */
+  formerValues?: Record<string, unknown>;
 }
 
 /** A change in the queue. Never changed in place. */
@@ -433,11 +435,9 @@ export interface ActionObject extends NewAction {
   attemptCount: number;
   resource: string;
   availableOffline: boolean;
-  /** See `getFormerValues`. */
-  formerValues?: Record<string, unknown>;
 }
 
-export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid'>;
+export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'>;
 
 export interface ResourceUpdate {
   resource: string;

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { ask, makeList, startWith, type TestList } from '../../../service/testing';
+import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 
@@ -133,4 +133,26 @@ test('changes of one entry at the same moment all survive', async () => {
   const stored = await read(entry);
   expect(stored).toMatchObject({ displayString: 'Peat moss', [count]: 7 });
   expect([stored[files].sort(), stored[labels].sort()]).toEqual([links.map(({ id }: any) => id), [a, b]]);
+});
+
+test('an undo takes back one change, and not what others have done since', async () => {
+  const [a, b, c] = optionsOf('Labels');
+  const entry = await list.add('Ivy', { [labels]: [a] });
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const sdk = open(await makeDevice(entry));
+  await sdk.components.optimisticState.initialLoad;
+  const change = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [labels]: [a, b] }, uuid: uuid() };
+  await sdk.dispatch(change);
+  await whenSent(sdk);
+  const path = `${list.path}/entries/${entry.uuid}`;
+  const answer = await ask(ada, 'PUT', path, { [labels]: [a, b, c] });
+  // the push has arrived
+  await sdk.components.inMemoryDb.update('LIST_ENTRY', identifiers, answer);
+
+  const { addToTargetStack } = await sdk.command('revertAction', { uuid: change.uuid });
+  await whenSent(sdk);
+  expect((await read(entry))[labels]).toEqual([a, c]);
+  await sdk.command('revertAction', { uuid: addToTargetStack[0] });
+  await whenSent(sdk);
+  expect((await read(entry))[labels].sort()).toEqual([a, b, c]);
 });

@@ -33,6 +33,7 @@ const requestDescription = {
   captcha: { type: ['object', 'null'], default: null },
   committed: optionalFlag,
   error: { type: ['object', 'null'], default: null },
+  formerValues: { type: ['object', 'undefined'] },
 } as const;
 
 /** The one way in which the client changes data: shown at once, kept until the service has it, and taken back if it refuses. */
@@ -128,7 +129,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
-  function findFormerValues({ action, identifiers, payload }: ActionObject): Pick<ActionObject, 'formerValues'> {
+  function findFormerValues({ action, identifiers, payload, formerValues: given }: ActionObject): Pick<ActionObject, 'formerValues'> {
+    if (given) return {};
     try {
       const formerValues = getActionHandler(action).getFormerValues(optimisticData.getData(), identifiers, payload);
       return isEmpty(formerValues) ? {} : { formerValues };

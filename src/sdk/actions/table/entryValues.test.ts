@@ -156,7 +156,7 @@ describe('checklists', () => {
     expect(trial.response).toMatchObject({ checklists, updated_at: 'before' });
     expect(trial.requests).toEqual([{ method: 'put', url: `${url}/checklists`, body: { checklists }, isSilent: false }]);
     expect([told(trial.events), trial.merged.entriesPerList[1][uuidOf(1)]]).toEqual([['changed 1'], answer]);
-    expect(trial.undo).toEqual({ action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: [] });
+    expect(trial.undo).toMatchObject({ action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: [] });
   });
 
   it('CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES takes what the service has made of it', async () => {

@@ -1,4 +1,4 @@
-import { difference, isPlainObject, omit, pick } from 'lodash-es';
+import { difference, isEmpty, isPlainObject, omit, pick } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
@@ -80,6 +80,18 @@ export default (tools: FamilyTools): ActionDefinitions => {
     };
   }
 
+  function findFormerValues(data: StateTree, { listId, uuid }: Identifiers, payload: Entry): Entry {
+    const entry = findEntry(data, listId, uuid);
+    const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
+    // a task is in one stage, whatever its field would take
+    const stageKey = keys.length && routines.getTaskDataOfList(data, listId)?.listElementKey;
+    const isAdjusted = (key: string) =>
+      key !== stageKey &&
+      elementsIn(data, listId, { [key]: true }).every(({ elementData }) => elementData?.multiple !== false) &&
+      !isChosenAnew(entry?.[key], payload[key]);
+    return Object.fromEntries(keys.filter(isAdjusted).map((key) => [key, entry?.[key] ?? null]));
+  }
+
   return {
     UPDATE_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
@@ -143,17 +155,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
         }
         return data;
       },
-      getFormerValues(data, { listId, uuid }, payload: Entry) {
-        const entry = findEntry(data, listId, uuid);
-        const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
-        // a task is in one stage, whatever its field would take
-        const stageKey = keys.length && routines.getTaskDataOfList(data, listId)?.listElementKey;
-        const isAdjusted = (key: string) =>
-          key !== stageKey &&
-          elementsIn(data, listId, { [key]: true }).every(({ elementData }) => elementData?.multiple !== false) &&
-          !isChosenAnew(entry?.[key], payload[key]);
-        return Object.fromEntries(keys.filter(isAdjusted).map((key) => [key, entry?.[key] ?? null]));
-      },
+      getFormerValues: findFormerValues,
       save: (_data, identifiers, payload, _updatePayload, formerValues) =>
         tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' }, headers: tellFormerValues(formerValues) }),
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
@@ -172,7 +174,14 @@ export default (tools: FamilyTools): ActionDefinitions => {
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
       getUndoAction(data, identifiers, payload) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
-        return entry ? { action: 'UPDATE_LIST_ENTRY', identifiers, payload: omit(pick(entry, Object.keys(payload)), 'updated_at') } : null;
+        if (!entry) return null;
+        const adjusted = pick(payload, Object.keys(findFormerValues(data, identifiers, payload)));
+        return {
+          action: 'UPDATE_LIST_ENTRY',
+          identifiers,
+          payload: omit(pick(entry, Object.keys(payload)), 'updated_at'),
+          ...(isEmpty(adjusted) ? {} : { formerValues: adjusted }),
+        };
       },
       getErrorMessage: valueMessage,
     }),
@@ -187,10 +196,10 @@ export default (tools: FamilyTools): ActionDefinitions => {
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),
       save: (_data, identifiers, checklists, _updatePayload, formerValues) =>
         tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: tellFormerValues(formerValues) }),
-      getUndoAction(data, identifiers) {
+      getUndoAction(data, identifiers, checklists) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
-        return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists };
+        return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists, formerValues: { checklists } };
       },
       getErrorMessage: titleMessage,
     }),

@@ -58,7 +58,7 @@ module('tavrin.ui').factory(
           if (links.length > 0) {
             const addLinks = async () => {
               const records: FileRecord[] = await TavrinRest.post(`lists/${listId}/elements/${elementUUID}/fileLinks`, { files: links });
-              // adding them stores the whole field: it would lose a file that arrives meanwhile
+              // last, so that the answer holds all new files
               await Promise.allSettled(uploads);
               return TavrinStore.dispatch<any>(entry.addFiles({ files: records, elementUuid: elementUUID }), options);
             };
