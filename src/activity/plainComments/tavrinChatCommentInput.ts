@@ -6,7 +6,10 @@ module('tavrin.apps').component('tavrinChatCommentInput', {
   templateUrl: '/templates/activity/tavrin-chat-comment-input',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
     const { chatInputLogic } = tavgularComponentBindings($scope, $attrs, { chatInputLogic: '*' } as const);
+    const entry = chatInputLogic.listEntry$.getValue();
     Object.assign($scope, {
+      // what is not sent yet is there again when the entry is opened next
+      storageKey: `tavrin-chat--list--${entry?.listId}--list-entry--${entry?.uuid}----message`,
       commentText$: chatInputLogic.message$,
       commentInputDisabled$: chatInputLogic.disabled$,
       createComment(event?: JQuery.TriggeredEvent) {

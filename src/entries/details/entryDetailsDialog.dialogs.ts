@@ -174,7 +174,8 @@ const makeController = (
         () => true,
         (action, event) => {
           if (action.type === 'SWITCH_ITEM') {
-            if ($dialog.docked$.getValue()) return;
+            // a field that has just got the focus gets the keys a moment later
+            if ($dialog.docked$.getValue() || event.target?.matches?.(':read-write')) return;
             const entry = listEntry$.getValue();
             const next = action.direction === -1 ? CollectionService.getPreviousEntry(entry) : CollectionService.getNextEntry(entry);
             if (next) TavrinUrlService.goToEntryState({ entryAllId: next.shortId ?? next.uuid, entryName: next.displayString });

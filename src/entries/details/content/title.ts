@@ -105,6 +105,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
         classes$: $scope.ComputedObservableValue([textAndTextType$], ({ text, textType }) => [
           !text && 'tavrin-displaystring-default',
           textType === textTypes.MARKDOWN && 'tavrin-flavored-markdown',
+          textType === textTypes.PLAIN && 'tavrin-details-view__display-string--plain',
         ]),
         styles$: $scope.ComputedObservableValue([textAndTextType$], ({ text, textType }) =>
           bindings.dynamicFontSize ? getTitleStyles(text, textType) : {},
