@@ -267,12 +267,12 @@ const features = {
   ),
 };
 
+/** Stands among the icons of the navigation: drawn like them, in the colour that they have in the theme around the picture. */
 const switcher = svg(
   20,
   20,
-  [colours.ink, leaf, ochre, rose]
-    .map((colour, at) => box(2 + (at % 2) * 8.75, 2 + Math.floor(at / 2) * 8.75, 7.25, 7.25, 2.2, colour))
-    .join(''),
+  '<style>rect{stroke:#515560}@media (prefers-color-scheme:dark){rect{stroke:#b4b7bf}}</style>' +
+    times(4, (at) => box(3.25 + (at % 2) * 7.75, 3.25 + Math.floor(at / 2) * 7.75, 5.75, 5.75, 1, 'none', 'stroke-width="1.4"')),
 );
 
 /** Address under /images to a drawing and, for those that are delivered as PNG, its width in pixels. */

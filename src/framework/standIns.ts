@@ -22,8 +22,12 @@ function missing(name: string, meanwhile: string): any {
 }
 
 /** A dialog that says that it is not built, also for those that stand in a record. */
-function dialogToCome($injector: Injector, name: string, meanwhile: string): any {
-  const makeDialog = () => $injector.get('TavrinConfirmService').getAlertDialog({ title: 'Not built yet', text: `${name}: ${meanwhile}` });
+function dialogToCome($injector: Injector, meanwhile: string): any {
+  const makeDialog = () => {
+    const dialog = $injector.get('TavrinConfirmService').getAlertDialog({ title: 'Not built yet', text: meanwhile });
+    // a sentence needs no side panel, whatever the real dialog will be opened as
+    return { ...dialog, open: () => dialog.open() };
+  };
   const standIn: unknown = new Proxy(makeDialog, {
     get: (_, key) => (typeof key === 'symbol' || key === 'then' || key === '$$hashKey' ? undefined : standIn),
   });
@@ -37,7 +41,7 @@ export function registerPending(rows: Pending) {
       name,
       inject(['$injector'], ($injector) => {
         if (make) return make($injector);
-        return name.endsWith('Dialog') ? dialogToCome($injector, name, meanwhile) : missing(name, meanwhile);
+        return name.endsWith('Dialog') ? dialogToCome($injector, meanwhile) : missing(name, meanwhile);
       }),
     );
   }

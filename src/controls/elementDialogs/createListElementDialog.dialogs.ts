@@ -24,6 +24,7 @@ lazyModule('tavrin.dialogs').factory(
       return TavrinUiDialogService.createDialog<ListElement>({
         title: $translate.instant('CREATE_ELEMENT_DIALOG.TITLE'),
         templateUrl: '/lazy-modules/tavrin.dialogs/create-list-element-dialog',
+        dialogClassNames: ['tavrin-ui-dialog--medium'],
         resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
         controller: inject(
           [

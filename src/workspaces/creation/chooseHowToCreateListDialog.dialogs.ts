@@ -11,6 +11,7 @@ lazyModule('tavrin.dialogs').factory(
       return TavrinUiDialogService.createDialog({
         title: $translate.instant('CREATE_LIST_DIALOG.HEADING'),
         isForm: true,
+        dialogClassNames: ['tavrin-ui-dialog--medium'],
         templateUrl: '/lazy-modules/tavrin.dialogs/choose-how-to-create-list-dialog',
         controller: inject(['$dialog', '$scope', '$state', 'TavrinUrlService'], ($dialog, $scope, $state, TavrinUrlService) => {
           const { containerKey } = $dialog;

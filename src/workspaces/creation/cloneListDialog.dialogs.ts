@@ -13,6 +13,7 @@ lazyModule('tavrin.dialogs').factory(
     return TavrinUiDialogService.createDialog({
       title: $translate.instant(isTemplate ? 'CLONE_LIST_DIALOG.HEADING_TEMPLATE' : 'CLONE_LIST_DIALOG.HEADING_CLONE'),
       templateUrl: '/lazy-modules/tavrin.dialogs/clone-list-dialog',
+      dialogClassNames: ['tavrin-ui-dialog--medium'],
       controller: inject(
         [
           '$dialog',

@@ -20,6 +20,7 @@ lazyModule('tavrin.dialogs').factory(
 
         return TavrinUiDialogService.createDialog<List>({
           title: $translate.instant('CREATE_LIST_DIALOG.HEADING'),
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           templateUrl: '/lazy-modules/tavrin.dialogs/create-list-dialog',
           controller: inject(
             [

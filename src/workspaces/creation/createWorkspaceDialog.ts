@@ -22,6 +22,7 @@ module('tavrin.workspaces').factory(
       ({ initialWorkspaceName = '' } = {}) =>
         TavrinUiDialogService.createDialog<Workspace>({
           title: $translate.instant('CREATE_WORKSPACE_DIALOG.HEADING'),
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           templateUrl: '/templates/workspaces/create-workspace-dialog',
           resolve: {
             initialOrganization: $q.when(
