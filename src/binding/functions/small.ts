@@ -6,6 +6,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import { isAttributeTruthy } from '../attributes';
 import type { SmallUtils } from '../contracts';
 import { getNamespaceEventsFn } from '../eventNames';
+import { loadScript } from '../loadScript';
 
 const numberArrayParameters = {
   start: { type: 'number', default: 0 },
@@ -65,18 +66,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       return $injector.get('$translate').instant(connectionTexts[status] ?? 'CONNECTION.SERVICE_UNAVAILABLE');
     },
 
-    loadScript: (url) =>
-      $q((resolve, reject) => {
-        const script = document.createElement('script');
-        script.async = true;
-        script.onload = () => resolve();
-        script.onerror = () => {
-          script.remove();
-          reject();
-        };
-        script.src = url;
-        document.head.append(script);
-      }),
+    loadScript: (url) => $q.when(loadScript(url)).catch(() => $q.reject()),
 
     sanitizeHTML(html) {
       if (html == null || html === '') return '';

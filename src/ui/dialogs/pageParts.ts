@@ -7,9 +7,15 @@ const slots = ['cancelButton', 'backButton', 'title', 'submitButton'] as const;
 const portal = (slot: string, key: string) =>
   `<tav-portal ng-if="::hasSlot('${slot}')" key="tavrin-ui-dialog:${key}"><div class="tavrin-ui-dialog__header__portal" ng-transclude="${slot}"></div></tav-portal>`;
 
+/** The usual submit button with a text of its own, for pages that need nothing else there. */
+const submitButton = ({ submitTitle, submitDisabled }: angular.IAttributes) =>
+  `<tav-portal key="tavrin-ui-dialog:submit-button"><div class="tavrin-ui-dialog__header__portal"><button type="button"
+    class="tavrin-button-primary tavrin-button-small" ${submitDisabled ? `tav-disabled="${submitDisabled}"` : ''} translate="${submitTitle}"
+    ng-click="$dialog.submit($dialog.reasonsToClose.submitButtonClicked)"></button></div></tav-portal>`;
+
 /**
  * What a page puts into the header of its container. Only the current page and the master page show there. A slot that is
- * there but empty takes the container's own control away.
+ * there but empty takes the container's own control away. `submit-title` and `submit-disabled` give it the usual submit button.
  */
 module('tavrin.ui').directive(
   'tavrinUiDialogHeader',
@@ -23,12 +29,12 @@ module('tavrin.ui').directive(
       title: '?tavrinUiDialogTitle',
       submitButton: '?tavrinUiDialogSubmitButton',
     } as any,
-    template: `<div class="tavrin-ui-dialog__header__portal-container">
+    template: (_element: JQLite, attributes: angular.IAttributes) => `<div class="tavrin-ui-dialog__header__portal-container">
       <div tav-if="isInHeader$">
         ${portal('cancelButton', 'cancel-button')}
         ${portal('backButton', 'back-button')}
         ${portal('title', '{{ ::titleKey }}')}
-        ${portal('submitButton', 'submit-button')}
+        ${attributes.submitTitle ? submitButton(attributes) : portal('submitButton', 'submit-button')}
       </div>
     </div>`,
     link: {
