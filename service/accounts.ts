@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { TavrinErrorCodes } from '../src/shared/errorCodes';
+import { plainAppearance } from './appearance';
 import { caller } from './caller';
 import { commonPasswords } from './commonPasswords';
 import { now, table } from './database';
@@ -143,12 +144,7 @@ export function createUser({
 const makePrivateOrganization = (name: string) =>
   organizations.insert({
     name,
-    description: null,
-    iconClassNames: null,
-    iconColor: null,
-    iconBackgroundColor: null,
-    imageId: null,
-    coverImageId: null,
+    ...plainAppearance,
     showAsOrganization: false,
     allowManualProvisioning: false,
     canUsersChangeTheirEmails: true,

@@ -2,6 +2,7 @@ import { CODES, type List, type ViewType, type Workspace } from '../src/shared/r
 import { moveObjectInArrayInFrontOfAnchor } from '../src/shared/utils/arrays';
 import { userIdsOf } from './accesses';
 import { recordActivity, recordRenaming } from './activities';
+import { appearance, plainAppearance } from './appearance';
 import { caller } from './caller';
 import { contents, now, removeWith } from './database';
 import { allElementsOf, deleteElement, makeFirstElements, type NewElement } from './elements';
@@ -21,12 +22,9 @@ export const visibility = oneOf(...Object.values(CODES.listVisibilityTypes));
 /** What users may change of a list. */
 export const listValues = {
   name: optional(text),
-  description: optional(orNull(text)),
   itemName: optional(orNull(text)),
   itemNamePlural: optional(orNull(text)),
-  iconClassNames: optional(orNull(text)),
-  iconColor: optional(orNull(text)),
-  iconBackgroundColor: optional(orNull(text)),
+  ...appearance,
   defaultViewModus: optional(viewType),
   settings: optional(record),
 };
@@ -47,12 +45,9 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
   if (workspace.deprecated_at) throw failure('NOT_ELIGIBLE', 'The workspace is removed.');
   const last = Math.max(0, ...lists.where({ workspaceId: workspace.id }).map(({ sortOrder }) => sortOrder));
   const list = lists.insert({
-    description: null,
+    ...plainAppearance,
     itemName: null,
     itemNamePlural: null,
-    iconClassNames: null,
-    iconColor: null,
-    iconBackgroundColor: null,
     defaultViewModus: CODES.viewTypes.LIST,
     settings: {},
     visibility: CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS,
@@ -63,8 +58,6 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
     publicAccess: null,
     sortOrder: Math.floor(last) + 1,
     backgroundId: null,
-    imageId: null,
-    coverImageId: null,
     resourceTags: firstTags('list', values.resourceTags),
     created_by: user.id,
   });

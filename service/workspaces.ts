@@ -1,6 +1,7 @@
 import { CODES, type ResourceTag, type WorkspaceWithLists } from '../src/shared/records';
 import { effectiveAccesses } from './accesses';
 import { recordActivity } from './activities';
+import { plainAppearance } from './appearance';
 import { pushWorkspace, syncAccesses } from './pushes';
 import { firstTags } from './resourceTags';
 import { grantOf, type Holder } from './rights';
@@ -33,12 +34,7 @@ interface NewWorkspace {
 export function makeWorkspace({ id: userId }: StoredUser, { name, organizationId, resourceTags }: NewWorkspace): WorkspaceWithLists {
   const workspace = workspaces.insert({
     name,
-    description: null,
-    iconClassNames: null,
-    iconColor: null,
-    iconBackgroundColor: null,
-    imageId: null,
-    coverImageId: null,
+    ...plainAppearance,
     organizationId,
     created_by: userId,
     settings: {},

@@ -3,6 +3,7 @@ import { type AppType, CODES, type OrganizationUser } from '../../src/shared/rec
 import { deleteUser, findEmail } from '../accounts';
 import { findPerson } from '../acquaintances';
 import { recordActivity } from '../activities';
+import { appearance } from '../appearance';
 import { caller } from '../caller';
 import { now } from '../database';
 import { failure, found } from '../errors';
@@ -106,10 +107,7 @@ export default [
   route('PUT /api/v1/organizations/:organizationId', 'organization: updateOrganization', {
     body: {
       name: optional(orNull(text)),
-      description: optional(orNull(text)),
-      iconClassNames: optional(orNull(text)),
-      iconColor: optional(orNull(text)),
-      iconBackgroundColor: optional(orNull(text)),
+      ...appearance,
     },
     handle: ({ organization, body: { name, ...values } }) =>
       toOrganization(changeOrganization(organization, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) })),

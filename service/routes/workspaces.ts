@@ -1,6 +1,7 @@
 import { CODES, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../accesses';
 import { recordActivity, recordRenaming } from '../activities';
+import { appearance } from '../appearance';
 import { caller } from '../caller';
 import { now } from '../database';
 import { failure, found } from '../errors';
@@ -53,10 +54,7 @@ export default [
   route('PUT /api/v1/workspaces/:workspaceAllId', 'workspace: updateWorkspace', {
     body: {
       name: optional(orNull(text)),
-      description: optional(orNull(text)),
-      iconClassNames: optional(orNull(text)),
-      iconColor: optional(orNull(text)),
-      iconBackgroundColor: optional(orNull(text)),
+      ...appearance,
       settings: optional(record),
     },
     handle: ({ workspace, body: { name, ...values } }) =>

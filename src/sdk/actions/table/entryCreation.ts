@@ -2,7 +2,7 @@ import { uniq, uniqBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, Uuid } from '../../../shared/records';
-import type { ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
 import {
   type Entry,
@@ -178,6 +178,14 @@ export default (tools: FamilyTools): ActionDefinitions => {
     },
   });
 
+  const storeNewEntries: NonNullable<ActionDefinition['updateInMemoryDb']> = ({ inMemoryDb, identifiers: { listId }, resource }) =>
+    updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
+      listId,
+      listEntries: [resource].flat(),
+      inMemoryDb,
+      topLevelOrderWasAffected: true,
+    });
+
   return {
     CREATE_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
@@ -188,13 +196,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
         routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype, markResourceAsUpdated }),
       save: (data, identifiers, payload) =>
         create(data, identifiers, buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId }), payload),
-      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
-        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
-          listId,
-          listEntries: [resource],
-          inMemoryDb,
-          topLevelOrderWasAffected: true,
-        }),
+      updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId, uuid }) => undoByRemoving(listId, uuid),
       getErrorMessage: (data, { listId }, payload, error) => creationMessage(error, titleOf(data, listId, payload)),
     }),
@@ -214,13 +216,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
           buildUrl('lists/:listAllId/forms/:viewAllId/entries', { listAllId: identifiers.listId, viewAllId: formViewId }),
           entry,
         ),
-      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
-        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
-          listId,
-          listEntries: [resource],
-          inMemoryDb,
-          topLevelOrderWasAffected: true,
-        }),
+      updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId, uuid }) => undoByRemoving(listId, uuid),
       getErrorMessage: (data, { listId }, { entry }, error) => creationMessage(error, titleOf(data, listId, entry)),
     }),
@@ -244,13 +240,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
         const reduce = await makeReducer(data, listId);
         return tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
       },
-      updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
-        updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
-          listId,
-          listEntries: resource,
-          inMemoryDb,
-          topLevelOrderWasAffected: true,
-        }),
+      updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId }, { entries }) => undoByRemovingAll(listId, entries),
     }),
 
