@@ -2,11 +2,6 @@ import type { Pending } from '../framework/standIns';
 
 export default {
   ReminderModelService: { meanwhile: 'There are no reminders.' },
-  BulkOperationModi: {
-    meanwhile: 'Entries are changed one by one.',
-    make: () => ({ set: 'set', add: 'add', remove: 'remove', replace: 'replace' }),
-  },
-  BulkOperationService: { meanwhile: 'Entries are changed one by one.' },
   ListExportService: { meanwhile: 'Lists are not written as PDF.' },
   ElementsTextTemplates: { meanwhile: 'Values have no text form.', make: () => ({}) },
   ListDialogTabs: {
