@@ -1,6 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { type Browser, chromium, type Page } from '@playwright/test';
-import { build } from '../scripts/build.mjs';
 import { findChromium } from '../scripts/chromium.mjs';
 import { makeList } from '../tests/fixtures/lists';
 import { ask, signUp, startBuiltService, type TestUser } from '../tests/fixtures/service';
@@ -60,7 +60,8 @@ async function measureStart(page: Page) {
 
 /** The built client with its worker and the service, as a user has them. */
 export default async () => {
-  await build();
+  // this process is one of development, which would be built in
+  execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'inherit' });
   const service = await startBuiltService();
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {

@@ -9,6 +9,8 @@ import { TavrinControlsShared } from './shared/constants';
 import { TavrinErrorCodes } from './shared/errorCodes';
 import { tavrinSDKConstants } from './shared/sdkConstants';
 
+// first, by glob since globs are evaluated before plain imports: the data SDK starts beside the page
+import.meta.glob('./shell/sdkClient/earlyWorker.ts', { eager: true });
 // an area with `start.ts` has more beside it
 import.meta.glob(['./*/index.ts', './*/start.ts', '!./{binding,ui}/index.ts'], { eager: true });
 
@@ -20,4 +22,5 @@ Object.assign(window, { TavrinErrorCodes, TavrinControlsShared, tavrinSDKConstan
 applyBlocks();
 expectSecondPart(() => import('./secondPart'));
 
-angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true });
+/** Drawing takes a while. Until a worker runs on its own, it needs the thread of the page for two moments. */
+setTimeout(() => setTimeout(() => angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true })));

@@ -2,6 +2,7 @@ import { cpSync, rmSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { build } from 'vite';
 import { test as base, expect } from '../fixtures/journey';
+import { clientRuns } from '../fixtures/screens';
 import { signUp, startBuiltService, type TestService } from '../fixtures/service';
 
 const built = '.cache/editions/pemmo';
@@ -24,14 +25,16 @@ const test = base.extend<object, { service: TestService }>({
   ],
 });
 
-const ask = <Answer>(page: Page, key: string, context: object = {}) =>
-  page.evaluate(
+const ask = async <Answer>(page: Page, key: string, context: object = {}): Promise<Answer> => {
+  await clientRuns(page);
+  return page.evaluate(
     ([name, values]) => {
       const injector = (window as any).angular.element(document.documentElement).injector();
       return injector.get('appConfig').getInContext(name, values);
     },
     [key, context] as const,
-  ) as Promise<Answer>;
+  );
+};
 
 const installed = async (user: Awaited<ReturnType<typeof signUp>>) => {
   const { body } = await user.request('GET', '/api/v1/users/me');

@@ -1,16 +1,19 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
+import { clientRuns } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 /** Asks a service of the running client. Screens ask the same. */
-const ask = <Answer>(page: Page, name: string, member: string, ...values: unknown[]) =>
-  page.evaluate(
+const ask = async <Answer>(page: Page, name: string, member: string, ...values: unknown[]): Promise<Answer> => {
+  await clientRuns(page);
+  return page.evaluate(
     async ([service, call, parameters]) => {
       const injector = (window as any).angular.element(document.documentElement).injector();
       return injector.get(service)[call](...parameters);
     },
     [name, member, values] as const,
-  ) as Promise<Answer>;
+  );
+};
 
 test('English texts arrive in the page', async ({ page }) => {
   await page.goto('/');

@@ -4,15 +4,15 @@ import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { EcMap, TavrinStore } from '../contracts';
 import { makeChannel } from './channel';
 import { makeDispatch } from './dispatch';
+import { takeEarlyWorker } from './earlyWorker';
 import { checkConnectionWithBrowser, makeEvents } from './events';
 import { makeListModels } from './models/lists';
 import { makeModelKit } from './models/modelKit';
 import { makePeopleModels } from './models/people';
 import { makePermissions } from './permissions';
 import { makeResourceTools } from './resources';
+import { threadKey } from './threadNames';
 import { defaultThread, offeredThread, type Surroundings, startSdk, type ThreadName, workerScriptUrl } from './threads';
-
-const threadKey = 'tavrin-sdk-thread';
 
 interface Options {
   $q: angular.IQService;
@@ -57,6 +57,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     config: offeredThread(preferred, browser),
     scriptUrl: workerScriptUrl(globals, options.isInLegacyBrowser),
     browser,
+    earlyWorker: browser === globalThis ? takeEarlyWorker() : null,
     loadIntoPage() {
       // where the SDK looks for them when it runs in the page
       (window as any).globals = globals;

@@ -1,4 +1,5 @@
 import type { BuildConstants, SdkPort } from '../../sdk/types';
+import { sharedWorkerOptions } from './threadNames';
 
 export type ThreadName = 'main thread' | 'web worker' | 'shared worker';
 
@@ -67,16 +68,18 @@ interface StartOptions {
   config: SdkThreadConfig;
   scriptUrl: string;
   browser: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
+  /** A shared worker that runs already. */
+  earlyWorker?: SharedWorker | null;
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;
 }
 
-export function startSdk({ config, scriptUrl, browser, loadIntoPage }: StartOptions): RunningSdk {
+export function startSdk({ config, scriptUrl, browser, earlyWorker, loadIntoPage }: StartOptions): RunningSdk {
   if (!config.useMainThread) {
     try {
       if (config.useSharedWorker) {
         console.info('Using shared worker');
-        const worker = new browser.SharedWorker(scriptUrl, { type: 'module', name: 'tavrin-sdk' });
+        const worker = earlyWorker ?? new browser.SharedWorker(scriptUrl, sharedWorkerOptions);
         worker.port.start();
         return { worker, port: worker.port, isInMainThread: false };
       }
