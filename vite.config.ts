@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
+import { earlyFiles } from './scripts/viteEarlyFiles.ts';
 import { localization } from './scripts/viteLocalization.ts';
 import { templates } from './scripts/viteTemplates.ts';
 import { themes } from './scripts/viteThemes.ts';
@@ -39,7 +40,7 @@ export default defineConfig({
   // the service answers addresses that are no files, with the index page or an error
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
-  plugins: [oneMoment(), noEntities(), localization(root), templates(root), themes(root)],
+  plugins: [oneMoment(), noEntities(), localization(root), templates(root), themes(root), earlyFiles()],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
   build: {

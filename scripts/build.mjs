@@ -47,11 +47,12 @@ function completeServiceWorker() {
   const files = names
     .filter((name) => /^(assets|css|localization|fonts|images)\//.test(name) && !/\.(ttf|woff|txt)$/.test(name))
     .map((name) => `/${name}`);
-  const version = createHash('sha256')
-    .update(readFileSync(join(client, 'index.html')))
+  const hash = createHash('sha256')
     .update(files.join())
-    .digest('hex')
-    .slice(0, 12);
+    .update(readFileSync(join(client, 'index.html')));
+  // names under /assets hold a hash of what is in the file
+  for (const file of files) if (!file.startsWith('/assets/')) hash.update(readFileSync(join(client, file)));
+  const version = hash.digest('hex').slice(0, 12);
   const line = /^const build = .*$/m;
   writeFileSync(
     worker,

@@ -15,12 +15,20 @@ const name = 'tavrin.secondPart';
 /** Nothing once everything is there. So it is in tests: they import what they need. */
 let loadFiles: (() => Promise<unknown>) | null = null;
 let loading: angular.IPromise<void> | null = null;
+let tellOfArrival = () => {};
+let arrival = Promise.resolve();
 
 /** Called once, when all files of the start have registered what they have. */
 export function expectSecondPart(load: () => Promise<unknown>) {
   registerFromNowOn(angular.module(name, []));
   loadFiles = load;
+  arrival = new Promise((resolve) => {
+    tellOfArrival = resolve;
+  });
 }
+
+/** For what can wait until the connection has nothing more important to bring. */
+export const afterSecondPart = () => arrival;
 
 /** Loads the second part when it is not there yet; null when there is nothing to wait for. */
 export function secondPart($injector: Injector): angular.IPromise<void> | null {
@@ -32,6 +40,7 @@ export function secondPart($injector: Injector): angular.IPromise<void> | null {
       () => {
         $injector.loadNewModules([name]);
         loadFiles = null;
+        tellOfArrival();
       },
       (error) => {
         loading = null;

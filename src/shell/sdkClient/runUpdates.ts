@@ -1,6 +1,7 @@
 import type { StateDeclaration } from '@uirouter/angularjs';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { afterSecondPart } from '../../framework/secondPart';
 import { serviceSettings } from '../serviceSettings';
 
 const toastKey = 'tavrin-show-new-version-toast';
@@ -145,8 +146,9 @@ export const followVersions = inject(
 
     if (!navigator.serviceWorker || environment === 'development') return;
     const hadController = Boolean(navigator.serviceWorker.controller);
-    navigator.serviceWorker
-      .register(`/service-worker${isInLegacyBrowser ? '.legacy' : ''}.js`)
+    // the first one fetches all files of the client, which would stand in the way of those that the first screen waits for
+    (hadController ? Promise.resolve() : afterSecondPart())
+      .then(() => navigator.serviceWorker.register(`/service-worker${isInLegacyBrowser ? '.legacy' : ''}.js`))
       .then((registration) => {
         // the first one brings no news
         if (!hadController) return;

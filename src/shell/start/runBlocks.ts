@@ -1,4 +1,5 @@
 import { inject } from '../../framework/injectables';
+import { lazyModules } from '../../framework/lazyModules';
 import { runBlock } from '../../framework/runBlocks';
 import { secondPart } from '../../framework/secondPart';
 
@@ -30,11 +31,19 @@ runBlock(
   }),
 );
 
+/** Whoever has not signed in here will do so. That page comes while the data SDK starts. */
+function loadSignIn(address: string) {
+  const name = address === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register';
+  // whoever opens it asks again, and tells what went wrong
+  Promise.resolve(lazyModules.find((row) => row.name === name)?.load()).catch(() => {});
+}
+
 /** The first screen is there: the rest of the client comes before anybody asks for it. */
 runBlock(
   'kelbro',
   'secondPart',
-  inject(['$injector', '$transitions'], ($injector, $transitions) => {
+  inject(['$injector', '$location', '$transitions', 'LocalStorageService'], ($injector, $location, $transitions, LocalStorageService) => {
+    if (!LocalStorageService.getItem('jwt') && !$location.search().token) loadSignIn($location.path());
     const stop = $transitions.onSuccess({}, () => {
       stop();
       // whoever needs it asks again, and tells what went wrong

@@ -1,0 +1,90 @@
+import { readFileSync } from 'node:fs';
+import { runInNewContext } from 'node:vm';
+import { expect, test } from 'vitest';
+import { routes } from '../service/service';
+
+const files = ['/', '/assets/index-a1.js', '/localization/locale-en.json'];
+
+/** The service worker as the build leaves it, with the caches of `kept`: names with the addresses in them. */
+async function start(kept: Record<string, string[]> = {}) {
+  const caches = new Map(Object.entries(kept).map(([name, addresses]) => [name, new Set(addresses)]));
+  const asked: string[] = [];
+  const listeners: Record<string, (event: any) => void> = {};
+  const addressOf = (request: any) => (typeof request === 'string' ? request : new URL(request.url).pathname);
+  const matchIn = (name: string, request: any) =>
+    caches.get(name)!.has(addressOf(request)) ? `${addressOf(request)} of ${name}` : undefined;
+  const code = readFileSync('public/service-worker.js', 'utf8').replace(
+    /^const build = .*$/m,
+    `const build = ${JSON.stringify({ version: '2', files })};`,
+  );
+  runInNewContext(code, {
+    URL,
+    self: {
+      location: { origin: 'https://tavrin.test' },
+      skipWaiting() {},
+      addEventListener: (name: string, listener: () => void) => {
+        listeners[name] = listener;
+      },
+    },
+    caches: {
+      keys: async () => [...caches.keys()],
+      delete: async (name: string) => caches.delete(name),
+      match: async (request: any) => [...caches.keys()].map((name) => matchIn(name, request)).find(Boolean),
+      async open(name: string) {
+        if (!caches.has(name)) caches.set(name, new Set());
+        return { add: async (file: string) => caches.get(name)!.add(file), match: async (request: any) => matchIn(name, request) };
+      },
+    },
+    async fetch(request: any) {
+      asked.push(addressOf(request));
+      return `${addressOf(request)} of the service`;
+    },
+  });
+  const tell = async (name: string) => {
+    let ended: unknown;
+    listeners[name]({ waitUntil: (work: unknown) => (ended = work) });
+    await ended;
+  };
+  /** Nothing when the browser asks as if there were no service worker. */
+  const load = async (path: string, mode = 'navigate') => {
+    let answer: unknown;
+    const request = { method: 'GET', mode, url: `https://tavrin.test${path}` };
+    listeners.fetch({ request, respondWith: (given: unknown) => (answer = given) });
+    return answer;
+  };
+  return { asked, caches, load, tell };
+}
+
+test('once the files are kept, the client opens without a question to the service', async () => {
+  const { asked, load, tell } = await start();
+  expect(await load('/c/abc')).toBe('/c/abc of the service');
+  await tell('install');
+  asked.length = 0;
+  expect(await load('/c/abc?view=1')).toBe('/ of tavrin-client-2');
+  expect(await load('/localization/locale-en.json', 'cors')).toBe('/localization/locale-en.json of tavrin-client-2');
+  expect(asked).toEqual([]);
+  // a page that others may show in a frame, and files that nobody keeps
+  expect(await load('/msteams/tab')).toBe('/msteams/tab of the service');
+  expect(await load('/embed.html')).toBe('/embed.html of the service');
+});
+
+test('after an update the page is the new one, and open tabs still find their own files', async () => {
+  const { caches, load, tell } = await start({
+    'tavrin-client-0': ['/'],
+    'tavrin-client-1': ['/', '/assets/list-b1.js', '/localization/locale-en.json'],
+  });
+  await tell('install');
+  await tell('activate');
+  expect([...caches.keys()]).toEqual(['tavrin-client-1', 'tavrin-client-2']);
+  expect(await load('/')).toBe('/ of tavrin-client-2');
+  expect(await load('/assets/list-b1.js', 'cors')).toBe('/assets/list-b1.js of tavrin-client-1');
+  expect(await load('/localization/locale-en.json', 'cors')).toBe('/localization/locale-en.json of tavrin-client-2');
+});
+
+test("the service's own pages are never taken for the client", async () => {
+  const { load, tell } = await start();
+  await tell('install');
+  const pages = routes.filter(({ method }) => method === 'GET').map(({ path }) => path);
+  expect(pages).toContain('/mails');
+  for (const path of pages) expect([path, await load(path)]).toEqual([path, undefined]);
+});
