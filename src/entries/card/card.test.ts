@@ -161,6 +161,13 @@ test('the title is edited in place and stored once; tags set categories and leav
       },
     },
   ]);
+
+  // the user goes back to the page before
+  card().trigger('tavrin-badge-go-into-title-edit-mode');
+  card().find('.tavrin-inline-edit-input').text('Bread');
+  release();
+  release = () => {};
+  expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
 });
 
 test('a change on its way is shown when it takes longer than a second, its arrival at once', async () => {

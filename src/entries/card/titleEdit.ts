@@ -75,9 +75,10 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
     scope.$emit(events.editStatusChanged, isEdited, listEntry$.getValue(), list$.getValue(), element);
   }
 
+  const findInlineEdit = (): InlineEditHandle | undefined => element?.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
+
   function startInlineEdit() {
-    const handle: InlineEditHandle | undefined = element?.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
-    handle?.start();
+    findInlineEdit()?.start();
     scope.$emit(events.titleEditModeChanged, true);
   }
 
@@ -159,7 +160,11 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
         event.preventDefault();
         inDigest(scope, startInlineEdit);
       });
-      onScopeEnd(scope, () => setEditState(false));
+      onScopeEnd(scope, () => {
+        // the page is left, or the card scrolled far away, in the middle of a word: what was written counts
+        if (badgeIsInEditMode$.getValue()) findInlineEdit()?.end();
+        setEditState(false);
+      });
 
       let endPasting: (() => void) | undefined;
       const followPasting = (isEdited: boolean) => {
