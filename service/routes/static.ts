@@ -12,7 +12,7 @@ const plainPage = (title: string, content: string) =>
     <meta name="viewport" content="width=device-width">
     <title>${escapeMarkup(title)}</title>
   </head>
-  <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui">
+  <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui; overflow-wrap: anywhere">
     <h1>${escapeMarkup(title)}</h1>
     ${content}
   </body>

@@ -120,3 +120,20 @@ test('the back button of Android asks the newest handler first and leaves the ap
   agent.mockRestore();
   warned.mockRestore();
 });
+
+test('on a phone a second tap at the same place is no zoom, and one elsewhere keeps its click', () => {
+  make({ tavrinIsOnMobile: true }).get('TavrinGlobalEventService');
+  const now = vi.spyOn(Date, 'now');
+  const isPrevented = (time: number, clientY: number) => {
+    now.mockReturnValue(time);
+    const changedTouches = [new Touch({ identifier: 1, target: document.body, clientX: 20, clientY })];
+    return !document.body.dispatchEvent(new TouchEvent('touchend', { changedTouches, bubbles: true, cancelable: true }));
+  };
+  expect([isPrevented(5000, 100), isPrevented(5300, 104), isPrevented(5601, 104), isPrevented(5700, 150)]).toEqual([
+    false,
+    true,
+    false,
+    false,
+  ]);
+  now.mockRestore();
+});

@@ -9,6 +9,8 @@ import { uniqueId } from './uniqueId';
 
 const clickTolerance = 5;
 const doubleTapMilliseconds = 300;
+/** What is tapped in quick succession, such as the boxes of a column, lies further apart. */
+const doubleTapDistance = 24;
 const acceptEverything = () => true;
 
 /** The browser's own event, whether it came wrapped or not. */
@@ -153,14 +155,16 @@ module('kelbro.utils').factory(
 
       if (tavrinIsOnMobile) {
         // no zooming of the page by pinching or tapping twice; the browser must be told that the default may be prevented
-        let lastTouchEnd = 0;
+        let last = { time: 0, x: 0, y: 0 };
         document.addEventListener('touchstart', (event) => isMultiTouchGesture(event) && event.preventDefault(), { passive: false });
         document.addEventListener(
           'touchend',
           (event) => {
+            const { clientX: x, clientY: y } = event.changedTouches[0] ?? { clientX: 0, clientY: 0 };
             const now = Date.now();
-            if (now - lastTouchEnd <= doubleTapMilliseconds) event.preventDefault();
-            lastTouchEnd = now;
+            // another place is another tap: it must not lose its click
+            if (now - last.time <= doubleTapMilliseconds && Math.hypot(x - last.x, y - last.y) <= doubleTapDistance) event.preventDefault();
+            last = { time: now, x, y };
           },
           { passive: false },
         );

@@ -36,8 +36,19 @@ lazyModule('tavrin.dialogs').factory(
             'CollectionService',
             'ListElementGenerator',
             'ObservableValue',
+            '$timeout',
           ],
-          ($dialog, $injector, $scope, appConfig, AuthenticationService, CollectionService, ListElementGenerator, ObservableValue) => {
+          (
+            $dialog,
+            $injector,
+            $scope,
+            appConfig,
+            AuthenticationService,
+            CollectionService,
+            ListElementGenerator,
+            ObservableValue,
+            $timeout,
+          ) => {
             const selectableElementTypes$ = ObservableValue(
               getElementTypes({
                 categories: selectableElementcategories,
@@ -72,8 +83,12 @@ lazyModule('tavrin.dialogs').factory(
             elementDescription$.onChange((description) => {
               element$.getValue().description = description;
             });
+            let proposedName = elementName$.getValue();
+            const isNameProposed = () => elementName$.getValue() === proposedName;
             selectedElementType$.onChange(() => {
+              const wasProposed = isNameProposed();
               element$.setValue(makeElement(element$.getValue()));
+              if (wasProposed) proposedName = element$.getValue().name;
               elementName$.setValue(element$.getValue().name);
             });
 
@@ -123,6 +138,11 @@ lazyModule('tavrin.dialogs').factory(
               editorName$: $scope.ComputedObservableValue([selectedElementType$], ({ key }) =>
                 key === aggregationTypeKey ? 'kelbro-ui-aggregation-settings' : null,
               ),
+              /** Whoever types a name replaces the proposal. A tap sets the caret only after the field has the focus. */
+              selectProposedName() {
+                const select = () => isNameProposed() && (document.activeElement as HTMLInputElement).select?.();
+                $timeout(select, 0, false);
+              },
               dismissSettingsInfo() {
                 isSettingsInfoVisible$.setValue(false);
                 AuthenticationService.updateUserSettings({ listElementSettingsInfoDismissed: true });
