@@ -38,11 +38,11 @@ async function describeLastEntry(page: Page) {
   await addField(page, 'Checkbox', 'Insured');
 
   const heading = details(page).getByRole('heading');
-  const edit = async (value: Locator) => {
+  const edit = async (value: Locator, place = value) => {
     await press(value);
-    await expect(value.locator(':focus').or(value.and(page.locator(':focus')))).toBeEditable();
+    await expect(place.locator('[contenteditable]:focus, input:focus')).toBeVisible();
   };
-  await edit(heading);
+  await edit(heading, details(page).locator('.tavrin-entry-details__title'));
   await page.keyboard.press('End');
   await page.keyboard.type(' of 1911');
   await page.keyboard.press('Enter');
