@@ -1,4 +1,4 @@
-import { CODES, type ResourceTag, type WorkspaceWithLists } from '../src/shared/records';
+import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../src/shared/records';
 import { effectiveAccesses } from './accesses';
 import { recordActivity } from './activities';
 import { plainAppearance } from './appearance';
@@ -26,13 +26,15 @@ export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
 }
 
 interface NewWorkspace {
+  uuid?: Uuid;
   name: string;
   organizationId: number | null;
   resourceTags?: readonly ResourceTag[] | null;
 }
 
-export function makeWorkspace({ id: userId }: StoredUser, { name, organizationId, resourceTags }: NewWorkspace): WorkspaceWithLists {
+export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organizationId, resourceTags }: NewWorkspace): WorkspaceWithLists {
   const workspace = workspaces.insert({
+    ...(uuid ? { uuid } : {}),
     name,
     ...plainAppearance,
     organizationId,

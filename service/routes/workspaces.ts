@@ -7,7 +7,7 @@ import { now } from '../database';
 import { failure, found } from '../errors';
 import { deleteFile, storeImage } from '../files';
 import { allVisibleLists, sortList } from '../lists';
-import { integer, listOf, optional, orNull, record, text } from '../parameters';
+import { integer, listOf, optional, orNull, record, text, uuid } from '../parameters';
 import { pushWorkspace, syncAccesses, syncOrganization } from '../pushes';
 import { givenTag } from '../resourceTags';
 import { demand, grantOf } from '../rights';
@@ -43,7 +43,12 @@ export default [
   }),
 
   route('POST /api/v1/workspaces', 'user', {
-    body: { name: text, organizationId: optional(orNull(integer)), resourceTags: optional(orNull(listOf(givenTag))) },
+    body: {
+      uuid: optional(uuid),
+      name: text,
+      organizationId: optional(orNull(integer)),
+      resourceTags: optional(orNull(listOf(givenTag))),
+    },
     handle({ user, body }) {
       const organizationId = body.organizationId ?? user.organizationId;
       if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);

@@ -456,13 +456,16 @@ export interface ErrorMessage {
 export interface ActionDefinition<Ids = any, Payload = any> {
   resource: string;
   publishType: PublishType;
-  /** Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again. */
+  /**
+   * Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again.
+   * The `uuid` of the action is the same in every attempt: it names a new record that neither identifiers nor payload name.
+   */
   save(
     data: StateTree,
     identifiers: Ids,
     payload: Payload,
     updatePayload: (payload: any) => Promise<unknown>,
-    formerValues?: Record<string, unknown>,
+    action: Pick<ActionObject, 'uuid' | 'formerValues'>,
   ): Promise<any>;
   /**
    * What stood, when the change was made, where its request writes a list whole. It goes along, so that the service can tell what

@@ -149,6 +149,24 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
     isUserViewCached: isHeld('USER_VIEW'),
 
     /**
+     * What the service makes of a new record. It refuses one that is there already: then an earlier attempt has made it and
+     * its answer was lost, and `readMade` reads what that would have been.
+     */
+    async makeOnce(make: () => Promise<any>, readMade: () => Promise<any>): Promise<any> {
+      try {
+        return await make();
+      } catch (error: any) {
+        if (error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
+        const made = await readMade().catch((refusal) => {
+          // without an answer nobody knows: a later attempt asks again
+          if (!refusal?.code) throw refusal;
+        });
+        if (!made) throw error;
+        return made;
+      }
+    },
+
+    /**
      * Sends one file. `uuid` is the client's own name for it, under which an earlier attempt is recognised. The answer is
      * then the record of the file; `readStored` reads something else where an upload answers something else.
      */

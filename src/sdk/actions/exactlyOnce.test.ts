@@ -1,11 +1,12 @@
 import { v4 as createUuid } from 'uuid';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import { meet, signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 
 let service: TestService;
 let user: TestUser;
-let list: { id: number };
+let list: { id: number; workspaceId: number };
 let title: string;
 let store: IDBFactory;
 let isConnected: boolean;
@@ -52,6 +53,84 @@ function start() {
 
 const whenSent = (sdk: TestSdk) => vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true), { timeout: 10_000 });
 const entries = (): Promise<any[]> => ask('POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 100 });
+
+test('everything new is made once when the connection is cut before the answer', async () => {
+  const sdk = start();
+  await sdk.components.optimisticState.initialLoad;
+  const { id: listId, workspaceId } = list;
+  const categories: any[] = await ask('GET', 'elementcategories');
+  const field = (name: string) => ({ name, elementcategory: categories.find((category) => category.name === name).id });
+  const subentries = createUuid();
+  const listElements = await ask('POST', `lists/${listId}/elements`, { uuid: subentries, ...field('Subentries') });
+  await sdk.components.inMemoryDb.update('LIST_ELEMENTS', { listId }, listElements);
+  const parent = await ask('POST', `lists/${listId}/entries`, { uuid: createUuid(), [title]: 'Ferns' });
+  await sdk.components.inMemoryDb.update('LIST_ENTRY', { listId, uuid: parent.uuid }, parent);
+  const member = { userUUID: await meet(user, await signUp(service, 'Jon')), uuid: createUuid() };
+
+  const views = `users/me/lists/${listId}/views`;
+  const fields = `lists/${listId}/elements`;
+  const everything = 'users/me/workspacesWithLists';
+  const view = { name: 'Board', type: 1 };
+  const belowParent = { listId, uuid: parent.uuid };
+  const [copyOfField, firstView] = [createUuid(), (await ask('GET', views))[0].uuid];
+  // name, identifiers, payload, where the service has it afterwards
+  const cases: [ActionName, object, object, string][] = [
+    ['CREATE_LIST_ENTRIES_BULK', { listId }, { entries: [{ uuid: createUuid(), [title]: 'Moss' }] }, 'entries'],
+    ['CREATE_SUBENTRY', belowParent, { subentry: { uuid: createUuid(), listId }, listElementUuid: subentries }, 'entries'],
+    [
+      'CREATE_SUBENTRIES_BULK',
+      belowParent,
+      { subentryWrappers: [{ entry: { uuid: createUuid() } }], listElementUuid: subentries },
+      'entries',
+    ],
+    ['CREATE_LIST_VIEW', { listId, uuid: createUuid() }, view, views],
+    ['COPY_LIST_VIEW', { listId, uuid: firstView }, { name: 'Copy' }, views],
+    ['CREATE_WORKSPACE_VIEW', { workspaceId, uuid: createUuid() }, view, `workspaces/${workspaceId}/views`],
+    ['CREATE_USER_VIEW', { uuid: createUuid() }, view, 'users/me/views'],
+    [
+      'CREATE_LIST_FILTER',
+      { listId, uuid: createUuid() },
+      { name: 'All', isPublic: false, filterTree: { AND: [] } },
+      `users/me/lists/${listId}/filters`,
+    ],
+    ['CREATE_LIST_ELEMENT', { listId, uuid: createUuid() }, field('Number'), fields],
+    [
+      'COPY_LIST_ELEMENT',
+      { listId, uuid: copyOfField },
+      { uuidOfElementToCopy: subentries, newElementParams: { uuid: copyOfField } },
+      fields,
+    ],
+    [
+      'CREATE_REMINDER',
+      { uuid: createUuid() },
+      { listId, entryId: parent.id, alarmDate: '2999-01-01T00:00:00.000Z' },
+      'users/me/reminders',
+    ],
+    ['CREATE_USER_TAG', {}, { name: 'Rare', colorHex: '#336699' }, 'users/me/tags-and-assignments'],
+    ['CREATE_LIST_ACCESS', { listId }, { ...member, roleId: 'listAdmin' }, `lists/${listId}/accesses`],
+    ['CREATE_LIST', {}, { workspaceId, name: 'Trees' }, everything],
+    [
+      'CREATE_LIST_WITH_ELEMENTS',
+      { workspaceId },
+      { list: { name: 'Herbs' }, elements: [{ ...field('Textfield'), isPrimary: true }] },
+      everything,
+    ],
+    ['CLONE_LIST', { id: listId }, { workspaceId, name: 'More plants' }, everything],
+    ['CREATE_WORKSPACE', {}, { name: 'Garden' }, everything],
+  ];
+  const count = async (where: string) => {
+    const held = where === 'entries' ? await entries() : await ask('GET', where);
+    const records: any[] = held.tags ?? held.accesses ?? held;
+    return records.reduce((sum, { lists = [] }) => sum + 1 + lists.length, 0);
+  };
+  for (const [action, identifiers, payload, where] of cases) {
+    const before = await count(where);
+    await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'POST /api/v1/', kind: 'cut', times: 1 }] });
+    await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true });
+    expect([action, await count(where)]).toEqual([action, before + 1]);
+  }
+  await whenSent(sdk);
+}, 60_000);
 
 test('what was changed without a connection reaches the service once, after all tabs were closed', async () => {
   isConnected = false;

@@ -35,6 +35,8 @@ interface Trial {
 }
 
 const origin = 'http://service';
+/** Names what is made without a name of its own. */
+const uuidOfAction = 'uuid-of-action';
 
 /**
  * One action by itself, from the dispatch to the merged answer, without a queue:
@@ -148,7 +150,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   let saved: any;
   let error: any;
   try {
-    saved = await handler.save(shown, ids, content, async (newPayload) => savedPayloads.push(newPayload));
+    saved = await handler.save(shown, ids, content, async (newPayload) => savedPayloads.push(newPayload), { uuid: uuidOfAction });
     if (saved !== null && saved !== undefined) {
       const target = completeIdentifiers(ids, saved, resourceHandlers[handler.resource]);
       const displayed = resourceHandlers[handler.resource].get(shown, target);

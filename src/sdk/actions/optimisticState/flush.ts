@@ -140,9 +140,8 @@ export function makeFlush(dependencies: Dependencies) {
     try {
       assertHasItsPassword(action);
       await increaseAttemptCounter(queue, action);
-      const { identifiers, payload, formerValues } = action;
-      const keep = (changed: any) => updatePayload(uuid, changed);
-      answer = await actionHandler.save(optimisticData.getData(), identifiers, payload, keep, formerValues);
+      const keepPayload = (payload: unknown) => updatePayload(uuid, payload);
+      answer = await actionHandler.save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
     } catch (error: any) {
       return wasCleared() ? null : recover(action, error);
     }

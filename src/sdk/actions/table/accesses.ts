@@ -15,7 +15,7 @@ const holder = { uuid: text, roleId: optionalText, userUUID: textOrNull, groupUU
 const keysOfChange = ['roleId', 'elementRestrictions', 'entryRestrictions'];
 
 /** Who may do what in a list or a workspace. */
-export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
   const { USERS, GROUPS } = resourceHandlers;
 
   const findUser = (data: StateTree, where: Partial<User>): User | undefined =>
@@ -44,7 +44,16 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitio
           const created = { uuid, ...identifiers, roleId: roleId || defaultRoleId, ...whose };
           return accesses.set(data, identifiers, held.some((access) => access.uuid === uuid) ? held : [...held, created]);
         },
-        save: (_data, identifiers, payload) => tavrinFetch.post(urlOf('accesses', identifiers), payload),
+        save: (_data, identifiers, payload) =>
+          makeOnce(
+            () => tavrinFetch.post(urlOf('accesses', identifiers), payload),
+            async () => {
+              const { accesses: held, ...people } = await tavrinFetch.get(urlOf('accesses', identifiers));
+              const access = held.find(({ uuid }: Access) => uuid === payload.uuid);
+              // somebody else may have given the person another one
+              return access && { access, ...people };
+            },
+          ),
         getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
       },
 

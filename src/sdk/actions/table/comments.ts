@@ -1,6 +1,5 @@
 import { omit, pick } from 'lodash-es';
 import { activityTypes, enrichmentTypes } from '../../../shared/constants/activities';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import { now } from '../../../shared/utils/now';
@@ -31,7 +30,7 @@ const toSent = (enrichment: NewEnrichment) => {
 
 /** Comments on lists, entries and workspaces, with their attachments and reactions. */
 export default (tools: FamilyTools): ActionDefinitions => {
-  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, uploadFile } = tools;
+  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, uploadFile, makeOnce } = tools;
   const { isCurrentUserCached, isListCached, isWorkspaceCached, isCommentCached, areListElementsCached } = tools;
   const { CURRENT_USER, LIST, WORKSPACE, USERS } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -83,19 +82,14 @@ export default (tools: FamilyTools): ActionDefinitions => {
     return resourceHandlers[kind].set(data, identifiers, comment);
   }
 
-  /** Answers the stored comment when an earlier attempt has made it and its answer was lost. */
-  async function createOnce({ listId, workspaceId, uuid }: Identifiers, create: () => Promise<any>) {
-    try {
-      return await create();
-    } catch (error: any) {
-      if (error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
-      return tavrinFetch.get(
+  const createOnce = ({ listId, workspaceId, uuid }: Identifiers, create: () => Promise<any>) =>
+    makeOnce(create, () =>
+      tavrinFetch.get(
         listId
           ? buildUrl('lists/:listAllId/activities/:activityAllId', { listAllId: listId, activityAllId: uuid })
           : buildUrl('workspaces/:workspaceAllId/activities/:activityAllId', { workspaceAllId: workspaceId, activityAllId: uuid }),
-      );
-    }
-  }
+      ),
+    );
 
   /* ----------------------------------------------------------------- creation */
 

@@ -45,7 +45,7 @@ const findIn = (answer: any, identifiers: Identifiers): ListElement | undefined 
 /** The fields of a list. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools): ActionDefinitions => {
   const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
-  const { isListElementCached, areListElementsCached } = tools;
+  const { isListElementCached, areListElementsCached, makeOnce } = tools;
 
   const urlOf = (path: string, { listId, uuid }: any) =>
     tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, elementAllId: uuid });
@@ -55,8 +55,14 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       resource: 'LIST_ELEMENT',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      save: async (_data, { listId, uuid }, payload) =>
-        findIn(await tavrinFetch.post(urlOf('elements', { listId }), [{ ...payload, listId, uuid }]), { uuid }),
+      async save(_data, { listId, uuid }, payload) {
+        const url = urlOf('elements', { listId });
+        const elements = await makeOnce(
+          () => tavrinFetch.post(url, [{ ...payload, listId, uuid }]),
+          () => tavrinFetch.get(url),
+        );
+        return findIn(elements, { uuid });
+      },
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.CREATING_ELEMENT_FAILED' }),
     }),
 
@@ -65,7 +71,11 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       async save(_data, { listId, uuid }, { uuidOfElementToCopy, ...copy }) {
-        return findIn(await tavrinFetch.post(urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }), copy), { uuid });
+        const elements = await makeOnce(
+          () => tavrinFetch.post(urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }), copy),
+          () => tavrinFetch.get(urlOf('elements', { listId })),
+        );
+        return findIn(elements, { uuid });
       },
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.COPYING_ELEMENT_FAILED' }),
     }),

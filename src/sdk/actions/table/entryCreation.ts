@@ -31,7 +31,7 @@ const placeQuery = (beforeAnchorUuid: Uuid | null | undefined) => ({
 
 /** New entries. The page names them, so that the service's records take the place of those shown until then. */
 export default (tools: FamilyTools): ActionDefinitions => {
-  const { resourceHandlers, tavrinFetch, areListElementsCached } = tools;
+  const { resourceHandlers, tavrinFetch, areListElementsCached, makeOnce } = tools;
   const { ELEMENTCATEGORIES, LIST_ELEMENT } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const routines = makeEntryRoutines(tools);
@@ -53,6 +53,11 @@ export default (tools: FamilyTools): ActionDefinitions => {
       reduceListEntryCreateOptionsToDatabaseRelevantData({ listEntryPrototype, listElements, elementcategories });
   }
 
+  const readEntry = (listId: number, uuid: Uuid) =>
+    tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
+  const readEntries = (listId: number, entries: readonly { uuid?: Uuid }[]) =>
+    Promise.all(entries.map(({ uuid }) => readEntry(listId, uuid as Uuid)));
+
   async function create(data: StateTree, { listId, uuid }: Identifiers, url: string, prototype: Entry) {
     const reduce = await makeReducer(data, listId);
     try {
@@ -60,8 +65,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
     } catch (error: any) {
       if (error?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
       // an earlier attempt has made it, and its answer was lost
-      const made = tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
-      return made.catch((refusal) => {
+      return readEntry(listId, uuid).catch((refusal) => {
         // visitors who fill in a form may not read what they have sent
         if (!refusal?.code) throw refusal;
         return null;
@@ -238,7 +242,10 @@ export default (tools: FamilyTools): ActionDefinitions => {
       },
       async save(data, { listId }, { entries }) {
         const reduce = await makeReducer(data, listId);
-        return tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
+        return makeOnce(
+          () => tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce)),
+          () => readEntries(listId, entries),
+        );
       },
       updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId }, { entries }) => undoByRemovingAll(listId, entries),
@@ -267,7 +274,13 @@ export default (tools: FamilyTools): ActionDefinitions => {
       async save(data, identifiers, { subentry, listElementUuid, beforeAnchorUuid }) {
         const reduce = await makeReducer(data, identifiers.listId);
         const url = subentriesUrl('subentries', identifiers, listElementUuid);
-        return tavrinFetch.post(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) });
+        return makeOnce(
+          () => tavrinFetch.post(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) }),
+          async () => {
+            const [parentEntry, made] = await readEntries(identifiers.listId, [identifiers, subentry]);
+            return { parentEntry, subentry: made };
+          },
+        );
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { subentry, parentEntry } }) =>
         updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
@@ -325,7 +338,14 @@ export default (tools: FamilyTools): ActionDefinitions => {
         const { wrappers } = completeWrappers(data, identifiers, payload);
         const url = subentriesUrl('subentries-bulk', identifiers, payload.listElementUuid);
         const body = wrappers.map((wrapper) => ({ ...wrapper, entry: reduce(wrapper.entry) }));
-        return tavrinFetch.post(url, body, { query: placeQuery(payload.beforeAnchorUuid) });
+        return makeOnce(
+          () => tavrinFetch.post(url, body, { query: placeQuery(payload.beforeAnchorUuid) }),
+          async () => {
+            const made = wrappers.map(({ entry }) => entry);
+            const [parentEntry, ...subentries] = await readEntries(identifiers.listId, [identifiers, ...made]);
+            return { parentEntry, subentries };
+          },
+        );
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { parentEntry, subentries } }) =>
         updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

@@ -18,7 +18,10 @@ function findSortOrder(
   places: ReadonlyMap<Uuid, Place>,
   { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: Uuid; beforeAnchorUuid: Uuid | null; shouldBeLastInGroup: boolean },
 ): number {
-  const start = beforeAnchorUuid ? (places.get(beforeAnchorUuid)?.sortOrder ?? Infinity) : -Infinity;
+  const anchor = beforeAnchorUuid ? places.get(beforeAnchorUuid) : undefined;
+  // the service gives a new subentry the last place: until then it has none
+  if (anchor?.sortOrder === Infinity) return findSortOrder(places, { uuid, beforeAnchorUuid: null, shouldBeLastInGroup: true });
+  const start = beforeAnchorUuid ? (anchor?.sortOrder ?? Infinity) : -Infinity;
   let [first, second, last] = [Infinity, Infinity, -Infinity];
   for (const { uuid: other, sortOrder, isRemoved } of places.values()) {
     if (isRemoved || other === uuid || sortOrder < start || sortOrder === Infinity) continue;

@@ -156,7 +156,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
         return data;
       },
       getFormerValues: findFormerValues,
-      save: (_data, identifiers, payload, _updatePayload, formerValues) =>
+      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
         tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' }, headers: tellFormerValues(formerValues) }),
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
         const listEntries = [entry, ...(entries ?? [])];
@@ -194,7 +194,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
       optimistic: (data, identifiers, checklists) =>
         storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),
-      save: (_data, identifiers, checklists, _updatePayload, formerValues) =>
+      save: (_data, identifiers, checklists, _updatePayload, { formerValues }) =>
         tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: tellFormerValues(formerValues) }),
       getUndoAction(data, identifiers, checklists) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);

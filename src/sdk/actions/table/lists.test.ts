@@ -65,15 +65,15 @@ const cases: Case[] = [
   ['DELETE_LIST', one, before, undefined, answered(removed),
     'delete deprecated-lists/1', waits, '', '2 | 3 4 | ', 'LIST {"id":1} removed: 1'],
   ['CLONE_LIST', one, before, { workspaceId: 3, name: 'List 9' }, list(9, 3, 1),
-    'post clone/list/1/workspace/3 {"name":"List 9"}', waits, '', '1 2 | 3 4 | 9{"name":"List 9"}', 'LIST {"id":9} added: 9'],
+    'post clone/list/1/workspace/3 {"uuid":"uuid-of-action","name":"List 9"}', waits, '', '1 2 | 3 4 | 9{"name":"List 9"}', 'LIST {"id":9} added: 9'],
   ['TRANSFER_LIST_RESOURCE_TAGS_OWNERSHIP', one, before, { targetAppType: 'pemmo' }, answered({ resourceTags: [] }),
     'put lists/1/apps/pemmo/owner', waits, '', '1{"resourceTags":[]} 2 | 3 4 | ', changedOne],
   ['TRANSFER_LIST_OWNERSHIP', one, before, { userId: 7 }, answered({ created_by: 7 }),
     'put lists/1/owner/7', '1{"created_by":7} 2 | 3 4 | ', changedOne, '1{"created_by":7} 2 | 3 4 | ', changedOne],
   ['CREATE_LIST', {}, before, { workspaceId: 3, name: 'List 9', settings: {} }, list(9, 3, 1),
-    'post workspaces/3/lists {"name":"List 9","settings":{}}', waits, '', '1 2 | 3 4 | 9{"name":"List 9"}', 'LIST {"id":9} added: 9'],
+    'post workspaces/3/lists {"name":"List 9","settings":{},"uuid":"uuid-of-action"}', waits, '', '1 2 | 3 4 | 9{"name":"List 9"}', 'LIST {"id":9} added: 9'],
   ['CREATE_LIST_WITH_ELEMENTS', { workspaceId: 3 }, before, { list: { name: 'List 9' }, elements: [] }, list(9, 3, 1),
-    'post workspaces/3/lists-with-elements {"list":{"name":"List 9"},"elements":[]}', waits, '', '1 2 | 3 4 | 9{"name":"List 9"}', 'LIST {"id":9} added: 9'],
+    'post workspaces/3/lists-with-elements {"list":{"name":"List 9","uuid":"uuid-of-action"},"elements":[]}', waits, '', '1 2 | 3 4 | 9{"name":"List 9"}', 'LIST {"id":9} added: 9'],
 ];
 tryCases(cases, describeState);
 

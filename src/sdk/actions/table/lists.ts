@@ -27,9 +27,16 @@ function listsWith(list: List, others: List[], beforeAnchorId: number | undefine
 }
 
 /** Lists as wholes: what they are called and look like, where they stand, who sees and owns them. */
-export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: FamilyTools): ActionDefinitions => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS, ACTIVITIES, BACKGROUND } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
+
+  /** The new list gets a name of the client's, under which a later attempt finds it. */
+  const make = (url: string, uuid: string, body: object) =>
+    makeOnce(
+      () => tavrinFetch.post(url, body),
+      () => tavrinFetch.get(buildUrl('lists/:listAllId', { listAllId: uuid })),
+    );
 
   const urlOf = (path: string, { id }: Identifiers, further = {}) => buildUrl(path, { listAllId: id, listId: id, ...further });
 
@@ -189,11 +196,10 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools): A
         name: optionalText,
         cloneEntries: { type: ['boolean', 'undefined'] },
       },
-      save: (_data, identifiers, { workspaceId, ...payload }) =>
-        tavrinFetch.post(
-          urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }),
-          pick(payload, 'uuid', 'name', 'cloneEntries'),
-        ),
+      save(_data, identifiers, { workspaceId, uuid, ...payload }, _updatePayload, { uuid: actionUuid }) {
+        const list = { uuid: uuid ?? actionUuid, ...pick(payload, 'name', 'cloneEntries') };
+        return make(urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }), list.uuid, list);
+      },
       // the action names the list that was copied
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('LIST', { id: resource.id }, resource),
       publishServerResponseAndReturnResource({ serverResponse }) {
@@ -227,8 +233,10 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools): A
       publishType: 'ADDED',
       identifierValidation: {},
       payloadValidation: { name: text, workspaceId: number, uuid: optionalText, defaultViewModus: optionalNumber },
-      save: (_data, _identifiers, { workspaceId, ...list }) =>
-        tavrinFetch.post(buildUrl('workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId }), list),
+      save(_data, _identifiers, { workspaceId, ...payload }, _updatePayload, { uuid: actionUuid }) {
+        const list = { ...payload, uuid: payload.uuid ?? actionUuid };
+        return make(buildUrl('workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId }), list.uuid, list);
+      },
       getErrorMessage: (_data, _identifiers, { name }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',
         translateValues: { list: name },
@@ -240,8 +248,11 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools): A
       publishType: 'ADDED',
       identifierValidation: { workspaceId: number },
       payloadValidation: { list: { type: 'object' }, elements: { type: 'array' } },
-      save: (_data, { workspaceId }, { list, elements }) =>
-        tavrinFetch.post(buildUrl('workspaces/:workspaceAllId/lists-with-elements', { workspaceAllId: workspaceId }), { list, elements }),
+      save(_data, { workspaceId }, { list, elements }, _updatePayload, { uuid: actionUuid }) {
+        const uuid = list.uuid ?? actionUuid;
+        const url = buildUrl('workspaces/:workspaceAllId/lists-with-elements', { workspaceAllId: workspaceId });
+        return make(url, uuid, { list: { ...list, uuid }, elements });
+      },
       getErrorMessage: (_data, _identifiers, { list }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',
         translateValues: { list: list.name },

@@ -1,3 +1,4 @@
+import type { Reminder } from '../../../shared/records';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import type { ActionDefinitions } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
@@ -7,7 +8,7 @@ const optionalText = { type: ['string', 'undefined'] } as const;
 const textOrNull = { type: ['string', 'null'], default: null } as const;
 
 /** Reminders, repeated entries and the order of the columns of a board: only the service knows what comes of them. */
-export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const failedToSave = () => ({ translateId: 'REMINDERS.REMINDER_MODAL.SAVE_ERROR' });
@@ -42,8 +43,11 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitio
         if (payload.elementId === null && payload.alarmDate === null) {
           throw new Error('Reminder payload needs either an elementId or alarmDate.');
         }
-        const [reminder] = await tavrinFetch.post('users/me/reminders', { reminders: [{ uuid, ...payload }] });
-        return reminder;
+        const reminders = await makeOnce(
+          () => tavrinFetch.post('users/me/reminders', { reminders: [{ uuid, ...payload }] }),
+          () => tavrinFetch.get('users/me/reminders'),
+        );
+        return reminders.find((reminder: Reminder) => reminder.uuid === uuid);
       },
       getErrorMessage: failedToSave,
     }),

@@ -7,7 +7,7 @@ const number = { type: 'number' } as const;
 const entryAndTag = { listId: number, listEntryId: number, tagId: number };
 
 /** The user's own labels on entries of any list, and the notifications that are still new. */
-export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
   const { CURRENT_USER, USER_TAGS, USER_TAG_ASSIGNMENTS, MINIMAL_NEW_NOTIFICATIONS } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
@@ -59,7 +59,11 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools): ActionDefinitio
       resource: 'USER_TAGS',
       publishType: 'CHANGED',
       payloadValidation: { name: { type: 'string', customCheck: Boolean }, colorHex: { type: 'string' } },
-      save: (_data, _identifiers, payload) => tavrinFetch.post('/users/me/tags', payload),
+      save: (_data, _identifiers, payload, _updatePayload, { uuid }) =>
+        makeOnce(
+          () => tavrinFetch.post('/users/me/tags', { ...payload, uuid }),
+          async () => (await tavrinFetch.get('users/me/tags-and-assignments')).tags.find((tag: UserTag) => tag.uuid === uuid),
+        ),
       updateInMemoryDb({ inMemoryDb, resource }) {
         const others = differenceBy(USER_TAGS.get(inMemoryDb.getData(), {}) as UserTag[], [resource], 'uuid');
         return inMemoryDb.update('USER_TAGS', {}, sortBy([resource, ...others], 'sortOrder'));

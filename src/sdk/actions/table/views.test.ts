@@ -29,7 +29,7 @@ const cases: Case[] = [
   ['CREATE_LIST_VIEW', { ...ofList, uuid: 'd' }, list, { name: 'd', type: 3 }, view('d', 3),
     'post users/me/lists/1/views {"name":"d","type":3,"uuid":"d"}', waits, '', 'a b c d', 'VIEWS {"listId":1} added: d'],
   ['COPY_LIST_VIEW', { ...ofList, uuid: 'a' }, list, { name: 'd' }, view('d', 3, ofList),
-    'post lists/1/views/a/copy {"name":"d"}', waits, '', 'a b c d', 'VIEWS {"listId":1} added: d'],
+    'post lists/1/views/a/copy {"name":"d","uuid":"uuid-of-action"}', waits, '', 'a b c d', 'VIEWS {"listId":1} added: d'],
   ['MIGRATE_MINDMAP_VIEW', { ...ofList, uuid: 'a' }, list, undefined, { mindmapView: view('d', 3), subentriesElement: { uuid: 'e', listId: 1 } },
     'post lists/1/bravinet/a/migrate', waits, '', 'a b c d', 'VIEWS {"listId":1} added: d, LIST_ELEMENTS {"listId":1} added: e'],
   ['UPDATE_LIST_VIEW', { ...ofList, uuid: 'a' }, list, { name: 'x' }, view('a', 0, { name: 'y' }),

@@ -40,7 +40,7 @@ const moveBack = (views: Record<Uuid, View>, { toSortUuid }: Move): Move => {
 /** Views of a list, of a workspace, and the user's own across all lists; and the saved filters of a list. */
 export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): ActionDefinitions => {
   const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
-  const { isListViewCached, isWorkspaceViewCached, isUserViewCached } = tools;
+  const { isListViewCached, isWorkspaceViewCached, isUserViewCached, makeOnce } = tools;
   const { buildUrl } = tavrinFetch;
 
   const urlOfList = (path: string, { listId, uuid }: any) =>
@@ -48,6 +48,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
   const urlOfWorkspace = (path: string, { workspaceId, uuid }: any) =>
     buildUrl(`workspaces/:workspaceAllId/${path}`, { workspaceAllId: workspaceId, viewAllId: uuid });
   const urlOfUserView = ({ uuid }: any) => buildUrl('users/me/views/:viewAllId/', { viewAllId: uuid });
+  const readNamed = async (url: string, uuid: Uuid) => (await tavrinFetch.get(url)).find((record: { uuid: Uuid }) => record.uuid === uuid);
   const asSort = ({ toSortUuid, beforeAnchorUuid }: Move) => ({ toSortAllId: toSortUuid, beforeAnchorAllId: beforeAnchorUuid });
 
   const failedToCreate = (_data: unknown, _identifiers: unknown, payload: any) => ({
@@ -100,8 +101,13 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       payloadValidation: { name: text, type: number },
-      save: (_data, { listId, uuid }, payload) =>
-        tavrinFetch.post(buildUrl('users/me/lists/:listAllId/views', { listAllId: listId }), { ...payload, uuid }),
+      save(_data, { listId, uuid }, payload) {
+        const url = buildUrl('users/me/lists/:listAllId/views', { listAllId: listId });
+        return makeOnce(
+          () => tavrinFetch.post(url, { ...payload, uuid }),
+          () => readNamed(url, uuid),
+        );
+      },
       getErrorMessage: failedToCreate,
     }),
 
@@ -109,7 +115,11 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
       resource: 'VIEW',
       publishType: 'ADDED',
       payloadValidation: { name: optionalText },
-      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), payload),
+      save: (_data, identifiers, payload, _updatePayload, { uuid }) =>
+        makeOnce(
+          () => tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), { ...payload, uuid }),
+          () => readNamed(buildUrl('users/me/lists/:listAllId/views', { listAllId: identifiers.listId }), uuid),
+        ),
       // the action names the view that was copied
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('VIEW', { listId: resource.listId, uuid: resource.uuid }, resource),
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.COPY_LIST_VIEW_FAILED' }),
@@ -161,7 +171,11 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       payloadValidation: { name: text, type: number },
-      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfWorkspace('views', identifiers), { ...payload, uuid: identifiers.uuid }),
+      save: (_data, identifiers, payload) =>
+        makeOnce(
+          () => tavrinFetch.post(urlOfWorkspace('views', identifiers), { ...payload, uuid: identifiers.uuid }),
+          () => readNamed(urlOfWorkspace('views', identifiers), identifiers.uuid),
+        ),
       getErrorMessage: failedToCreate,
     }),
 
@@ -199,7 +213,11 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       payloadValidation: { type: number, name: optionalText, settings: optionalObject },
-      save: (_data, { uuid }, payload) => tavrinFetch.post('users/me/views', { ...payload, uuid }),
+      save: (_data, { uuid }, payload) =>
+        makeOnce(
+          () => tavrinFetch.post('users/me/views', { ...payload, uuid }),
+          () => readNamed('users/me/views', uuid),
+        ),
     }),
 
     UPDATE_USER_VIEW: action({
@@ -242,8 +260,13 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
       resource: 'LIST_FILTER',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
-      save: (_data, { listId, uuid }, payload) =>
-        tavrinFetch.post(buildUrl('users/me/lists/:listAllId/filters', { listAllId: listId }), { ...payload, uuid }),
+      save(_data, { listId, uuid }, payload) {
+        const url = buildUrl('users/me/lists/:listAllId/filters', { listAllId: listId });
+        return makeOnce(
+          () => tavrinFetch.post(url, { ...payload, uuid }),
+          () => readNamed(url, uuid),
+        );
+      },
       getErrorMessage: (_data, _identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FILTER_FAILED',
         translateValues: { name: payload?.name },

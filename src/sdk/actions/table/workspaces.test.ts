@@ -23,7 +23,7 @@ const cases: Case[] = [
   ['REORDER_LISTS_OF_WORKSPACE', ofTwo, before, { toSortId: 6, beforeAnchorId: -1 }, [list(6, 1), list(5, 2)],
     'put workspaces/2/lists/sort {"toSortId":6,"beforeAnchorId":-1}', 'Two[6@1,5@2] One[]', changed, 'Two[6@1,5@2] One[]', changed],
   ['CREATE_WORKSPACE', {}, before, { name: 'New', organizationId: 4, resourceTags: [] }, { id: 3, name: 'New', lists: [] },
-    'post workspaces {"name":"New","organizationId":4,"resourceTags":[]}', waits, '', `New[] ${same}`, 'WORKSPACE {"id":3} added: 3'],
+    'post workspaces {"name":"New","organizationId":4,"resourceTags":[],"uuid":"uuid-of-action"}', waits, '', `New[] ${same}`, 'WORKSPACE {"id":3} added: 3'],
   ['UPDATE_WORKSPACE', ofTwo, before, { name: 'New' }, { ...withoutLists, name: 'New' },
     'put workspaces/2 {"name":"New"}', 'One[] New[5@3,6@4]', changed, 'New[5@3,6@4] One[]', changed],
   ['DEPRECATE_WORKSPACE', ofTwo, before, {}, { ...withoutLists, deprecated_at: '2024-01-01T00:00:00.000Z' },

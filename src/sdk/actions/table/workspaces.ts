@@ -10,7 +10,7 @@ const number = { type: 'number' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 /** Workspaces, and the order of the lists in them. */
-export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: FamilyTools): ActionDefinitions => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS } = resourceHandlers;
 
   const urlOf = (path: string, { id }: Identifiers, further = {}) =>
@@ -59,7 +59,11 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         organizationId: { type: ['number', 'undefined'] },
         resourceTags: { type: ['array', 'undefined'] },
       },
-      save: (_data, _identifiers, payload) => tavrinFetch.post('workspaces', payload),
+      save: (_data, _identifiers, payload, _updatePayload, { uuid }) =>
+        makeOnce(
+          () => tavrinFetch.post('workspaces', { ...payload, uuid }),
+          async () => ({ ...(await tavrinFetch.get(urlOf('workspaces/:workspaceAllId', { id: uuid }))), lists: [] }),
+        ),
       getErrorMessage: (_data, _identifiers, { name }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_RESOURCE_FAILED',
         translateValues: { name },
