@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
@@ -32,13 +33,15 @@ function showControls({ hasPermissions = () => Promise.resolve(true), entry = {}
   const calls: string[] = [];
   const drawn = draw(
     injector,
-    `<div entry-event-handling><div class="a"><p class="tavrin-control">A</p></div><div class="b"><p class="tavrin-control">B</p></div>
+    `<div entry-event-handling><div class="a"><p class="tavrin-control">A<input /></p></div><div class="b"><p class="tavrin-control">B</p></div>
       <a href="#">link</a><i>outside</i></div>`,
   );
   const controls = injector.get('EntryServiceArrowNavigation');
+  const scopes: Record<string, angular.IScope> = {};
   const modes = Object.fromEntries(
     ['a', 'b'].map((name) => {
       const scope: any = drawn.scope.$new();
+      scopes[name] = scope;
       Object.assign(scope, {
         listEntry$: ObservableValue(entry),
         list$: ObservableValue({ id: 1, workspaceId: 2 }),
@@ -54,7 +57,7 @@ function showControls({ hasPermissions = () => Promise.resolve(true), entry = {}
   release = drawn.release;
   const press = (key: string, keyCode: number) =>
     window.dispatchEvent(Object.assign(new KeyboardEvent('keydown', { key, keyCode, cancelable: true } as any)));
-  return { ...drawn, calls, click, press, modes: () => [modes.a(), modes.b()], injector };
+  return { ...drawn, calls, click, press, scopes, modes: () => [modes.a(), modes.b()], injector };
 }
 
 test('one value is edited at a time: the first click elsewhere only ends the edit', async () => {
@@ -91,6 +94,23 @@ test('Enter keeps what was typed, Escape gives it up first; some controls take E
   press('Escape', 27);
   await expect.poll(modes).toEqual(['read', 'read']);
   expect(calls).toEqual(['update a', 'reset a', 'update a']);
+});
+
+test('Tab keeps what was typed; a field that somebody removes during its edit does not hold up the others', async () => {
+  const { click, modes, calls, element, scopes } = showControls();
+  click('.a p');
+  await expect.poll(modes).toEqual(['edit', 'read']);
+  element.find('.a input')[0].focus();
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(modes).toEqual(['read', 'read']);
+  expect(calls).toEqual(['update a']);
+
+  click('.a p');
+  await expect.poll(modes).toEqual(['edit', 'read']);
+  scopes.a.$destroy();
+  element.find('.a').remove();
+  click('.b p');
+  await expect.poll(() => modes()[1]).toBe('edit');
 });
 
 test.each([

@@ -58,11 +58,14 @@ module('tavrin.collection.entry').directive(
             await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
           }
           control.controlMode$.setValue(READ);
-          if (controls.selectedControl?.[0] === selected[0]) {
-            controls.selectedControl = null;
-            keys.releaseExclusiveKeyAccess();
-          }
+          forget(selected);
           updateScrollbar();
+        }
+
+        function forget(selected: JQLite) {
+          if (controls.selectedControl?.[0] !== selected[0]) return;
+          controls.selectedControl = null;
+          keys.releaseExclusiveKeyAccess();
         }
 
         async function giveUp(selected: JQLite, event: unknown) {
@@ -91,6 +94,8 @@ module('tavrin.collection.entry').directive(
           if (controls.selectedControl && controls.selectedControl[0] !== chosen[0]) setToRead(controls.selectedControl);
           controls.selectedControl = chosen;
           keys.requestExclusiveKeyAccess();
+          // somebody removes the field: an edit that is gone must not keep the keys and the next click
+          onScopeEnd(control, () => forget(chosen));
           control.controlMode$.setValue(SELECTED);
           utils.scrollIntoView({ element: chosen });
           control.controlMode$.setValue(EDIT);
@@ -114,9 +119,21 @@ module('tavrin.collection.entry').directive(
         }
 
         const leaveControl = () => void setToRead(controls.selectedControl);
+
+        /** Tab goes on to the next field: what was typed is kept, as after a click. Editors that write tabs keep the focus. */
+        function onTab(event: any) {
+          const selected = controls.selectedControl?.[0];
+          if (event.key !== 'Tab' || !selected?.contains(event.target)) return;
+          setTimeout(() => {
+            if (controls.selectedControl?.[0] === selected && !selected.contains(document.activeElement)) inDigest(scope, leaveControl);
+          });
+        }
         body.on(name('click'), onClick as any);
         element.on(name('mousedown'), '[details-view-dnd-item-handle]', () => inDigest(scope, leaveControl));
-        page.on(name('keydown'), (event: any) => keys.handleKey(event));
+        page.on(name('keydown'), (event: any) => {
+          keys.handleKey(event);
+          onTab(event);
+        });
         page.on(name('beforeunload'), leaveControl);
         if (isOnIos()) {
           page.on(name('keyboardWillHide'), () => {
