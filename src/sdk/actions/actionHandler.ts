@@ -2,6 +2,7 @@ import { isEqual, isPlainObject, isUndefined, omitBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
 import { type ParameterDescriptions, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
+import { isOutdated } from '../isOutdated';
 import type { ActionDefinition, ActionHandler, ActionObject, ActionTools, Identifiers, ResourceHandler, StateTree } from '../types';
 
 type ValuesOf<Descriptions> = string extends keyof Descriptions ? any : ValidatedParameters<Descriptions>;
@@ -59,19 +60,22 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
         payload: { type: ['object', 'string', 'null'], default: null },
         resource: { type: ['object', 'null'] },
       });
-      return inMemoryDb.update(kind, identifiers, resource);
+      const held = kind === 'LIST_ENTRY' ? resourceHandler.get(inMemoryDb.getData(), identifiers) : null;
+      return isOutdated(resource, held) ? null : inMemoryDb.update(kind, identifiers, resource);
     }) satisfies ActionHandler['updateInMemoryDb']),
     updateInMemoryDbIfValueIsNil: { type: 'boolean', default: false },
     publishServerResponseAndReturnResource: aFunction(((params) => {
-      const { identifiers, publishType, serverResponse } = validateParameters(params, {
+      const { data, identifiers, publishType, serverResponse } = validateParameters(params, {
         data: { type: 'object' },
         identifiers: { type: 'object' },
         publishType: { type: 'string' },
         serverResponse: { default: null },
       });
       if (serverResponse === null) return null;
-      resourceHandler.publish({ identifiers, publishType: publishType as ActionHandler['publishType'], resource: serverResponse });
-      return serverResponse;
+      // of an entry the state can have a newer version than the answer
+      const resource = (kind === 'LIST_ENTRY' && resourceHandler.get(data as StateTree, identifiers)) || serverResponse;
+      resourceHandler.publish({ identifiers, publishType: publishType as ActionHandler['publishType'], resource });
+      return resource;
     }) satisfies ActionHandler['publishServerResponseAndReturnResource']),
   }) as ActionHandler;
 }

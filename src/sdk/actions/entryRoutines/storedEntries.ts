@@ -1,5 +1,6 @@
 import { groupBy } from 'lodash-es';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
+import { isOutdated } from '../../isOutdated';
 import type { ActionHandler, Identifiers, InMemoryDb, MarkResourceAsUpdated, PublishType, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
@@ -64,7 +65,9 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     inMemoryDb: InMemoryDb;
     triggerChange?: boolean;
   }): Promise<void> {
-    const perList = Object.values(groupBy((listEntries ?? []).filter(Boolean), 'listId'));
+    const stored = inMemoryDb.getData();
+    const newest = (listEntries ?? []).filter((entry) => entry && !isOutdated(entry, findEntry(stored, entry.listId, entry.uuid)));
+    const perList = Object.values(groupBy(newest, 'listId'));
     // a step for each list: single writes would copy the list for each entry
     for (const [index, values] of perList.entries()) {
       const isLast = index === perList.length - 1;
@@ -93,7 +96,8 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     publishType,
     serverResponse,
   }) => {
-    const { entry, entries } = serverResponse as EntryChange;
+    const { entry: answered, entries } = serverResponse as EntryChange;
+    const entry = answered && ((findEntry(data, answered.listId, answered.uuid) as ListEntry | undefined) ?? answered);
     if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
     // too many: the pages read the list again
     else LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });

@@ -156,7 +156,12 @@ export function makeSubentryPaths({
             topLevelOrderWasAffected,
           }),
         );
-        const values = [...changed.values()].map(({ identifiers }) => resourceHandlers.LIST_ENTRY.get(evaluated, identifiers));
+        const { LIST_ENTRY } = resourceHandlers;
+        const values = [...changed.values()].map(({ identifiers }) => ({
+          ...LIST_ENTRY.get(evaluated, identifiers),
+          // with the time of this device, changes of others that are on their way would seem outdated
+          updated_at: LIST_ENTRY.get(stored, identifiers).updated_at,
+        }));
         await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, triggerChange: false });
       } catch (error) {
         console.warn('updateInMemoryDbSubentryPathsForList failed.', listId, error);

@@ -3,6 +3,7 @@ import { activityTypes } from '../../../shared/constants/activities';
 import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
+import { isOutdated } from '../../isOutdated';
 import type { ListSynchronization, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
@@ -49,14 +50,11 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* -------------------------------------------------------- the downloads */
 
-  /**
-   * A change of this user can be answered while a page is on its way that was read before it. The older state would come
-   * back to the screen, and nobody would push the newer one.
-   */
+  /** A change of this user can be answered while a page is on its way that was read before it. */
   async function withoutOutdated<Item extends { uuid: string; updated_at: Stamp }>(kind: ResourceKind, listId: number, items: Item[]) {
     await inMemoryDb.ensureListStateIsLoaded({ listId });
     const known: Record<string, Item | undefined> = held(kind, { listId }) ?? {};
-    return items.filter(({ uuid, updated_at }) => !(Date.parse(known[uuid]?.updated_at ?? '') > Date.parse(updated_at)));
+    return items.filter((item) => !isOutdated(item, known[item.uuid]));
   }
 
   const synchronizeEntries = (download: ListDownload) =>

@@ -172,6 +172,69 @@ test('a page that was read before the latest change of this user does not bring 
   expect((await entriesOf(sdk, list))[entry.uuid].displayString).toBe('Third');
 });
 
+test('what others change while the answer to a change is on its way stays', async () => {
+  const list = await makeList(user, [{ name: 'Count', elementcategory: 2 }]);
+  const entry = await list.add('Fern');
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const count = `${list.byName.Count.uuid}_number`;
+  const path = `${list.path}/entries/${entry.uuid}`;
+
+  let release = () => {};
+  const isDone = new Promise<void>((resolve) => {
+    disturb = (sentPath, body) => {
+      if (!sentPath.startsWith(path) || !body) return undefined;
+      disturb = () => undefined;
+      const released = new Promise<void>((go) => {
+        release = go;
+      });
+      return ask(user, 'PUT', sentPath, body).then(async (answer) => {
+        resolve();
+        await released;
+        return json(answer);
+      }) as never;
+    };
+  });
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Tree fern' } });
+  await isDone;
+  await ask(user, 'PUT', path, { [count]: 7 });
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  sdk.events.length = 0;
+  release();
+  await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  const both = { displayString: 'Tree fern', [count]: 7 };
+  await vi.waitFor(async () => expect((await entriesOf(sdk, list))[entry.uuid]).toMatchObject(both));
+  const told = sdk.events.flatMap(({ changes }: any) => Object.values(changes ?? {}).flat());
+  expect(told.filter((change: any) => change?.uuid === entry.uuid && change[count] !== 7)).toEqual([]);
+});
+
+test('what others have changed arrives also where a tree has been worked out anew meanwhile', async () => {
+  const list = await makeList(user, [
+    { name: 'Below', elementcategory: 18 },
+    { name: 'Count', elementcategory: 2 },
+  ]);
+  const [first, entry] = [await list.add('Moss'), await list.add('Fern')];
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const count = `${list.byName.Count.uuid}_number`;
+  await ask(user, 'PUT', `${list.path}/entries/${entry.uuid}`, { [count]: 7 });
+  await sdk.components.inMemoryDb.update('ELEMENTCATEGORIES', {}, await ask(user, 'GET', 'elementcategories'));
+  // the other one moves up; an answer leaves out what has changed besides when that is much
+  disturb = (path, body) =>
+    path.includes(first.uuid) ? (ask(user, 'DELETE', path, body).then((answer) => json({ ...answer, entries: null })) as never) : undefined;
+  const payload = { deprecated_at: new Date().toISOString() };
+  await sdk.dispatch({ action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: first.uuid }, payload });
+  await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  await vi.waitFor(async () => expect((await entriesOf(sdk, list))[entry.uuid][`${list.byName.Below.uuid}_path`]).toBe('000001'));
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  expect((await entriesOf(sdk, list))[entry.uuid][count]).toBe(7);
+});
+
 test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
   const [broken, sound] = [await makeList(user), await makeList(user)];
   const sdk = await start();
