@@ -24,6 +24,6 @@ declare module '../../framework/injectables' {
     /** What a failed change means to the user; the empty text for empty details. */
     getTranslatedErrorMessage: (details?: ActionErrorDetails | null) => string;
     /** Resolves when the user wants to try again. */
-    ActionFailedDialog: (details: ActionErrorDetails) => DialogHandle;
+    ActionFailedDialog: (details: ActionErrorDetails, buttons?: { cancelButtonText: string }) => DialogHandle;
   }
 }

@@ -23,11 +23,12 @@ module('tavrin.sdk')
     'ActionFailedDialog',
     inject(
       ['$translate', 'getTranslatedErrorMessage', 'TavrinConfirmService'],
-      ($translate, getTranslatedErrorMessage, TavrinConfirmService) => (details) =>
+      ($translate, getTranslatedErrorMessage, TavrinConfirmService) => (details, buttons) =>
         TavrinConfirmService.getConfirmDialog({
           title: $translate.instant('ACTION_FAILED_DIALOG.HEADING.AN_ERROR_OCCURRED'),
           text: getTranslatedErrorMessage(details),
           okButtonText: $translate.instant('BUTTONS.RETRY'),
+          ...buttons,
         }),
     ),
   );

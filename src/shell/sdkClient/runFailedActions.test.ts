@@ -104,6 +104,19 @@ test('the user decides about one failed change after the other', async () => {
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
 });
 
+test('nobody is asked in the middle of a word', async () => {
+  const { setQueue, failed, dialogs } = start();
+  const type = () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
+  type();
+  setQueue([failed('a')]);
+  for (let word = 0; word < 3; word++) {
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    type();
+  }
+  expect(dialogs).toEqual([]);
+  await vi.waitFor(() => expect(dialogs).toHaveLength(1));
+});
+
 test('a change that another tab has dealt with drops nothing', async () => {
   const { setQueue, failed, dialogs, calls } = start();
   setQueue([failed('a')]);

@@ -3,6 +3,7 @@ import { runBlock } from '../../framework/runBlocks';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { DialogHandle, ToastOptions } from '../../ui/contracts';
 import type { QueuedAction } from '../contracts';
+import { whenTypingPauses } from './typingPause';
 
 const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED } = tavrinSDKConstants.workerErrors;
 
@@ -52,7 +53,7 @@ runBlock(
 runBlock(
   'tavrin.sdk',
   'failedActions',
-  inject(['$injector', 'ObservableValue', 'TavrinStore'], ($injector, ObservableValue, TavrinStore) => {
+  inject(['$injector', '$translate', 'ObservableValue', 'TavrinStore'], ($injector, $translate, ObservableValue, TavrinStore) => {
     const findFailed = (queue: readonly QueuedAction[]) => queue.find(({ error, manualErrorHandling }) => error && !manualErrorHandling);
     const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
@@ -62,9 +63,10 @@ runBlock(
     async function ask({ uuid }: QueuedAction) {
       const isCurrent = () => failed$.getValue()?.uuid === uuid;
       const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
+      await whenTypingPauses();
       // retried or dropped elsewhere meanwhile
       if (!isCurrent()) return;
-      const opened = $injector.get('ActionFailedDialog')(details);
+      const opened = $injector.get('ActionFailedDialog')(details, { cancelButtonText: $translate.instant('BUTTONS.DISCARD') });
       dialog = opened;
       const isConfirmed = await opened.open().then(
         () => true,

@@ -88,7 +88,8 @@ export default (tools: FamilyTools): ActionDefinitions => {
   });
   const titleOf = (data: StateTree, listId: number, entry: Entry): string => {
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
-    return (primary && entry[`${primary.uuid}_text`]) ?? '';
+    // of a list that was taken away, the fields are gone
+    return (primary ? entry[`${primary.uuid}_text`] : entry.displayString) ?? '';
   };
 
   const undoByRemoving = (listId: number, uuid: Uuid) => ({
