@@ -20,6 +20,7 @@ export interface DialogToggleController {
 }
 
 const isOpenClass = 'tavrin-ui-dialog-toggle--open';
+const noRoomToDock = 'noRoomToDock';
 const actionSheetWindow = '.tavrin-ui-action-sheet-window';
 
 /** Something that a screen reader can say more of. */
@@ -242,12 +243,23 @@ module('tavrin.ui').directive(
           const { dockSettings$, enabledDockModes$, openDialogContainers$, getDockSettingsForKey } = TavrinUiDialogService;
           const { dockMode, isOpen } = getDockSettingsForKey(key);
           if (dockMode !== 'none' && isOpen) $scope.$applyAsync(() => void open());
-          if (isSet('showWhileDocked')) return () => {};
-          return ObservableValue.stream([openDialogContainers$, dockSettings$, enabledDockModes$], (containers) => {
+          // what is docked goes with the room for it, and comes back with it
+          const endOfRoom = enabledDockModes$.onChange((enabled, before = []) => {
+            const stored = dockSettings$.getValue()[key];
+            const [hadRoom, hasRoom] = [before, enabled].map((modes) => modes.includes(stored?.dockMode as DockMode));
+            if (hadRoom && !hasRoom) dialog?.cancel(noRoomToDock);
+            else if (!hadRoom && hasRoom && stored?.isOpen) $scope.$applyAsync(() => void open());
+          });
+          if (isSet('showWhileDocked')) return endOfRoom;
+          const endOfClass = ObservableValue.stream([openDialogContainers$, dockSettings$, enabledDockModes$], (containers) => {
             const isDocked = getDockSettingsForKey(key).dockMode !== 'none';
             const isShown = containers.some(({ controller }) => controller.dockableAs === key);
             $element.toggleClass('tavrin-ui-dialog-toggle--docked', isDocked && isShown);
           });
+          return () => {
+            endOfRoom();
+            endOfClass();
+          };
         }
       }),
     }),

@@ -53,6 +53,11 @@ const defaultSettings: DockSettingsMap = {
   wikiNavigation: openOnTheLeft,
 };
 
+const dockModes: readonly DockMode[] = ['outerRight', 'innerRight', 'innerLeft', 'outerLeft'];
+
+/** A window without room for the navigation beside the page; the style of the dock areas names the same width. */
+const narrowWindow = '(max-width: 700px)';
+
 const undocked: DockSettings = { dockMode: 'none', sortOrder: 0 };
 
 /** Where dialogs are docked, in which order, and how wide the areas are: kept for the next visit. */
@@ -102,7 +107,13 @@ export function makeDockSettings(needs: Needs): DockMembers {
     triggerResize();
   });
 
-  const enabledDockModes$ = ObservableValue<readonly DockMode[]>(isOnPhone ? [] : ['outerRight', 'innerRight', 'innerLeft', 'outerLeft']);
+  const enabledDockModes$ = ObservableValue<readonly DockMode[]>(isOnPhone ? [] : dockModes);
+  if (!isOnPhone) {
+    const width = matchMedia(narrowWindow);
+    const followWidth = () => enabledDockModes$.setValue(width.matches ? dockModes.filter((mode) => mode !== 'outerLeft') : dockModes);
+    followWidth();
+    width.addEventListener('change', followWidth);
+  }
   const dragInProgress$ = ObservableValue(false);
 
   function getDockSettingsForKey(dockKey: string | undefined): DockSettings {

@@ -110,3 +110,22 @@ test('outer areas are resized by their inner edges, within limits', async () => 
   await settle(600);
   expect(JSON.parse(stored.get('tavrinWidthPerDockMode')!)).toEqual({ outerRight: 501 });
 });
+
+test('what is docked beside the page goes with the room for it, and comes back', async () => {
+  const width = Object.assign(new EventTarget(), { matches: false });
+  vi.spyOn(window, 'matchMedia').mockReturnValue(width as unknown as MediaQueryList);
+  const { injector, service, digest, boxes, getDocked } = visit();
+  const resize = (matches: boolean) => {
+    width.matches = matches;
+    width.dispatchEvent(new Event('change'));
+    digest();
+  };
+  service.updateDockSettings({ key: 'navigationPanel', dockMode: 'outerLeft', isOpen: true });
+  const makeDialog = () => service.createDialog({ template: 'Lists' });
+  draw(injector, '<button tavrin-ui-dialog-toggle="makeDialog()" mode="overlay" dockable-as="navigationPanel"></button>', { makeDialog });
+  await vi.waitFor(() => expect(getDocked('outerLeft')).toEqual(['navigationPanel']));
+  resize(true);
+  await vi.waitFor(() => expect(boxes()).toHaveLength(0));
+  resize(false);
+  await vi.waitFor(() => expect(getDocked('outerLeft')).toEqual(['navigationPanel']));
+});
