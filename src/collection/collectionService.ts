@@ -1,4 +1,4 @@
-import { isPlainObject } from 'lodash-es';
+import { isPlainObject, upperFirst } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategoryName, List, ListElement, ListEntry } from '../shared/records';
@@ -140,7 +140,7 @@ module('tavrin.collection').factory(
 
       getDisplayStringContainer(displayString, entryId, options = {}) {
         const isDefault = !displayString;
-        let text = displayString || utils.getListEntryNameForList({ list: options.list ?? null });
+        let text = displayString || upperFirst(utils.getListEntryNameForList({ list: options.list ?? null }));
         if (isDefault && typeof entryId === 'number' && entryId >= 0) text += ` ${entryId}`;
         if (typeof options.maxLength === 'number' && text.length > options.maxLength) text = shorten(text, options.maxLength);
         return { displayString: options.escapeHtmlAndAngular === false ? text : escapeHtmlAndAngular(text), isDefault };

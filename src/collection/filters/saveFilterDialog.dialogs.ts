@@ -30,6 +30,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog<ListFilter>({
           title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
           templateUrl: '/lazy-modules/tavrin.dialogs/save-filter-dialog',
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           isForm: true,
           controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
             const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);

@@ -491,6 +491,11 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
             text ??
             $translate.instant('NO_ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList(lists.length === 1 ? lists[0] : null) as any),
         ),
+        /** The line for new entries stands right above; on touch devices it comes with a button. */
+        invitesToWrite$: computed(
+          [addItemControlConfig$, bound.placeholderText$],
+          (config, text) => config !== null && text === undefined && !tavrinIsOnMobile,
+        ),
         hasPlaceholder: ($transclude as any).isSlotFilled('placeholder'),
         hasGroupTitle: ($transclude as any).isSlotFilled('groupTitle'),
         hasShortcuts: !tavrinIsOnMobile && (bound.shortcuts ?? true),

@@ -44,6 +44,7 @@ lazyModule('tavrin.dialogs').factory(
           title: getTitle(),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/add-member-dialog',
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           resolve: { initialUsers: search(firstQuery), disabled: $q.when(loadDisabled()) },
           controller: inject(
             [

@@ -14,6 +14,7 @@ lazyModule('tavrin.dialogs').factory(
           title: $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER'),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/invite-member-dialog',
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           controller: inject(['$dialog', '$scope', 'ObservableValue', 'utils'], ($dialog, $scope, ObservableValue, utils) => {
             const { isValidEmail, guessFullnameFromEmail, validateFullname } = utils;
             const email$ = ObservableValue<string>(user.email ?? '');

@@ -51,6 +51,7 @@ module('tavrin.organizations').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('ORGANIZATION'),
           templateUrl: '/templates/organizations/tavrin-organization-selection-dialog',
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           controller: controller(organizations$),
         });
     },

@@ -45,7 +45,12 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
         getUserRole: (user?: Pick<PreparedAccessUser, 'id'> | null) => (user?.id === currentUser$.getValue()?.id ? ownerRole : adminRole),
         removeUser: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
         // there is no list yet that could say who is in it
-        AddMemberDialog: () => makeAddDialog({ listId: -1, disabledUsers: users$.getValue().filter(({ invite }) => !invite) }),
+        AddMemberDialog: () =>
+          makeAddDialog({
+            listId: -1,
+            disabledUsers: users$.getValue().filter(({ invite }) => !invite),
+            ...(isForList ? {} : { title: $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE') }),
+          }),
         addMember,
       });
     },

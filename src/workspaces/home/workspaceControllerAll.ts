@@ -38,6 +38,7 @@ module('tavrin.workspaces').controller(
       'TavrinOrganizationService',
       'TavrinWorkspaceSettingsDialogService',
       'WorkspaceService',
+      'tavrinLazyLoad',
     ],
     (
       $scope,
@@ -54,14 +55,20 @@ module('tavrin.workspaces').controller(
       TavrinOrganizationService,
       TavrinWorkspaceSettingsDialogService,
       WorkspaceService,
+      tavrinLazyLoad,
     ) => {
-      const { isLoading$, recentLists$, selectedOrganization$, workspaces$, workspacesWithSharedLists$ } = SelectedOrganizationService;
+      const { isLoading$, recentLists$, selectableOrganizations$, selectedOrganization$, workspaces$, workspacesWithSharedLists$ } =
+        SelectedOrganizationService;
       const rerenderCount$ = ObservableValue<number>(0);
 
       Object.assign($scope, {
         workspacesWithSharedLists$,
         workspacesAreLoading$: isLoading$,
         selectedOrganization$,
+        /** Whoever was invited has workspaces, but none in the own organization. */
+        hasOtherOrganizations$: $scope.ComputedObservableValue([selectableOrganizations$], ({ length }) => length > 1),
+        getOrganizationSelectionDialog: () =>
+          tavrinLazyLoad.makeDialog('tavrin.dialogs', 'OrganizationSelectionDialog')({ organizations$: selectableOrganizations$ }),
         organizationsById$: TavrinOrganizationService.organizationsById$,
         recentLists$,
         showRecentLists$: $scope.ComputedObservableValue(
