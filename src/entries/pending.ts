@@ -37,5 +37,4 @@ export default {
   PrintEntriesDialog: { meanwhile: 'Entries are not printed.' },
   SetValueDialog: { meanwhile: 'Entries are changed one by one.' },
   CreateRecurrenceRuleDialog: { meanwhile: 'Entries do not recur.' },
-  ChecklistOptionsDialog: { meanwhile: 'Checklists keep their name.' },
 } satisfies Pending;

@@ -101,8 +101,20 @@ test('what is changed in the details of an entry is there after a reload, and an
   await dates.getByText('Done', { exact: true }).click();
   await expect(field(page, 'Due')).not.toContainText('No date');
 
+  await details(page).getByText('Add a checklist').click();
+  const newItem = details(page).getByPlaceholder('Add an item');
+  await expect(newItem).toBeFocused();
+  for (const item of ['Measure the door', 'Blankets']) {
+    await page.keyboard.type(item);
+    await page.keyboard.press('Enter');
+  }
+  await details(page).getByRole('checkbox', { name: 'Blankets' }).click();
+  await expect(details(page)).toContainText('1 of 2');
+
   await page.reload();
   await expect(heading).toHaveText('Ask for the loan today');
+  await expect(details(page)).toContainText('1 of 2');
+  await expect(details(page).getByRole('checkbox', { name: 'Blankets' })).toBeChecked();
   await expect(field(page, 'Budget')).toContainText('1,250.50');
   await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
   await expect(field(page, 'Area')).toContainText('Press');

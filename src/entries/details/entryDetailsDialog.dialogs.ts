@@ -352,6 +352,7 @@ const makeController = (
         },
 
         uploadFilesForEntry,
+        createChecklist: $injector.get('makeEntryActions')({ list$, listElements$, listEntry$, $dialog }).createChecklist,
         canConfigureElements$: $scope.setupObservableValue<boolean>(
           TavrinStore.currentUser().setupObservablePermissions({
             listId,

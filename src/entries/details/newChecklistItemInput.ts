@@ -16,8 +16,17 @@ export function splitPastedText(
 module('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklistItemInput', {
   templateUrl: '/templates/entries/tavrin-entry-details-dialog-new-checklist-item-input',
   controller: inject(
-    ['$attrs', '$element', '$scope', '$translate', 'MultilineTextService', 'TavrinConfirmService', 'tavgularComponentBindings'],
-    ($attrs, $element, $scope, $translate, MultilineTextService, TavrinConfirmService, tavgularComponentBindings) => {
+    [
+      '$attrs',
+      '$element',
+      '$scope',
+      '$translate',
+      'MultilineTextService',
+      'TavrinConfirmService',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+    ],
+    ($attrs, $element, $scope, $translate, MultilineTextService, TavrinConfirmService, tavgularComponentBindings, isOnMobile) => {
       const { createItems } = tavgularComponentBindings($scope, $attrs, { createItems: '&' } as const);
       const text$ = ObservableValue('');
       const hasFocus$ = ObservableValue(false);
@@ -49,6 +58,7 @@ module('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklis
       }
 
       Object.assign($scope, {
+        isOnMobile,
         text$,
         hasFocus$,
         onPaste,

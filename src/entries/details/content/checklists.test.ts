@@ -1,0 +1,101 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import '../../../binding';
+import { ObservableValue } from '../../../binding/observableValue';
+import { draw, testInjector } from '../../../framework/testing';
+import type { Checklist } from '../../../shared/records';
+import './declaration';
+import { makeRows, moveItem } from './checklists';
+
+const makeChecklist = (uuid: string, items: string, values: Partial<Checklist> = {}): Checklist => ({
+  uuid,
+  name: uuid,
+  shouldCheckedItemsBeHidden: false,
+  // what is ticked has a "+" behind it
+  items: items.split(' ').map((text) => ({ text: text.replace('+', ''), checked: text.endsWith('+') })),
+  ...values,
+});
+const write = ({ items }: Checklist) => items.map(({ text, checked }) => text + (checked ? '+' : '')).join(' ');
+
+test.each([
+  ['to the top', { itemIndex: 2 }, 'c a b+ d', 'x'],
+  ['down, behind the row after which it fell', { itemIndex: 0, previous: 'c' }, 'b+ c a d', 'x'],
+  ['up, past a hidden item', { itemIndex: 3, previous: 'a' }, 'a d b+ c', 'x'],
+  ['into another checklist', { itemIndex: 0, to: 'two', previous: 'x' }, 'b+ c d', 'x a'],
+])('an item is moved %s', (_way, { itemIndex, previous, to = 'one' }: { itemIndex: number; previous?: string; to?: string }, one, two) => {
+  const checklists = [makeChecklist('one', 'a b+ c d', { shouldCheckedItemsBeHidden: true }), makeChecklist('two', 'x')];
+  const rows = checklists.flatMap(makeRows);
+  const moved = moveItem(checklists, { from: 'one', to, itemIndex, previous: rows.find(({ text }) => text === previous) });
+  expect(moved.map(write)).toEqual([one, two]);
+  expect(write(checklists[0])).toBe('a b+ c d');
+});
+
+test('rows are known by their text, equal ones by their number, and ticked ones may be hidden', () => {
+  const checklist = makeChecklist('one', 'a b+ a');
+  expect(makeRows(checklist).map(({ key }) => key)).toEqual(['0:a', '0:b', '1:a']);
+  expect(makeRows({ ...checklist, shouldCheckedItemsBeHidden: true }).map(({ itemIndex }) => itemIndex)).toEqual([0, 2]);
+});
+
+/** Each change as it was sent, with the answer that it waits for. */
+let sent: { checklists: Checklist[]; answer: () => void; fail: () => void }[] = [];
+let injector: ReturnType<typeof testInjector>;
+beforeAll(async () => {
+  await import('./main');
+  injector = testInjector({
+    modules: ['tavgular', 'kelbro.utils'],
+    provide: {
+      ...({ translateFilter: (id: string) => id } as object),
+      $sanitize: (html: string) => html,
+      TavrinStore: {
+        currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),
+        entry: () => ({ updateChecklists: (checklists: Checklist[]) => checklists }),
+        dispatch: (checklists: Checklist[]) =>
+          new Promise<void>((answer, fail) => sent.push({ checklists, answer, fail: () => fail(new Error('no')) })),
+      },
+      replaceUrlsWithLinksFilter: (text: string) => text,
+      tavrinLazyLoad: {},
+    },
+  });
+  (injector as any).loadNewModules(['tavrin.collection.entry.templates']);
+});
+beforeEach(() => {
+  sent = [];
+});
+
+test('quick changes build on each other; a failed one leaves what is stored', async () => {
+  const listEntry$ = ObservableValue<any>({ uuid: 'e', listId: 1, checklists: [makeChecklist('one', 'a b c')] });
+  const page = draw(
+    injector,
+    '<div><tavrin-entry-details-dialog-checklists list="list$" list-entry="listEntry$"></tavrin-entry-details-dialog-checklists></div>',
+    { list$: ObservableValue({ id: 1, workspaceId: 1 }), listEntry$ },
+  );
+  const scope = (page.element.children() as any).isolateScope();
+  page.release();
+  const checklist = { uuid: 'one' };
+  const shown = () => scope.checklists$.getValue().map(write);
+
+  scope.toggleItemIsChecked({ checklist, itemIndex: 0 });
+  scope.createChecklistItems({ checklist, items: [{ text: 'd' }] });
+  // the first one comes back before the second
+  listEntry$.setValue({ ...listEntry$.getValue(), checklists: sent[0].checklists });
+  sent[0].answer();
+  const removal = scope.removeItemFromChecklist({ checklist, itemIndex: 1 });
+  expect(sent.map(({ checklists }) => write(checklists[0]))).toEqual(['a+ b c', 'a+ b c d', 'a+ c d']);
+  expect(shown()).toEqual(['a+ c d']);
+  expect(scope.getPercentageForChecklist(scope.checklists$.getValue()[0])).toBe(33);
+
+  scope.onItemInlineEditEnd({ checklist, itemIndex: 0, newText: '', oldText: 'a' });
+  expect(sent).toHaveLength(3);
+  sent[1].answer();
+  sent[2].fail();
+  await expect(removal).rejects.toThrow('no');
+  await vi.waitFor(() => expect(shown()).toEqual(['a+ b c']));
+});
+
+test('a badge tells how much of all checklists is ticked, and nothing without items', () => {
+  const entry = { uuid: 'e', checklists: [makeChecklist('one', 'a+ b'), makeChecklist('two', 'c+')] };
+  const page = draw(injector, '<div><i tavrin-checklists-badge list-entry="entry"></i></div>', { entry });
+  expect(page.element.text()).toBe('67%');
+  injector.get('$rootScope').$emit('tavrin-collection-listentries-changed', [{ uuid: 'other' }, { ...entry, checklists: [] }]);
+  expect(page.element.text()).toBe('');
+  page.release();
+});

@@ -1,0 +1,163 @@
+import { cloneDeep } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
+import { onScopeEnd } from '../../../binding/scopeEnd';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { Checklist, List, ListEntry } from '../../../shared/records';
+import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
+import { getPercentageOfItems } from './checklistProgress';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+type Item = Checklist['items'][number];
+type Place = { checklist: Pick<Checklist, 'uuid'>; itemIndex: number };
+
+/** An item as a row: items have no identifier of their own, so a row is known by its text, and by its number among equal ones. */
+export type ItemRow = Item & { key: string; itemIndex: number };
+export type ShownChecklist = Checklist & { rows: ItemRow[] };
+
+export function makeRows({ items, shouldCheckedItemsBeHidden }: Checklist): ItemRow[] {
+  const equalTexts = new Map<string, number>();
+  const rows = items.map((item, itemIndex) => {
+    const number = equalTexts.get(item.text) ?? 0;
+    equalTexts.set(item.text, number + 1);
+    return { ...item, itemIndex, key: `${number}:${item.text}` };
+  });
+  return shouldCheckedItemsBeHidden ? rows.filter(({ checked }) => !checked) : rows;
+}
+
+/** Moves an item between checklists, or within one, behind the row after which it was dropped: hidden items stay where they are. */
+export function moveItem(
+  checklists: readonly Checklist[],
+  { from, to, itemIndex, previous }: { from: string; to: string; itemIndex: number; previous?: ItemRow },
+): Checklist[] {
+  const moved = cloneDeep(checklists) as Checklist[];
+  const [source, target] = [from, to].map((uuid) => moved.find((checklist) => checklist.uuid === uuid)!);
+  const [item] = source.items.splice(itemIndex, 1);
+  const isBehindItsOldPlace = source === target && previous && previous.itemIndex > itemIndex;
+  target.items.splice(previous ? previous.itemIndex + (isBehindItsOldPlace ? 0 : 1) : 0, 0, item);
+  return moved;
+}
+
+/** Lists of items of one entry that can be ticked. */
+lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogChecklists', {
+  templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-checklists',
+  controller: inject(
+    ['$attrs', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $scope, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listEntry$: '<' } as const);
+      const list$: Observable<List> = bindings.list$;
+      const listEntry$: Observable<ListEntry> = bindings.listEntry$;
+
+      /* ------------------------------------------------------------ the checklists, with the latest changes of this page */
+
+      const getStored = (): readonly Checklist[] => listEntry$.getValue().checklists ?? [];
+      let current = getStored();
+      let changesUnderWay = 0;
+      const checklists$ = ObservableValue<ShownChecklist[]>([]);
+      const show = (checklists: readonly Checklist[]) => {
+        current = checklists;
+        // a copy: the drag kit moves the rows in it
+        checklists$.setValue(checklists.map((checklist) => ({ ...checklist, rows: makeRows(checklist) })));
+      };
+      const showStored = () => {
+        if (changesUnderWay === 0) show(getStored());
+      };
+      onScopeEnd($scope, listEntry$.stream(showStored));
+
+      /** The entry has its checklists as one value. Quick changes build on each other, not on what has come back so far. */
+      async function change(modify: (checklists: readonly Checklist[]) => readonly Checklist[]) {
+        const { listId, uuid } = listEntry$.getValue();
+        const changed = modify(current);
+        show(changed);
+        changesUnderWay++;
+        try {
+          await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).updateChecklists(changed));
+        } finally {
+          changesUnderWay--;
+          showStored();
+        }
+      }
+      const changeChecklist = (uuid: string, modify: (checklist: Checklist) => Checklist) =>
+        change((checklists) => checklists.map((checklist) => (checklist.uuid === uuid ? modify(checklist) : checklist)));
+      const changeItem = ({ checklist, itemIndex }: Place, modify: (item: Item) => Item) =>
+        changeChecklist(checklist.uuid, ({ items, ...rest }) => ({
+          ...rest,
+          items: items.map((item, index) => (index === itemIndex ? modify(item) : item)),
+        }));
+
+      /* ------------------------------------------------------------ dragging */
+
+      const itemInlineEditInProgress$ = ObservableValue(false);
+      const setTransition = (row: JQLite, transition: string) =>
+        void row.find('.tavrin-entry-details-checklist-item-text').css('transition', transition);
+
+      const detailsViewChecklistDragAndDrop: DragAndDropConfiguration = {
+        name: 'details-view-checklist-dnd',
+        inProgressClass: 'tavrin-details-view-checklist-drag-in-progress',
+        options: {
+          direction: 'vertical',
+          axis: 'y',
+          mirrorContainer: document.body,
+          moves: () => !itemInlineEditInProgress$.getValue(),
+        },
+        on: {
+          drag: (_event, row: JQLite) => setTransition(row, 'none'),
+          dragend: (_event, row: JQLite) => setTransition(row, ''),
+          'drop-model'(_event, _row, _target, _source, { source, target, targetIndex }: ModelDrop<ItemRow>) {
+            const findOwner = (rows: ItemRow[]) => checklists$.getValue().find((checklist) => checklist.rows === rows)!.uuid;
+            const places = { from: findOwner(source), to: findOwner(target), previous: target[targetIndex - 1] };
+            change((checklists) => moveItem(checklists, { ...places, itemIndex: target[targetIndex].itemIndex }));
+          },
+        },
+      };
+
+      const { id: listId, workspaceId } = list$.getValue();
+      const canUpdateListEntries$ = $scope.setupObservableValue<boolean>(
+        TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
+      );
+
+      Object.assign($scope, {
+        checklists$,
+        canEdit$: $scope.ComputedObservableValue(
+          [canUpdateListEntries$, listEntry$],
+          (canUpdate, { deprecated_at }) => Boolean(canUpdate) && !deprecated_at,
+        ),
+        itemInlineEditInProgress$,
+        detailsViewChecklistDragAndDrop,
+        dndScope: $scope.$new(),
+
+        countChecked: ({ items }: Checklist) => items.filter(({ checked }) => checked).length,
+        getPercentageForChecklist: ({ items }: Checklist) => getPercentageOfItems(items),
+        getChecklistOptionsDialog: ({ uuid }: Checklist) =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'ChecklistOptionsDialog',
+          )({
+            checklist: current.find((checklist) => checklist.uuid === uuid)!,
+            list: list$.getValue(),
+            listEntry: listEntry$.getValue(),
+            updateChecklist: (modify: (checklist: Checklist) => Checklist) => changeChecklist(uuid, modify),
+            deleteChecklist: () => change((checklists) => checklists.filter((checklist) => checklist.uuid !== uuid)),
+          }),
+
+        onItemInlineEditStart() {
+          itemInlineEditInProgress$.setValue(true);
+          return true;
+        },
+        onItemInlineEditEnd({ newText, oldText, ...place }: Place & { newText: string; oldText: string }) {
+          itemInlineEditInProgress$.setValue(false);
+          return newText && newText !== oldText ? changeItem(place, (item) => ({ ...item, text: newText })) : undefined;
+        },
+        toggleItemIsChecked: (place: Place) => changeItem(place, (item) => ({ ...item, checked: !item.checked })),
+        removeItemFromChecklist: ({ checklist, itemIndex }: Place) =>
+          changeChecklist(checklist.uuid, ({ items, ...rest }) => ({ ...rest, items: items.toSpliced(itemIndex, 1) })),
+        createChecklistItems: ({ checklist, items }: { checklist: Checklist; items: readonly Partial<Item>[] }) =>
+          changeChecklist(checklist.uuid, (list) => ({
+            ...list,
+            items: [...list.items, ...items.map((item) => ({ text: '', checked: false, ...item }))],
+          })),
+      });
+    },
+  ),
+});
