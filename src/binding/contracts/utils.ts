@@ -35,6 +35,7 @@ export interface CaretUtils {
 
 /** Times in milliseconds, sizes in pixels. */
 export interface PageUtils {
+  loadScript(url: string): angular.IPromise<void>;
   openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
   /** The data of the first message that the pop-up posts. */
   openPostMessagePopup(options: { url: string; popupName: string; width: number; height: number; origin: string }): angular.IPromise<any>;
@@ -120,7 +121,6 @@ export interface SmallUtils {
   isAttributeTruthy(attributes: angular.IAttributes | Record<string, any>, name: string): boolean;
   /** What to tell the user about the connection; nothing when it is fine. */
   stringifyConnection(connection: { status: number }): string;
-  loadScript(url: string): angular.IPromise<void>;
   sanitizeHTML(html: unknown): string;
 }
 

@@ -6,7 +6,6 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import { isAttributeTruthy } from '../attributes';
 import type { SmallUtils } from '../contracts';
 import { getNamespaceEventsFn } from '../eventNames';
-import { loadScript } from '../loadScript';
 
 const numberArrayParameters = {
   start: { type: 'number', default: 0 },
@@ -65,8 +64,6 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       if (status === 200) return '';
       return $injector.get('$translate').instant(connectionTexts[status] ?? 'CONNECTION.SERVICE_UNAVAILABLE');
     },
-
-    loadScript: (url) => $q.when(loadScript(url)).catch(() => $q.reject()),
 
     sanitizeHTML(html) {
       if (html == null || html === '') return '';
