@@ -1,0 +1,225 @@
+import { isEqual } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { FileRecord, ListEntry } from '../../shared/records';
+import type { QueuedAction } from '../../shell/contracts';
+import type { ChosenFile, DialogHandle, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
+import { controlDirective } from './valueControl';
+
+/** A file of the field, or what stands for one that is not there any more. */
+type ShownFile = Partial<FileRecord> & Pick<FileRecord, 'id' | 'fileName'> & { INVALID_FILE?: true };
+
+const isInvalidFile = (file: ShownFile | null | undefined): boolean => !file || file.INVALID_FILE === true;
+
+/** So many are shown at first. */
+const limit = 10;
+const charactersNotInNames = /[$/<>:"\\|?* ]/g;
+
+/** The files of a field. There is no edit mode: everything is stored at once. */
+lazyModule('tavrin.controls.values').directive(
+  'kelbroUiFiles',
+  inject(
+    [
+      '$timeout',
+      '$translate',
+      'connectValueControl',
+      'TavrinConfirmService',
+      'TavrinFileService',
+      'TavrinFileUploadService',
+      'TavrinGlobalEventService',
+      'TavrinInlineEditInterface',
+      'TavrinStore',
+      'TavrinUrlService',
+      'tavrinIsOnMobile',
+    ],
+    (
+      $timeout,
+      $translate,
+      connectValueControl,
+      TavrinConfirmService,
+      TavrinFileService,
+      TavrinFileUploadService,
+      TavrinGlobalEventService,
+      TavrinInlineEditInterface,
+      TavrinStore,
+      TavrinUrlService,
+      isOnMobile,
+    ) =>
+      controlDirective('files', (place) => {
+        const control = connectValueControl(
+          place,
+          { handlesVertical: false, hasEditMode: false },
+          { dialog: '?*', openFileUploadIfEmpty: '!*', showElementName: '!*', showElementIcon: '!*' },
+        );
+        const { listElement$, listEntry$, getStored, save } = control;
+
+        const files$ = control.ComputedObservableValue([listElement$, listEntry$], () => {
+          const records: readonly ShownFile[] = getStored('filesData') ?? [];
+          return ((getStored('files') ?? []) as readonly number[]).map(
+            (id): ShownFile =>
+              records.find((file) => file.id === id) ?? {
+                id,
+                fileName: $translate.instant('ERRORS.NOT_FOUND.NAME'),
+                INVALID_FILE: true,
+              },
+          );
+        });
+
+        const entryModel = () => {
+          const { listId, uuid }: ListEntry = listEntry$.getValue();
+          return TavrinStore.entry({ listId, uuid });
+        };
+
+        /* ------------------------------------------------------------ uploads */
+
+        const queuedActions$ = control.setupObservableValue<QueuedAction[]>((current$) => {
+          const read = () => {
+            const { listId, uuid } = listEntry$.getValue();
+            const uploads = TavrinStore.getQueuedActionsFor({
+              resource: 'LIST_ENTRY',
+              identifiers: { uuid, listId },
+              action: 'UPLOAD_FILE_FOR_LIST_ENTRY',
+            });
+            current$.setValue(uploads.filter(({ payload }) => payload.elementUUID === listElement$.getValue().uuid));
+          };
+          read();
+          return TavrinStore.onQueueChange(read);
+        });
+        const isEmpty$ = control.ComputedObservableValue(
+          [files$, queuedActions$],
+          (files, uploads) => files.length === 0 && !uploads?.length,
+        );
+
+        function getActionErrorText(error: any): string {
+          if (!error) return '';
+          if (error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code) {
+            return $translate.instant('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE');
+          }
+          if (error.descriptionTranslateId) return $translate.instant(error.descriptionTranslateId);
+          return error.description || error.message || $translate.instant(TavrinErrorCodes.UNKNOWN_ERROR.descriptionTranslateId!);
+        }
+
+        function uploadFilesForEntry(files: readonly ChosenFile[]) {
+          const { listId, uuid: entryUUID } = listEntry$.getValue();
+          return TavrinFileUploadService.uploadFilesForEntry({ listId, elementUUID: listElement$.getValue().uuid, entryUUID, files });
+        }
+
+        /* ------------------------------------------------------------ what can be done with a file */
+
+        const inlineEditInProgress$ = ObservableValue(false);
+
+        function renameFile(file: ShownFile, name: string) {
+          inlineEditInProgress$.setValue(false);
+          const fileName = name.trim().replace(charactersNotInNames, '_');
+          if (isInvalidFile(file) || !fileName || fileName === file.fileName) return undefined;
+          const elementUuid = listElement$.getValue().uuid;
+          return TavrinStore.dispatch(entryModel().updateFile({ fileId: file.id, elementUuid, updateParams: { fileName } }));
+        }
+
+        function openFilePreview(file: ShownFile) {
+          if (isInvalidFile(file) || TavrinGlobalEventService.didCursorMoveDuringLastClick() || inlineEditInProgress$.getValue()) return;
+          if (!TavrinFileService.canBePreviewed(file)) {
+            TavrinUrlService.openInNewTab(file.fileUrl!);
+            return;
+          }
+          TavrinFileService.openPreviewForElement({
+            file: file as FileRecord,
+            entry: listEntry$.getValue(),
+            element: listElement$.getValue(),
+            handleAnnotations({ file: annotated, filePreviewDialog }: { file: File; filePreviewDialog: DialogHandle }) {
+              uploadFilesForEntry([annotated]);
+              filePreviewDialog.cancel();
+            },
+          });
+        }
+
+        async function deleteFile({ id: fileId, fileName }: ShownFile) {
+          try {
+            await TavrinConfirmService.confirmDelete({
+              title: $translate.instant('CONTROLS.FILES.DELETE_CONFIRMATION_HEADING', { fileName }),
+              text: $translate.instant('CONTROLS.FILES.DELETE_CONFIRMATION_TEXT'),
+            });
+          } catch {
+            return;
+          }
+          await TavrinStore.dispatch(entryModel().deprecateFile({ fileId, elementUuid: listElement$.getValue().uuid }));
+        }
+
+        /* ------------------------------------------------------------ order */
+
+        const applyLimit$ = ObservableValue(true);
+        const dndScope = control.$new();
+        const filesDragAndDropModel$ = control.ComputedObservableValue([files$], (files) => files.map(({ id }) => id));
+        const dragAndDrop: DragAndDropConfiguration = {
+          name: 'tavrin-control-files-dnd',
+          options: {
+            direction: 'vertical',
+            mirrorContainer: document.body,
+            moves: () => !inlineEditInProgress$.getValue(),
+          },
+          on: {
+            'drop-model'() {
+              const files = [...filesDragAndDropModel$.getValue()];
+              if (!isEqual(files, getStored('files'))) save({ files });
+            },
+          },
+        };
+
+        Object.assign(control, {
+          isOnMobile,
+          files$,
+          shownFiles$: control.ComputedObservableValue([files$, applyLimit$], (files, isLimited) =>
+            isLimited ? files.slice(0, limit) : files,
+          ),
+          applyLimit$,
+          limit,
+          queuedActions$,
+          isEmpty$,
+          inlineEditInProgress$,
+          filesDragAndDropModel$,
+          dragAndDrop,
+          dndScope,
+          isInvalidFile,
+
+          uploadFilesForEntry,
+          renameFile,
+          openFilePreview,
+          deleteFile,
+          openFileLink: (file: ShownFile) => !isInvalidFile(file) && file.fileUrl && TavrinUrlService.openInNewTab(file.fileUrl),
+          downloadFile: (file: ShownFile) => !isInvalidFile(file) && !file.provider && TavrinFileService.downloadFile(file as FileRecord),
+          /** The name is edited where it stands, once the menu that asked for it has gone. */
+          startInlineEdit(file: ShownFile) {
+            $timeout(() => {
+              const name = place.element.find(`[file-id="${file.id}"] [tavrin-inline-edit]`);
+              (name.data(TavrinInlineEditInterface.data.api) as InlineEditHandle | undefined)?.start();
+            });
+          },
+
+          retryAction({ event, action }: { event: Event; action: QueuedAction }) {
+            if (!event.defaultPrevented && action.error) TavrinStore.retryAction({ uuid: action.uuid });
+          },
+          dropAction({ event, action }: { event: Event; action: QueuedAction }) {
+            // the same click must not try again as well
+            event.preventDefault();
+            if (action.error) TavrinStore.dropAction({ uuid: action.uuid });
+          },
+          getActionErrorText,
+
+          getIconClassNamesForFile: TavrinFileService.getIconForFile,
+          getPreviewStyles: (file: ShownFile) =>
+            TavrinFileService.canBeShownAsImage(file) && TavrinFileService.hasThumbnail(file)
+              ? {
+                  backgroundImage: `url("${TavrinFileService.imageUrl({ fileId: file.id, listId: file.listId ?? undefined, width: 44 })}")`,
+                }
+              : null,
+          getFileInfoString: (file: ShownFile) => (isInvalidFile(file) ? '' : TavrinFileService.getFileInfoString(file)),
+        });
+
+        if (control.openFileUploadIfEmpty && isEmpty$.getValue())
+          setTimeout(() => place.element.find('.tavrin-control-files__add')[0]?.click());
+        control.$emit('tavrin-details-view-file-control-rendered', control);
+      }),
+  ),
+);
