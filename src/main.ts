@@ -22,5 +22,12 @@ Object.assign(window, { TavrinErrorCodes, TavrinControlsShared, tavrinSDKConstan
 applyBlocks();
 expectSecondPart(() => import('./secondPart'));
 
+// a link that was cut in the middle of a character would keep the page empty
+try {
+  decodeURI(location.pathname);
+} catch {
+  history.replaceState(null, '', '/');
+}
+
 /** Drawing takes a while. Until a worker runs on its own, it needs the thread of the page for two moments. */
 setTimeout(() => setTimeout(() => angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true })));

@@ -17,8 +17,8 @@ lazyModule('tavrin.dialogs')
   .component('tavrinCreateFilter', {
     templateUrl: '/templates/collections/filters/tavrin-create-filter',
     controller: inject(
-      ['$attrs', '$element', '$scope', 'FilterDialogService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
-      ($attrs, $element, $scope, FilterDialogService, tavgularComponentBindings, tavrinLazyLoad) => {
+      ['$attrs', '$element', '$scope', 'FilterDialogService', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad'],
+      ($attrs, $element, $scope, FilterDialogService, tavgularComponentBindings, tavrinIsOnMobile, tavrinLazyLoad) => {
         const bindings = tavgularComponentBindings($scope, $attrs, {
           list$: '<',
           listElements$: '<',
@@ -51,11 +51,15 @@ lazyModule('tavrin.dialogs')
           selectFilter: selectedFilter$.setValue,
         });
 
-        // after the dialog has come to rest
-        const timer = setTimeout(
-          () => $element.find('tavrin-filter-terms').find('input[type=text], input:not([type])').first().trigger('focus'),
-          500,
-        );
+        // what is typed right after the click belongs here; on phones the keyboard waits until the dialog has come to rest
+        const patience = performance.now() + 500;
+        let timer = setTimeout(focusFirstText, tavrinIsOnMobile ? 500 : 0);
+        function focusFirstText() {
+          const input = $element.find('tavrin-filter-terms').find('input[type=text], input:not([type])')[0];
+          input?.focus();
+          // not drawn yet
+          if (document.activeElement !== input && performance.now() < patience) timer = setTimeout(focusFirstText, 20);
+        }
         $scope.$on('$destroy', () => clearTimeout(timer));
       },
     ),

@@ -32,6 +32,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/save-filter-dialog',
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           isForm: true,
+          submitOnEnter: true,
           controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
             const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
             Object.assign($scope, { name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });

@@ -1,5 +1,6 @@
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -68,8 +69,15 @@ export function followEntryState(page: ListPage, view: ViewModel) {
     if (entryName !== $state.params.entryName) Promise.resolve($state.go('.', { entryName }, { location: 'replace' })).catch(() => {});
   }
   const open = () => {
-    // an entry that is not there opens nothing
-    openEntry().catch((error) => console.info(error));
+    const { entryAllId } = $state.params;
+    openEntry().catch((error) => {
+      console.info(error);
+      if (error?.code !== TavrinErrorCodes.NOT_FOUND.code || page.hasEnded() || $state.params.entryAllId !== entryAllId) return;
+      // an old link: the list is there, and says what is not
+      const ToastService = $injector.get('ToastService');
+      ToastService.create({ type: ToastService.ERROR, message: $injector.get('$translate').instant('ENTRY_NOT_FOUND') });
+      TavrinUrlService.goToViewState({});
+    });
   };
 
   page.onEnd(closeDialog);

@@ -77,7 +77,7 @@ async function openPage(
         currentUser: () => ({ hasPermissionsStream: () => ({ subscribe: never }) }),
         elements: () => ({ load: async () => elements, subscribe: never }),
         entries: () => ({
-          loadEntryUsingAllId: async ({ listEntryAllId }: any) => (listEntryAllId === 'ent' ? entry : Promise.reject('none')),
+          loadEntryUsingAllId: async ({ listEntryAllId }: any) => (listEntryAllId === 'ent' ? entry : Promise.reject({ code: 'C2' })),
           count: async () => ({ total: 1, filteredTotal: 1 }),
           subscribe: entryChanges.onChange,
           onReloadNeeded: reloads.onChange,
@@ -245,6 +245,10 @@ test('the details of an entry and the address follow each other, and nothing clo
 
   await openEntry('unknown');
   await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([2, [], 1]);
+  // an old link is no riddle
+  await page
+    .shows(() => [page.state, page.toasts.map(({ message }) => message)])
+    .toEqual(['list', ['The entry of this link does not exist, or you may not see it.']]);
 });
 
 test('the filter of a view stays with it; that of the user goes with him', async () => {
