@@ -45,11 +45,25 @@ export function followEntryState(page: ListPage, view: ViewModel) {
         listEntry,
         closeOnStateChange: false,
       });
-      if (!dialog || isLate()) return;
-      currentDialog = dialog;
+      if (isLate()) return;
+      if (!dialog) {
+        closeDialog();
+        return;
+      }
       await dialog.open({
         dockableAs: 'entryDetails',
         preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
+        onToggle({ isOpen }) {
+          if (!isOpen) return;
+          // meanwhile another entry was asked for, or none
+          if (isLate()) {
+            dialog.cancel(leaving);
+            return;
+          }
+          // the last entry stays until the next one stands in its place: the list beside them keeps its width
+          closeDialog();
+          currentDialog = dialog;
+        },
         onClosingAnimationComplete(reason) {
           if (currentDialog === dialog) currentDialog = null;
           // closed by the user: the address has to follow
@@ -57,7 +71,6 @@ export function followEntryState(page: ListPage, view: ViewModel) {
         },
       });
     };
-    closeDialog();
     // a dialog that is cancelled or does not open leaves the rest as it is
     openDialog().catch(() => {});
 

@@ -48,8 +48,9 @@ async function openPage(
     const dialog = { listEntry, closedBecause: [] as string[], close: (reason: string) => close(reason) };
     details.push(dialog);
     return {
-      open: ({ onClosingAnimationComplete }: any) =>
+      open: ({ onClosingAnimationComplete, onToggle }: any) =>
         new Promise((_, reject) => {
+          setTimeout(() => onToggle({ isOpen: true }));
           close = (reason) => {
             dialog.closedBecause.push(reason);
             reject(reason);
