@@ -21,7 +21,7 @@ export default {
   RecurrenceService: { meanwhile: 'Entries do not recur.' },
   ListEntryRecurrenceLogic: { meanwhile: 'Entries do not recur, and their details say nothing of it.', make: () => () => null as any },
   valueControlToCome: {
-    meanwhile: 'People and connected entries are shown in the details of an entry and not changed there.',
+    meanwhile: 'Connected entries are shown in the details of an entry and not changed there.',
     make: () => 'tavrin-value-to-come',
   },
   SubentriesDragAndDropLogic: { meanwhile: 'Nested entries are not dragged.' },

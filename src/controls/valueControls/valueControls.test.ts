@@ -200,6 +200,25 @@ test('the date dialog gets the value, and its result is stored before the remind
   empty.release();
 });
 
+test.each([
+  ['several people, each once', true, [1, 2], [1, 2, 3], [1, 2]],
+  ['one person, who gives way to the next', false, [1], [3], []],
+])('a field holds %s', (_what, multiple, persons, withThird, withoutThird) => {
+  const people = persons.map((id) => ({ id, displayname: `User ${id}` }));
+  const field = place('kelbro-ui-persons', 'Persons', { persons, persons_sort: people }, { elementData: { multiple } });
+  const control = field.control as any;
+  control.handleResultOfSelectPersonDialog(people[0]);
+  expect(saved).toEqual([]);
+  control.handleResultOfSelectPersonDialog({ id: 3 });
+  // somebody who is dragged here
+  field.element.find('.tavrin-control-persons').trigger('tavrin-assign-user', [{ id: 3 }]);
+  field.digest();
+  // before the entry has come back with the third
+  control.removeUser({ id: 3 });
+  expect(saved.flatMap(Object.values)).toEqual([withThird, withoutThird]);
+  field.release();
+});
+
 test('what the service computes is only shown', () => {
   const show = (...place_: Parameters<typeof place>) => {
     const control = place(...place_);

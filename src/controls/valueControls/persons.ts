@@ -1,0 +1,76 @@
+import { isEqual, uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { User } from '../../shared/records';
+import { controlDirective } from './valueControl';
+
+/** The people of a field: chosen from a list, or dragged here from where they are shown. */
+lazyModule('tavrin.controls.values').directive(
+  'kelbroUiPersons',
+  inject(['$q', 'connectValueControl', 'tavrinIsOnMobile', 'tavrinLazyLoad'], ($q, connectValueControl, isOnMobile, tavrinLazyLoad) =>
+    controlDirective('persons', (place) => {
+      const control = connectValueControl(
+        place,
+        // everything is stored at once: an edit would only cost the next click
+        { handlesEnter: true, hasEditMode: false },
+        { containerKey: '?*', openAddPersonIfEmpty: '!*', showElementName: '!*', showElementIcon: '!*' },
+      );
+      const { listElement$, listEntry$, getStored, save } = control;
+
+      const isMultiple = () => listElement$.getValue().elementData?.multiple === true;
+      const getStoredPersons = (): User[] => {
+        const persons: User[] = getStored('persons_sort') ?? [];
+        return isMultiple() ? persons : persons.slice(0, 1);
+      };
+      const persons$ = ObservableValue<User[]>([]);
+      /** What the store has been told last, which need not have come back yet. */
+      let written: number[] = [];
+      const showStored = () => {
+        written = getStored('persons') ?? [];
+        persons$.setValue(getStoredPersons());
+      };
+      onScopeEnd(control, listEntry$.stream(showStored));
+      onScopeEnd(control, listElement$.onChange(showStored));
+
+      function update() {
+        const persons = persons$.getValue().map(({ id }) => id);
+        if (isEqual(persons, written)) return $q.resolve(listEntry$.getValue());
+        written = persons;
+        return save({ persons });
+      }
+      function addUser(user: User) {
+        persons$.setValue(isMultiple() ? uniqBy([...persons$.getValue(), user], 'id') : [user]);
+        return update();
+      }
+      place.element.on('tavrin-assign-user', (_event: unknown, user: any) => control.$applyAsync(() => void addUser(user)));
+
+      Object.assign(control, {
+        isOnMobile,
+        persons$,
+        canAdd$: control.ComputedObservableValue(
+          [control.canEdit$, persons$, listElement$],
+          (canEdit, persons) => canEdit && (persons.length === 0 || isMultiple()),
+        ),
+
+        update,
+        reset: showStored,
+        removeUser({ id }: User) {
+          persons$.setValue(persons$.getValue().filter((person) => person.id !== id));
+          return update();
+        },
+        getAddPersonDialog: () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'SelectPersonDialog',
+          )({ excludedUserIds: persons$.getValue().map(({ id }) => id), personsElement: listElement$.getValue() }),
+        handleResultOfSelectPersonDialog: addUser,
+      });
+
+      if (control.openAddPersonIfEmpty && persons$.getValue().length === 0) {
+        setTimeout(() => place.element.find('.tavrin-control-persons__add')[0]?.click());
+      }
+    }),
+  ),
+);
