@@ -1,3 +1,4 @@
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi, mobileViewTypes } from '../../shared/constants/views';
 import type { List, ViewType } from '../../shared/records';
 import { isOfEdition } from '../../shared/utils/isOfEdition';
@@ -17,8 +18,9 @@ export async function ensureListBelongsToEdition(page: ListPage) {
   try {
     const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'IntegrateListIntoAppDialog')({ list });
     await dialog.open();
-  } catch {
-    if (!page.hasEnded()) $injector.get('$state').go('index');
+  } catch (reason) {
+    // whoever goes elsewhere is on his way already
+    if (!page.hasEnded() && reason !== reasonsToCloseDialog.stateChange) $injector.get('$state').go('index');
     throw new Error('Abort resolving the current state. Redirecting to home...');
   }
 

@@ -66,8 +66,8 @@ export function followEntryState(page: ListPage, view: ViewModel) {
         },
         onClosingAnimationComplete(reason) {
           if (currentDialog === dialog) currentDialog = null;
-          // closed by the user: the address has to follow
-          if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange && !page.hasEnded()) TavrinUrlService.goToViewState({});
+          // closed by the user: the address has to follow, unless he has opened another entry meanwhile
+          if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange && !isLate()) TavrinUrlService.goToViewState({});
         },
       });
     };

@@ -15,6 +15,7 @@ const templates = import.meta.glob(['/templates/collections/*.html', '/templates
 
 const title = makeElement('Textfield');
 const entry = makeEntry(9, { shortId: 'ent', displayString: 'Buy milk!' });
+const otherEntry = makeEntry(10, { shortId: 'oth', displayString: 'Bread' });
 const makeView = (shortId: string, type: number, settings = {}) =>
   ({ id: shortId.length, uuid: `uuid-${shortId}`, shortId, type, name: shortId, listId: 1, isPublic: true, settings }) as unknown as View;
 const containing = (text: string) => ({ AND: { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text }] } });
@@ -39,18 +40,20 @@ async function openPage(
   const entryChanges = ChangeCallbackMixin<any>();
   const reloads = ChangeCallbackMixin<any>();
   const loaded: (string | undefined)[] = [];
-  const details: { listEntry: ListEntry; close(reason: string): void; closedBecause: string[] }[] = [];
+  const waits = { view: Promise.resolve() };
+  const details: { listEntry: ListEntry; close(reason: string): void; endAnimation(reason: string): void; closedBecause: string[] }[] = [];
   const toasts: any[] = [];
   const never = () => () => {};
 
   const makeDetails = ({ listEntry }: any) => {
     let close = (_reason: string) => {};
-    const dialog = { listEntry, closedBecause: [] as string[], close: (reason: string) => close(reason) };
+    const dialog = { listEntry, closedBecause: [] as string[], close: (reason: string) => close(reason), endAnimation() {} };
     details.push(dialog);
     return {
       open: ({ onClosingAnimationComplete, onToggle }: any) =>
         new Promise((_, reject) => {
           setTimeout(() => onToggle({ isOpen: true }));
+          dialog.endAnimation = onClosingAnimationComplete;
           close = (reason) => {
             dialog.closedBecause.push(reason);
             reject(reason);
@@ -78,7 +81,8 @@ async function openPage(
         currentUser: () => ({ hasPermissionsStream: () => ({ subscribe: never }) }),
         elements: () => ({ load: async () => elements, subscribe: never }),
         entries: () => ({
-          loadEntryUsingAllId: async ({ listEntryAllId }: any) => (listEntryAllId === 'ent' ? entry : Promise.reject({ code: 'C2' })),
+          loadEntryUsingAllId: async ({ listEntryAllId }: any) =>
+            [entry, otherEntry].find(({ shortId }) => shortId === listEntryAllId) ?? Promise.reject({ code: 'C2' }),
           count: async () => ({ total: 1, filteredTotal: 1 }),
           subscribe: entryChanges.onChange,
           onReloadNeeded: reloads.onChange,
@@ -90,6 +94,7 @@ async function openPage(
           load: async () => views,
           async loadPreferred({ similarViewAllId }: any) {
             loaded.push(similarViewAllId);
+            await waits.view;
             return views.find(({ shortId, uuid }) => similarViewAllId === shortId || similarViewAllId === uuid) ?? views[0];
           },
           stream(callback: (current: View[]) => void) {
@@ -165,6 +170,8 @@ async function openPage(
     toasts,
     reloads,
     entryChanges,
+    /** Until when loading takes. */
+    waits,
     /** With which view each page that was shown began. */
     loaded,
     go: async (params: object, name = '.') => {
@@ -211,6 +218,34 @@ test('a page that is left while it loads leaves nothing behind, and the last vie
   await page.shows(() => [page.state, page.drawn(), getList(), getView(), getFilter()]).toEqual(['index', [], null, null, null]);
 });
 
+test('a page that completes its address does not call back who is on his way elsewhere', async () => {
+  const page = await openPage('/c/abc/');
+  const $state = page.injector.get('$state');
+  let showView = () => {};
+  let arrive = () => {};
+  page.waits.view = new Promise((resolve) => {
+    showView = resolve;
+  });
+  $state.go('.', { v: 'uuid-two' });
+  await page.shows(() => page.loaded.length).toBe(2);
+  page.injector.get('$transitions').onStart(
+    { to: 'index' },
+    () =>
+      new Promise<void>((resolve) => {
+        arrive = resolve;
+      }),
+  );
+  $state.go('index');
+  showView();
+  // nothing may happen before he has arrived
+  for (let turn = 0; turn < 20; turn++) {
+    page.injector.get('$rootScope').$digest();
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+  arrive();
+  await page.shows(() => page.state).toBe('index');
+});
+
 test('a deleted view is replaced by one of its kind, else by the first; an open entry stays open', async () => {
   const page = await openPage('/i/abc/ent/?v=two', { views: [makeView('one', 5), makeView('two', 0), makeView('like two', 0)] });
   await page.shows(() => page.details.map(({ listEntry }) => listEntry)).toEqual([entry]);
@@ -244,8 +279,16 @@ test('the details of an entry and the address follow each other, and nothing clo
   await page.go({ v: 'one' }, 'list');
   await page.shows(() => [page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
 
+  // closed by the user, who opens the next one while the first still fades
+  await openEntry('ent');
+  await openEntry('oth');
+  page.details[2].endAnimation('escape');
+  await page.settle();
+  await page.shows(() => [page.state, page.params.entryAllId, page.details[3].closedBecause]).toEqual(['list.entry', 'oth', []]);
+  await page.go({ v: 'one' }, 'list');
+
   await openEntry('unknown');
-  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([2, [], 1]);
+  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([4, [], 1]);
   // an old link is no riddle
   await page
     .shows(() => [page.state, page.toasts.map(({ message }) => message)])

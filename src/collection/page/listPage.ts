@@ -17,6 +17,8 @@ export interface ListPage {
   hasEnded(): boolean;
   /** Runs at once when the page has ended already: what a late step begins ends with it. */
   onEnd(end: () => void): void;
+  /** Resolves once the user is nowhere under way: whoever changes the address before would take him back. */
+  awaitRest(): Promise<void>;
   /** Begins the page anew. What the user has asked for meanwhile goes first: it may lead elsewhere. */
   reload(): void;
 }
@@ -38,18 +40,22 @@ export function makeListPage(
     ended = true;
     for (const end of ends) end();
   });
+  async function awaitRest() {
+    const { globals } = values.$injector.get('$uiRouter');
+    while (globals.transition) await globals.transition.promise.catch(() => {});
+  }
   let isReloading = false;
   async function reload() {
     if (isReloading) return;
     isReloading = true;
-    const { globals } = values.$injector.get('$uiRouter');
-    while (globals.transition) await globals.transition.promise.catch(() => {});
+    await awaitRest();
     isReloading = false;
     if (!ended) values.$injector.get('$state').reload('list');
   }
 
   return {
     ...values,
+    awaitRest,
     reload: () => void reload(),
     hasEnded: () => ended,
     onEnd(end) {

@@ -19,7 +19,7 @@ export function reloadOnViewChange({ $injector, reload, onEnd }: ListPage) {
 }
 
 /** When the view that is shown has been deleted, another one takes its place. */
-export function followViews({ list, $injector, hasEnded, onEnd }: ListPage) {
+export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: ListPage) {
   const { getView } = $injector.get('CollectionService');
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const model = $injector.get('TavrinStore').listViews({ listId: list.id });
@@ -29,6 +29,7 @@ export function followViews({ list, $injector, hasEnded, onEnd }: ListPage) {
     if (!getView() || isThere(streamed)) return;
     // the stream may tell of a change before it knows all views
     const views = await model.load();
+    await awaitRest();
     const shown = getView();
     if (hasEnded() || !shown || isThere(views)) return;
     const replacement = views.find(({ type }) => type === shown.type) ?? views[0];

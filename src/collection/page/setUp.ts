@@ -55,9 +55,12 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
 export const adjustment = { adjustsAddressOfListPage: true };
 
 /** The address names the view and the list that are shown; on a public page also what is hidden and docked. */
-export async function adjustAddress({ list, transition, $injector }: ListPage, { view }: ListPageContent) {
+export async function adjustAddress({ list, transition, $injector, awaitRest, hasEnded }: ListPage, { view }: ListPageContent) {
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const $state = $injector.get('$state');
+  await awaitRest();
+  // with another view in the address, its page is about to begin
+  if (hasEnded() || $state.params.v !== transition.params().v) return;
   const params: Record<string, any> = { v: view.shortId, listName: normalizeStringForLink(list.name) };
 
   const isFirstPage = !transition.from().name;
@@ -71,6 +74,6 @@ export async function adjustAddress({ list, transition, $injector }: ListPage, {
     const onlyHides = hide && !dockLeft && !dockRight;
     if (!isInAddress && !onlyHides) Object.assign(params, { hide, dockLeft, dockRight });
   }
-  // whoever has navigated meanwhile goes first
+  // whoever navigates meanwhile goes first
   await Promise.resolve($state.go('.', params, { location: 'replace', custom: adjustment })).catch(() => {});
 }

@@ -103,6 +103,9 @@ test('what comes or goes while all are selected is not selected, and lowers the 
   expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'filtered out' })).toBe(false);
 
   // the inversion selects what can be seen, not what is gone
+  selection.setSelectAllFlag({ ...list, selectAll: false, resetSelection: false });
+  expect(selection.getSelectedListEntryUuids(list)).toEqual(['visible']);
+  selection.reverseSelection(list);
   selection.reverseSelection(list);
   expect(selection.getSelectedListEntryUuids(list)).toEqual(['visible']);
 });

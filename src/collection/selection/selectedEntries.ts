@@ -58,6 +58,9 @@ module('tavrin.collection').factory(
       state.uncountedUuids.clear();
     }
 
+    /** What was left out because it is not there must not become selected. */
+    const withoutUncounted = ({ selectedEntryUuids, uncountedUuids }: SelectionState) => without(selectedEntryUuids, ...uncountedUuids);
+
     function selectEntry(state: SelectionState, uuid: Uuid, isSelected: boolean, isCounted = true) {
       const others = without(state.selectedEntryUuids, uuid);
       const isNamed = others.length < state.selectedEntryUuids.length;
@@ -99,8 +102,7 @@ module('tavrin.collection').factory(
       },
       reverseSelection(parameters) {
         const state = stateOf(validateParameters(parameters, ofList));
-        // what was left out because it is not there must not become selected
-        setEntries(state, !state.selectAll, without(state.selectedEntryUuids, ...state.uncountedUuids));
+        setEntries(state, !state.selectAll, withoutUncounted(state));
         triggerChange();
       },
       replaceSelection(parameters) {
@@ -147,7 +149,7 @@ module('tavrin.collection').factory(
         const { selectAll, resetSelection, ...list } = validateParameters(parameters, { ...ofList, selectAll: flag, resetSelection: on });
         const state = stateOf(list);
         if (resetSelection) setEntries(state, selectAll, []);
-        else state.selectAll = selectAll;
+        else if (selectAll !== state.selectAll) setEntries(state, selectAll, withoutUncounted(state));
         triggerChange();
       },
       getSelectAllFlag: (parameters) => stateOf(validateParameters(parameters, ofList)).selectAll,
