@@ -1,3 +1,4 @@
+import { reasonsToCloseDialog } from '../shared/constants/dialogs';
 import { type Injectables, type Injector, inject } from './injectables';
 import { module } from './modules';
 
@@ -25,8 +26,11 @@ function missing(name: string, meanwhile: string): any {
 function dialogToCome($injector: Injector, meanwhile: string): any {
   const makeDialog = () => {
     const dialog = $injector.get('TavrinConfirmService').getAlertDialog({ title: 'Not built yet', text: meanwhile });
-    // a sentence needs no side panel, whatever the real dialog will be opened as
-    return { ...dialog, open: () => dialog.open() };
+    return {
+      ...dialog,
+      // a sentence needs no side panel, whatever the real dialog will be opened as; and it chooses nothing: as if cancelled
+      open: () => dialog.open().then(() => $injector.get('$q').reject(reasonsToCloseDialog.cancelButtonClicked)),
+    };
   };
   const standIn: unknown = new Proxy(makeDialog, {
     get: (_, key) => (typeof key === 'symbol' || key === 'then' || key === '$$hashKey' ? undefined : standIn),
