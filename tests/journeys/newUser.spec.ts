@@ -1,8 +1,9 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { addField, addLine, createList, details, field, pasteLines, phone, press, titles, typeEntries } from '../fixtures/screens';
+import { request, type TestService } from '../fixtures/service';
 
-async function signUpByMail(page: Page, { isOnPhone = false } = {}) {
+async function signUpByMail(page: Page, service: TestService, { isOnPhone = false } = {}) {
   const address = `mara.${Date.now()}@example.org`;
   await page.goto('/');
   if (isOnPhone) await page.getByText('Sign up', { exact: true }).tap();
@@ -12,6 +13,10 @@ async function signUpByMail(page: Page, { isOnPhone = false } = {}) {
   await press(page.getByLabel('I accept the terms'));
   await press(page.getByRole('button', { name: 'Sign up' }));
   await page.getByRole('dialog', { name: 'Check your mail' }).waitFor();
+  // what is new is told at the next start: not in the middle of this
+  const { url } = service;
+  const { body } = await request(url, 'POST', '/api/v1/auth/login', { emailOrUsername: address, password: 'Harbour-2026x' });
+  await request(url, 'PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 }, { authorization: `Bearer ${body.token}` });
   await page.goto('/mails');
   await expect(page.getByText(address).first()).toBeVisible();
   await press(page.getByRole('link', { name: /email|verify/i }).first());
@@ -73,9 +78,9 @@ async function describeLastEntry(page: Page) {
   };
 }
 
-test('a new user makes a list, fills it, gives it fields and finds everything again', async ({ page }) => {
+test('a new user makes a list, fills it, gives it fields and finds everything again', async ({ page, service }) => {
   test.slow();
-  await signUpByMail(page);
+  await signUpByMail(page, service);
   await createList(page, 'Object loans');
   await addLine(page).click();
   await addTenEntries(page);
@@ -88,9 +93,9 @@ test('a new user makes a list, fills it, gives it fields and finds everything ag
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a new user does the same with taps', async ({ page }) => {
+  test('a new user does the same with taps', async ({ page, service }) => {
     test.slow();
-    await signUpByMail(page, { isOnPhone: true });
+    await signUpByMail(page, service, { isOnPhone: true });
     await createList(page, 'Object loans');
     await page.locator('.tavrin-floating-plus-button').tap();
     await addTenEntries(page);

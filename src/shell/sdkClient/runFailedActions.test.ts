@@ -49,6 +49,7 @@ function start(surroundings: Surroundings = {}) {
     return dialog;
   };
 
+  let isUserKnown = false;
   const injector = testInjector({
     modules: ['tavrin.sdk', 'tavgular', 'kelbro.utils'],
     provide: {
@@ -56,7 +57,10 @@ function start(surroundings: Surroundings = {}) {
       globals: { isMobileApp: false },
       AuthenticationService: {
         getCurrentUserId: () => 7,
-        isRegistered: () => isRegistered,
+        isRegistered: () => isRegistered && isUserKnown,
+        async requestCurrentUser() {
+          isUserKnown = true;
+        },
         isCurrentAppInstalled: () => true,
         whenInitialUserResourceSyncDone: $q.resolve(),
         updateUserSettings: command('updateUserSettings'),

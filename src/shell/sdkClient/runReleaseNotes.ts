@@ -10,6 +10,8 @@ runBlock(
     ($injector, AuthenticationService, isOnMobile, isOnPhone, TavrinStore) => {
       async function showReleaseNotes() {
         await AuthenticationService.whenInitialUserResourceSyncDone;
+        // the page may still be asking who is signed in
+        await AuthenticationService.requestCurrentUser();
         if (!AuthenticationService.isRegistered() || !AuthenticationService.isCurrentAppInstalled()) return;
         const deviceType = isOnPhone ? 'mobilePhone' : isOnMobile ? 'tablet' : 'desktop';
         const release = await TavrinStore.getReleaseNotes({ deviceType });
