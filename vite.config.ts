@@ -28,8 +28,20 @@ const noEntities = (): Plugin => ({
     source === 'entities/decode' && importer?.includes('/htmlparser2/') ? join(root, 'src/shell/localization/noEntities.ts') : null,
 });
 
+/** The element wrapper without its own reading of selectors and its own promises: browsers have both. Tests get the former back. */
+const leanWrapper = (): Plugin => ({
+  name: 'tavrin-lean-wrapper',
+  enforce: 'pre',
+  resolveId(source, importer) {
+    if (!importer?.includes('/jquery/src/')) return null;
+    if (source.endsWith('/selector.js')) return this.resolve('jquery/src/selector-native.js');
+    return source.endsWith('/core/ready.js') ? this.resolve('jquery/src/core/ready-no-deferred.js') : null;
+  },
+});
+
 /** The optimizer finds neither these nor a package that is first used late, and then reloads the page in the middle of a test. */
 export const optimizeDeps = {
+  exclude: ['jquery'],
   entries: ['index.html', 'src/**/*.ts'],
   include: ['de', 'es', 'fr', 'it', 'ja', 'ko', 'pt', 'ru', 'zh-cn'].map((locale) => `moment/dist/locale/${locale}.js`),
 };
@@ -40,7 +52,7 @@ export default defineConfig({
   // the service answers addresses that are no files, with the index page or an error
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
-  plugins: [oneMoment(), noEntities(), localization(root), templates(root), themes(root), earlyFiles()],
+  plugins: [oneMoment(), noEntities(), leanWrapper(), localization(root), templates(root), themes(root), earlyFiles()],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
   build: {

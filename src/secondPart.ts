@@ -1,4 +1,5 @@
 import { completeUtils } from './binding/utils';
+import './framework/effects';
 import { inject } from './framework/injectables';
 import { module } from './framework/modules';
 import { cacheTemplates } from './framework/templates';

@@ -1,7 +1,6 @@
 // biome-ignore-all assist/source/organizeImports: the add-ons extend the framework when they are evaluated
 /** The screen framework with its add-ons. All other files take it from here. */
 import { angular } from './bareAngular';
-import 'angular-animate';
 import '@uirouter/angularjs';
 import '@uirouter/angularjs/lib-esm/legacy/stateEvents';
 import 'angular-translate';

@@ -1,4 +1,30 @@
-import jQuery from 'jquery';
+import type Wrapper from 'jquery';
+import { jQuery as wrapper } from 'jquery/src/core.js';
+import 'jquery/src/traversing.js';
+import 'jquery/src/core/parseHTML.js';
+import 'jquery/src/data.js';
+import 'jquery/src/attributes.js';
+import 'jquery/src/event.js';
+import 'jquery/src/event/trigger.js';
+import 'jquery/src/manipulation.js';
+import 'jquery/src/css.js';
+import 'jquery/src/css/showHide.js';
+import 'jquery/src/offset.js';
+import 'jquery/src/dimensions.js';
+
+/** The element wrapper with what the client uses of it. Requests, queues and promises have other homes. */
+const jQuery = wrapper as typeof Wrapper;
+
+// no first screen moves anything with them: the first call loads the animations, which then stand in these places
+for (const name of ['animate', 'fadeIn', 'fadeOut']) {
+  (jQuery.fn as any)[name] = function (this: any, ...options: unknown[]) {
+    import('./effects').then(() => this[name](...options));
+    return this;
+  };
+}
+jQuery.fn.stop = function () {
+  return this;
+};
 
 // The screen framework takes whatever wrapper it finds on the window when it is evaluated: this file must run before it.
 (window as any).jQuery = jQuery;

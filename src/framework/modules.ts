@@ -1,4 +1,5 @@
 import { angular } from './angular';
+import { changesAtOnce } from './animations';
 import type { Injectables } from './injectables';
 
 /**
@@ -17,6 +18,7 @@ const dependencies = {
   'tavrin.apps': ['tavrin.constants', 'kelbro.globals', 'tavrin.router'],
   'tavrin.metaTags': [],
   tavSanitize: [],
+  'tavrin.animations': [],
   'tavrin.libraries': [],
   'kelbro.errors': [],
   'tavrin.lazyLoad': ['tavrin.libraries', 'kelbro.errors'],
@@ -67,7 +69,7 @@ const dependencies = {
     'kelbro.globals',
     'tavrin.metaTags',
     'tavSanitize',
-    'ngAnimate',
+    'tavrin.animations',
     'tavrin.router',
     'tavrin.lazyLoad',
     'tavrin.mobile',
@@ -124,6 +126,7 @@ export interface Module {
 }
 
 for (const [name, needs] of Object.entries(dependencies)) angular.module(name, needs);
+angular.module('tavrin.animations' satisfies ModuleName).provider('$$animateQueue', changesAtOnce);
 
 let moduleForLatecomers: angular.IModule | null = null;
 

@@ -29,8 +29,6 @@ export interface CaretUtils {
   getTextSelection(): string;
   setTextSelection(options: { element: AnyElement; fromIndex: number; toIndex: number }): void;
   clearTextSelection(): void;
-  /** On phones and tablets: the context menu belongs to selected text or a caret. */
-  isTextContextMenuEvent(event: AnyEvent): boolean;
 }
 
 /** Times in milliseconds, sizes in pixels. */
@@ -93,6 +91,8 @@ export interface RenderUtils {
 }
 
 export interface SmallUtils {
+  /** On phones and tablets: the context menu belongs to selected text or a caret. */
+  isTextContextMenuEvent(event: AnyEvent): boolean;
   /** Milliseconds until views load again after a filter has changed. */
   debounceValueForReloadingViewsAfterFilterChanged: number;
   isSaturday(date: { isoWeekday(): number }): boolean;

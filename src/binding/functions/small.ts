@@ -33,6 +33,14 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       const wrapped = jQuery(element as any) as JQuery<any>;
       return selector ? wrapped.closest(selector) : wrapped;
     },
+    isTextContextMenuEvent(event) {
+      const selection = document.getSelection();
+      if (!$injector.get('tavrinIsOnMobile') || !selection) return false;
+      if (selection.type !== 'Caret') return selection.type === 'Range';
+      const { target } = event as { target: any };
+      const isText = ['INPUT', 'TEXTAREA'].includes(target.nodeName) || target.isContentEditable;
+      return Boolean(isText && target.contains(selection.anchorNode));
+    },
     isElementDisplayed: (element) => Boolean((jQuery(element as any) as JQuery)[0]?.offsetParent),
 
     startPerformanceTest(label) {

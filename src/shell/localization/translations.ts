@@ -1,8 +1,8 @@
-import { IntlMessageFormat } from 'intl-messageformat';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { configBlock } from '../../framework/runBlocks';
 import { type Language, languages as table } from '../../shared/constants/languages';
+import { compileMessage } from './messageFormat';
 
 const languages: Readonly<Record<string, Language>> = table;
 const english = table.en.key;
@@ -32,17 +32,17 @@ module('tavrin.localization')
     'TavrinMessageInterpolation',
     inject(['$sanitize'], ($sanitize) => {
       let language: string = english;
-      const formats = new Map<string, IntlMessageFormat>();
+      const formats = new Map<string, ReturnType<typeof compileMessage>>();
 
       function format(text: string, values?: Record<string, any>) {
         // most texts hold nothing to fill in
         if (!/[{}']/.test(text)) return text;
         let compiled = formats.get(text);
         if (!compiled) {
-          compiled = new IntlMessageFormat(text, language, undefined, { ignoreTag: true });
+          compiled = compileMessage(text, language);
           formats.set(text, compiled);
         }
-        return String(compiled.format(values));
+        return compiled(values);
       }
 
       return {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import type { PhoneShell } from '../../binding/phoneShell';
 import { jQuery } from '../../framework/jquery';
+import { afterSecondPart } from '../../framework/secondPart';
 import { testInjector } from '../../framework/testing';
 import '../../binding/index';
 import '../shareService';
@@ -116,6 +117,7 @@ test('the keyboard of an iPhone does not hide the line in which one types', asyn
   make({}).invoke(keepCaretInView as any, undefined, doubles);
   const type = () => pane.find('input')[0]!.dispatchEvent(new InputEvent('input', { bubbles: true }));
   caret.top = 430;
+  await afterSecondPart();
   type();
   await vi.waitFor(() => expect(pane.scrollTop()).toBe(110));
   jQuery(document.body as HTMLElement).off('input');

@@ -3,6 +3,7 @@ import { debounce } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
+import { afterSecondPart } from '../../framework/secondPart';
 
 /** Pixels from the top of the caret to the end of its line, and the room that is left below it. */
 const lineHeight = 20;
@@ -21,7 +22,8 @@ export const keepCaretInView = inject(
       const pane = TavrinGlobalEventService.focusedElement$.getValue()?.closest('[tavrin-ui-scrollpane]');
       if (hidden > 0 && pane?.length) pane.animate({ scrollTop: (pane.scrollTop() ?? 0) + hidden + space }, 100);
     }, 50);
-    (jQuery(document.body) as JQuery).on('input', scroll);
+    // which brings the place of the caret
+    afterSecondPart().then(() => (jQuery(document.body) as JQuery).on('input', scroll));
   },
 );
 

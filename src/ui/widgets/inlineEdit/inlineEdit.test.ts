@@ -49,7 +49,7 @@ test('a click puts the caret where it was; Enter hands the text over, and the co
   onEditEnd.mockImplementation(() => new Promise<void>((resolve) => (finish = resolve)));
   await userEvent.click(text[0], { position: { x: 73, y: 12 } });
   expect(document.activeElement).toBe(input());
-  expect([text.is(':visible'), element.hasClass('tavrin-inline-edit-in-progress')]).toEqual([false, true]);
+  expect([text[0].offsetParent !== null, element.hasClass('tavrin-inline-edit-in-progress')]).toEqual([false, true]);
   await hasKeys();
   await userEvent.keyboard('! {Backspace}{Enter}');
   expect(onEditEnd.mock.calls).toEqual([['Unpack! the crates', 'Unpack the crates', 13, 7]]);
@@ -57,7 +57,7 @@ test('a click puts the caret where it was; Enter hands the text over, and the co
   expect(input()).toBeTruthy();
   finish();
   await closed();
-  expect([text.is(':visible'), element.hasClass('tavrin-inline-edit-in-progress')]).toEqual([true, false]);
+  expect([text[0].offsetParent !== null, element.hasClass('tavrin-inline-edit-in-progress')]).toEqual([true, false]);
   expect(onEditEnd).toHaveBeenCalledTimes(1);
 });
 

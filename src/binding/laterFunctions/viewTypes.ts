@@ -3,6 +3,7 @@ import { userAddons } from '../../shared/constants/addons';
 import { userViewModi, viewTypes } from '../../shared/constants/views';
 import type { ViewType } from '../../shared/records';
 import type { Utils } from '../contracts';
+import { membersOfUtils } from '../utils';
 
 const icons: Partial<Record<ViewType, string>> = {
   [viewTypes.GRAPH]: 'tvi tvi-mode-graph',
@@ -42,11 +43,13 @@ const colors: Partial<Record<ViewType, string>> = {
   [userViewModi.USER_ALL]: '#9b5c1c',
 };
 
-export default inject(
-  [],
-  () =>
-    ({
-      getIconClassNamesForViewType: (viewType) => icons[viewType] ?? 'tvi tvi-mode-table',
-      getIconColorForViewType: (viewType) => colors[viewType] ?? '#007aff',
-    }) satisfies Partial<Utils>,
+membersOfUtils.push(
+  inject(
+    [],
+    () =>
+      ({
+        getIconClassNamesForViewType: (viewType) => icons[viewType] ?? 'tvi tvi-mode-table',
+        getIconColorForViewType: (viewType) => colors[viewType] ?? '#007aff',
+      }) satisfies Partial<Utils>,
+  ),
 );

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { CaretUtils } from '../contracts';
+import { membersOfUtils } from '../utils';
 
 const nodeOf = (element: any): any => (jQuery(element) as JQuery<any>)[0];
 
@@ -90,7 +91,7 @@ function placeCaretInInput(element: any, index: number): boolean {
 /** Types of inputs that tell where their caret is. */
 const typesWithCaret = ['text', 'search', 'password', 'tel', 'url'];
 
-const members: Omit<CaretUtils, 'isTextContextMenuEvent'> = {
+const members: CaretUtils = {
   placeCaretAtStartOfContentEditableElement(element) {
     nodeOf(element).focus();
     selectContents(element, 'start');
@@ -194,17 +195,4 @@ const members: Omit<CaretUtils, 'isTextContextMenuEvent'> = {
   isTextNode: (node) => nodeOf(node)?.nodeType === Node.TEXT_NODE,
 };
 
-export default inject(
-  ['$injector'],
-  ($injector): CaretUtils => ({
-    ...members,
-    isTextContextMenuEvent(event) {
-      const selection = document.getSelection();
-      if (!$injector.get('tavrinIsOnMobile') || !selection) return false;
-      if (selection.type !== 'Caret') return selection.type === 'Range';
-      const { target } = event as { target: any };
-      const isText = ['INPUT', 'TEXTAREA'].includes(target.nodeName) || target.isContentEditable;
-      return Boolean(isText && target.contains(selection.anchorNode));
-    },
-  }),
-);
+membersOfUtils.push(inject([], () => members));

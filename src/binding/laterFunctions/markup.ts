@@ -4,6 +4,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import { toKebabCase } from '../codeNames';
 import type { MarkupDescription, Utils } from '../contracts';
 import { escapeAttribute } from '../escapeAttribute';
+import { membersOfUtils } from '../utils';
 
 const description = {
   tag: { type: 'string', default: 'div' },
@@ -49,4 +50,4 @@ function hexToRgba(hex: string, alpha = 1): string {
   return `rgba(${channels}, ${Math.min(Math.max(alpha, 0), 1)})`;
 }
 
-export default inject([], () => ({ renderJson, hexToRgba }) satisfies Partial<Utils>);
+membersOfUtils.push(inject([], () => ({ renderJson, hexToRgba }) satisfies Partial<Utils>));

@@ -1,0 +1,2 @@
+import './jquery';
+import 'jquery/src/effects.js';
