@@ -23,6 +23,7 @@ module('tavrin.apps').component('tavrinChatContent', {
       const { listId, uuid: listEntryUUID } = listEntry$.getValue()!;
       const activities$ = ObservableValue<Activity[]>([]);
       const thereAreMoreResults$ = ObservableValue(false);
+      const isLoaded$ = ObservableValue(false);
       const usersById$ = ObservableValue<Record<number, User>>({});
 
       const isHere = (activity: Activity) =>
@@ -43,6 +44,7 @@ module('tavrin.apps').component('tavrinChatContent', {
         thereAreMoreResults$.setValue(thereAreMoreResults);
       }
       loadMore()
+        .then(() => isLoaded$.setValue(true))
         // without them new ones can be written all the same
         .catch((error) => console.info(error))
         .finally(() => {
@@ -73,6 +75,7 @@ module('tavrin.apps').component('tavrinChatContent', {
 
       Object.assign($scope, {
         comments$: $scope.ComputedObservableValue([activities$], (activities) => activities.filter(({ deprecated_at }) => !deprecated_at)),
+        isLoaded$,
         thereAreMoreResults$,
         loadMore,
         usersById$,

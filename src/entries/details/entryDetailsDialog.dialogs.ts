@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import type { ReminderOnPage } from '../../activity/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -331,6 +332,10 @@ const makeController = (
         recurrenceLogic,
         recurrenceRule$: recurrenceLogic?.rule$ ?? ObservableValue(null),
         absoluteRemindersLogic,
+        getReminderDialog: (reminder: ReminderOnPage) =>
+          $injector
+            .get('ReminderService')
+            .ReminderModal({ mode: 'change', reminder, listId: list$.getValue().id, listEntry: listEntry$.getValue() }),
 
         showActivities,
         chatInputLogic,

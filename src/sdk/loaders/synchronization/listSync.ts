@@ -107,7 +107,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       );
       const { publish } = resourceHandlers.LIST_ENTRIES;
       if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
-      publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries });
+      // the service names them by their uuid alone
+      publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries.map((entry) => ({ ...entry, listId })) });
     }
     if (nextWatermark) await download.update({ nextDeletedEntriesWatermark: checkedWatermark(nextWatermark) });
   }

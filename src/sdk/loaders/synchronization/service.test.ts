@@ -119,7 +119,7 @@ test('an empty list is available offline as an empty list; later changes and del
   expect(Object.keys(entries).sort()).toEqual([kept.uuid, removed.uuid].sort());
   expect(entries[removed.uuid].deprecated_at).toBeTruthy();
   const changes = sdk.events.filter(({ resource }) => resource === 'LIST_ENTRIES').map((event) => event.changes);
-  expect(changes.find((change) => change.deleted)?.deleted).toMatchObject([{ uuid: deleted.uuid }]);
+  expect(changes.find((change) => change.deleted)?.deleted).toMatchObject([{ listId: list.id, uuid: deleted.uuid }]);
 
   // nothing has changed since: the next pass costs one request
   sent.length = 0;
