@@ -49,6 +49,7 @@ declare module '../../framework/injectables' {
       filter: ListFilter;
       savedFilters$?: Observable<ListFilter[]>;
       currentFilter$?: Observable<ListFilter | null>;
+      currentElements$?: Observable<ListElement[]>;
       onFilterChanged?: (filter: ListFilter) => void;
       offerToSaveFilter?: boolean;
     }) => DialogHandle;

@@ -31,6 +31,10 @@ module('tavrin.collection').factory(
     ): FilterDialogService => {
       const read = (filterAsJSON: Partial<ListFilterRecord>) =>
         ListFilter.deserializeFromJSON({ filterAsJSON, listElements: CollectionService.getElements() }) as Filter;
+      /** The page may show another list by the time of an answer. */
+      const keepInPage = ({ listId }: Pick<Filter, 'listId'>, change: (filters: Filter[]) => Filter[]) => {
+        if (CollectionService.getList()?.id === listId) CollectionService.setSavedFilters(change(CollectionService.getSavedFilters()));
+      };
       const modelOf = ({ listId, uuid }: Filter) => TavrinStore.listFilter({ listId, uuid: uuid as string });
 
       const service: FilterDialogService = {
@@ -46,7 +50,7 @@ module('tavrin.collection').factory(
           const model = TavrinStore.listFilter({ listId: filter.listId, uuid: utils.createUUID() });
           return TavrinStore.dispatch<ListFilterRecord>(model.create(record)).then((stored) => {
             const created = read(stored);
-            CollectionService.setSavedFilters([...CollectionService.getSavedFilters(), created]);
+            keepInPage(filter, (filters) => [...filters, created]);
             return created;
           });
         },
@@ -54,10 +58,11 @@ module('tavrin.collection').factory(
         updateFilter(filter) {
           return TavrinStore.dispatch<ListFilterRecord>(modelOf(filter).update(filter.serializeToJSON())).then((stored) => {
             const updated = read(stored);
-            const filters = [...CollectionService.getSavedFilters()];
-            const index = filters.findIndex(({ id }) => id === updated.id);
-            filters.splice(index === -1 ? filters.length : index, 1, updated);
-            CollectionService.setSavedFilters(filters);
+            keepInPage(filter, (filters) =>
+              filters.some(({ id }) => id === updated.id)
+                ? filters.map((saved) => (saved.id === updated.id ? updated : saved))
+                : [...filters, updated],
+            );
             return updated;
           });
         },
@@ -70,7 +75,7 @@ module('tavrin.collection').factory(
             .then(() => TavrinStore.dispatch(modelOf(filter).deprecate()))
             .then((answer) => {
               if (service.getSelectedFilter()?.id === filter.id) CollectionService.setFilter(service.createDefaultFilter());
-              CollectionService.setSavedFilters(CollectionService.getSavedFilters().filter(({ id }) => id !== filter.id));
+              keepInPage(filter, (filters) => filters.filter(({ id }) => id !== filter.id));
               return answer;
             });
         },

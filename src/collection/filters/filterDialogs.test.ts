@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
-import { testInjector } from '../../framework/testing';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
 import { CODES, type View } from '../../shared/records';
 import { categoryOf, makeElement } from '../../shared/testing/listFixture';
 import '../../ui/lazyDialogs/declaration';
 import type { ListFilter } from '../contracts';
 import './filterDetailsDialog.dialogs';
+import './filterEditors.dialogs';
 import './later';
 import { isFilterOfView } from './saveFilterInViewRow.dialogs';
 import './selectedFilterDialog.dialogs';
@@ -35,6 +37,7 @@ const injector = testInjector({
     },
     TavrinUiDialogService: { createDialog: (options: object) => options },
     tavrinLazyLoad: { load: async () => ({}) },
+    tavrinIsOnMobile: false,
   },
 });
 const saved = (id: number) =>
@@ -45,6 +48,11 @@ const saved = (id: number) =>
     },
     listElements: [title],
   }) as ListFilter;
+
+cacheTemplates(
+  injector.get('$templateCache'),
+  import.meta.glob('/templates/collections/filters/*.html', { eager: true, query: '?raw', import: 'default' }),
+);
 
 /** Runs what a dialog does without drawing it. */
 function run(dialog: any) {
@@ -107,6 +115,30 @@ test('the page follows the filter dialog: what is chosen, and every change of it
   currentFilter$.setValue(cleared);
   expect(scope.selectedFilter$.getValue()).toBe(cleared);
   scope.$destroy();
+});
+
+test('the editor shows the filter of the page, also after another one has taken its place', () => {
+  const make = () => injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
+  const selectedFilter$ = ObservableValue<ListFilter | null>(make());
+  const { element, digest, release } = draw(
+    injector,
+    '<tavrin-create-filter list="list" list-elements="elements" selected-filter="selectedFilter$" offer-to-save-filter="false"></tavrin-create-filter>',
+    { list: { id: 1 }, elements: [title], selectedFilter$ },
+  );
+  const edited = () => {
+    digest();
+    return (element.find('tavrin-filter-terms').scope() as any).filter$.getValue();
+  };
+  expect(edited()).toBe(selectedFilter$.getValue());
+  const cleared = make();
+  selectedFilter$.setValue(cleared);
+  expect(edited()).toBe(cleared);
+
+  // a saved one is left alone; what is begun in its place is used from its first change on
+  selectedFilter$.setValue(saved(1));
+  edited().filterCriteriaChanged();
+  expect(selectedFilter$.getValue()).toBe(cleared);
+  release();
 });
 
 test('closing the details of a filter saves it, whatever closes them, when the user may', async () => {

@@ -28,26 +28,44 @@ lazyModule('tavrin.dialogs')
         } as const);
         const selectedFilter$: Observable<ListFilter | null> = bindings.selectedFilter$;
         const list: List = bindings.list$.getValue();
-        const elements: ListElement[] = bindings.listElements$.getValue();
+        const getElements = (): ListElement[] => bindings.listElements$.getValue();
 
-        const selected = selectedFilter$.getValue();
-        const filter = selected?.isStatic ? selected : (FilterDialogService.createDefaultFilter() as ListFilter);
-        const tree$ = $scope.setupObservableValue((observable) => {
-          observable.setValue(filter.buildFilterCriteria());
-          return filter.onChange(() => observable.setValue(filter.buildFilterCriteria()));
+        // each change of the filter counts as a new value
+        const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
+          let stopFollowing = () => {};
+          function edit(filter: ListFilter) {
+            stopFollowing();
+            observable.setValue(filter);
+            stopFollowing = filter.onChange(() => {
+              observable.setValue(filter);
+              // a filter begun here is used from its first change on
+              if (selectedFilter$.getValue() !== filter) selectedFilter$.setValue(filter);
+            });
+          }
+          const selected = selectedFilter$.getValue();
+          edit(selected?.isStatic ? selected : (FilterDialogService.createDefaultFilter() as ListFilter));
+          // cleared beside the editor, or replaced by that of another view
+          const stop = selectedFilter$.onChange((next) => {
+            if (next?.isStatic && next !== observable.getValue()) edit(next);
+          });
+          return [stop, () => stopFollowing()];
         });
+        const tree$ = $scope.ComputedObservableValue([filter$], (filter) => filter.buildFilterCriteria());
 
         Object.assign($scope, {
           list,
-          elements,
-          filter,
+          getElements,
+          /** One row, drawn anew for another filter. */
+          editedFilters$: $scope.ComputedObservableValue([filter$], (filter) => [filter]),
           isEmpty$: $scope.ComputedObservableValue([tree$], isFilterEmpty),
           isMultiLevel$: $scope.ComputedObservableValue([tree$], isMultiLevelFilter),
           offerToSaveFilter$: bindings.offerToSaveFilter$,
           dialogContainerKey: bindings.dialogContainerKey,
-          AddFilterTermDialog: () => tavrinLazyLoad.makeDialog('tavrin.controls.filter', 'AddFilterTermDialog')({ elements }),
-          addTerm: (option: ChosenOption) => addTerm(filter, option),
-          SaveFilterDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter }),
+          AddFilterTermDialog: () =>
+            tavrinLazyLoad.makeDialog('tavrin.controls.filter', 'AddFilterTermDialog')({ elements: getElements() }),
+          addTerm: (option: ChosenOption) => addTerm(filter$.getValue(), option),
+          SaveFilterDialog: () =>
+            tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements: getElements(), filter: filter$.getValue() }),
           selectFilter: selectedFilter$.setValue,
         });
 

@@ -10,8 +10,9 @@ const parameters = {
   listElements: { type: 'array' },
   filter: { type: ['object', 'null'] },
   savedFilters$: { type: ['object', 'undefined'] },
-  /** Where the filter can also change beside the dialog. */
+  /** Where the filter and the fields change beside the dialog, which can stay open for long. */
   currentFilter$: { type: ['object', 'undefined'] },
+  currentElements$: { type: ['object', 'undefined'] },
   onFilterChanged: { type: 'function', default: noop },
   offerToSaveFilter: { type: 'boolean', default: true },
 } as const;
@@ -26,10 +27,8 @@ const [newTab, savedTab] = tabs;
 lazyModule('tavrin.dialogs').factory(
   'SelectedFilterDialog',
   inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
-    const { list, listElements, filter, savedFilters$, currentFilter$, onFilterChanged, offerToSaveFilter } = validateParameters(
-      given,
-      parameters,
-    );
+    const { list, listElements, filter, savedFilters$, currentFilter$, currentElements$, onFilterChanged, offerToSaveFilter } =
+      validateParameters(given, parameters);
 
     return TavrinUiDialogService.createDialog({
       isForm: false,
@@ -77,7 +76,7 @@ lazyModule('tavrin.dialogs').factory(
 
           Object.assign($scope, {
             list,
-            listElements,
+            listElements: currentElements$ ?? listElements,
             tabs,
             tab$,
             selectedFilter$,

@@ -36,6 +36,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
 
       const filter$ = follow(CollectionService.onSelectedFilterChanged, CollectionService.getFilter);
       const list$ = follow(CollectionService.onSelectedListChanged, CollectionService.getList);
+      const elements$ = follow(CollectionService.onSelectedListElementsChanged, CollectionService.getElements);
       const savedFilters$ = follow(CollectionService.onSavedFiltersChanged, CollectionService.getSavedFilters);
       const counts$ = follow(CollectionService.onEntryCountsChanged, () => ({
         count: CollectionService.countEntries(),
@@ -84,6 +85,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
             onFilterChanged: CollectionService.setFilter,
             savedFilters$,
             currentFilter$: filter$,
+            currentElements$: elements$,
           });
         },
 

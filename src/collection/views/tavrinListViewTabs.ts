@@ -21,6 +21,9 @@ export function countFittingTabs(views: readonly Pick<View, 'name'>[], available
   return overflow === -1 ? views.length : overflow;
 }
 
+/** A row for what belongs to one list: rights and docked dialogs are those of the next list when that takes its place. */
+const asRows = (list: List | null) => (list ? [list] : []);
+
 /** The views of a list side by side: own ones, then those for all, then what has no room. */
 module('tavrin.viewModi').component('tavrinListViewTabs', {
   templateUrl: '/templates/viewModi/tavrin-list-view-tabs',
@@ -84,6 +87,11 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       const visiblePrivateViews$ = $scope.ComputedObservableValue([visibleViews$], (views) => views.filter(({ isPublic }) => !isPublic));
       const visiblePublicViews$ = $scope.ComputedObservableValue([visibleViews$], (views) => views.filter(({ isPublic }) => isPublic));
 
+      const lastVisibleUuid$ = $scope.ComputedObservableValue(
+        [visiblePublicViews$, visiblePrivateViews$],
+        (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
+      );
+
       // the marker moves at once; the page follows
       const optimisticSelectedView$ = ObservableValue<View | ViewModel | null>(null);
       $scope.$on(
@@ -129,6 +137,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
 
       Object.assign($scope, {
         list$,
+        lists$: $scope.ComputedObservableValue([list$], asRows),
         views$,
         availableWidth$,
         addViewButtonWidth$,
@@ -164,11 +173,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
           SwitchViewDialog({
             list$,
             views$: invisibleViews$,
-            // right after the last tab that has room
-            defaultBeforeAnchorUuid$: $scope.ComputedObservableValue(
-              [visiblePublicViews$, visiblePrivateViews$],
-              (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
-            ),
+            defaultBeforeAnchorUuid$: lastVisibleUuid$,
           }),
         getCreateListViewDialog: () => CreateListViewDialog({ list: list$.getValue() }),
       });
@@ -179,7 +184,8 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
 /** The view that is shown, by name, where there is no room for tabs. */
 module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
   template: `<button type="button" class="tavrin-ui-text-button tavrin-list-view-selection-toggle" translate-attr="::{ title: 'CHOOSE_VIEW_DROPDOWN.VIEWS' }"
-      data-onboarding-anchor-id="tavrin-navigation-bar:list-views" tavrin-ui-dialog-toggle="SwitchViewDialog({ list$: list$ })" mode="dropdown"
+      tav-repeat="shownList$ in lists$ track by shownList$.id" data-onboarding-anchor-id="tavrin-navigation-bar:list-views"
+      tavrin-ui-dialog-toggle="SwitchViewDialog({ list$: list$ })" mode="dropdown"
       preferred-dropdown-position-x="left" dockable-as="listViews" preferred-dock-mode="innerRight">
       <i tav-class="selectedView$.iconClassNames"></i><span class="tavrin-one-line-ellipsis" tav-bind="selectedView$.name"></span>
       <i class="tvi tvi-arrow-open"></i>
@@ -187,7 +193,8 @@ module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
   controller: inject(
     ['$attrs', '$scope', 'SwitchViewDialog', 'tavgularComponentBindings'],
     ($attrs, $scope, SwitchViewDialog, tavgularComponentBindings) => {
-      Object.assign($scope, tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const), { SwitchViewDialog });
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
+      Object.assign($scope, bindings, { lists$: $scope.ComputedObservableValue([bindings.list$], asRows), SwitchViewDialog });
     },
   ),
 });

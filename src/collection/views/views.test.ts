@@ -39,6 +39,7 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
     ({ id, uuid: `u${id}`, shortId: `s${id}`, listId: 1, type: 5, name, isPublic, sortOrder }) as View;
   const [all, own, board] = [makeView(1, 'All', true, 1), makeView(2, 'Own', false, 2), makeView(3, 'Board', true, 0)];
   const selectedView$ = ObservableValue<any>(all);
+  const list$ = ObservableValue({ id: 1 });
   const state$ = ObservableValue({ name: 'list', params: {} });
   const calls: unknown[][] = [];
   const call =
@@ -82,7 +83,7 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
   const { element, digest, release } = draw(
     injector,
     '<tavrin-list-view-tabs list="list$" selected-view="selectedView$"></tavrin-list-view-tabs>',
-    { list$: ObservableValue({ id: 1 }), selectedView$ },
+    { list$, selectedView$ },
   );
   const scope = element.isolateScope() as any;
   scope.availableWidth$.setValue(1000);
@@ -113,5 +114,12 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
   digest();
   expect(names()).toEqual(['Own']);
   expect(scope.invisibleViews$.getValue()).toEqual([board, all]);
+
+  // who may add views to this list may not add them to every other
+  const addTab = () => element.find(`[tavrin-ui-tab="'add'"]`)[0];
+  const first = addTab();
+  list$.setValue({ id: 2 });
+  digest();
+  expect([first.isConnected, addTab()?.isConnected]).toEqual([false, true]);
   release();
 });
