@@ -30,13 +30,23 @@ const title = makeElement('Textfield', { name: 'Title' });
 const workspaces = [{ id: 5, name: 'Household', lists: [list] }];
 
 function makeKit(provide = {}) {
-  const cache = { workspaces$: ObservableValue(workspaces), allWorkspaces$: ObservableValue(workspaces) };
+  const cache = {
+    workspaces$: ObservableValue(workspaces),
+    allWorkspaces$: ObservableValue(workspaces),
+    lists$: ObservableValue([list, { ...list, id: 2, uuid: 'other' }]),
+  };
   return cardKit([title], {
     WorkspacesAndListsLiveCache: cache,
     SharedAppLogic: { getEntryInterpolateParamsForList: () => ({ entryType: 'generic' }) },
     MobileStateTransitionService: { inProgress$: ObservableValue(false) },
     NavigationBarParameterService: { primaryScrollTop$: ObservableValue(0) },
-    TavrinUiDialogService: { openDialogContainers$: ObservableValue([]) },
+    TavrinUiDialogService: {
+      openDialogContainers$: ObservableValue([]),
+      dockModes: { outerLeft: 'outerLeft', none: 'none' },
+      getDockSettingsForKey: () => ({}),
+      getWidthForDockMode: () => 0,
+    },
+    ListModelService: { getListElementMapSuggestions: async () => ({ suggestionsMap: { a: 'b' } }) },
     TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(true) },
     ToastService: { create: vi.fn() },
     ...provide,
@@ -138,6 +148,24 @@ test('the arrow keys select, and lead into the line in which entries are added',
   expect(document.activeElement).not.toBe(input());
 });
 
+const middle = (row: HTMLElement, share = 0.5) => {
+  const box = row.getBoundingClientRect();
+  return { clientX: box.left + 50, clientY: box.top + box.height * share };
+};
+const send = (target: EventTarget, type: string, point: object) =>
+  target.dispatchEvent(
+    new PointerEvent(type, {
+      bubbles: true,
+      cancelable: true,
+      pointerId: 1,
+      isPrimary: true,
+      pointerType: 'mouse',
+      button: 0,
+      buttons: 1,
+      ...point,
+    }),
+  );
+
 test.each([
   ['below the second', 1, [0, 2], 2],
   ['to the top', 2, [2, 0], null],
@@ -145,23 +173,6 @@ test.each([
   const { texts, element, dispatched } = await showList(named('One', 'Two', 'Three', 'Four'), 'allow-drag-and-drop');
   await expect.poll(texts).toEqual(['One', 'Two', 'Three', 'Four']);
   const rows = element.find('.tavrin-grouped-list-entries__row').toArray() as HTMLElement[];
-  const middle = (row: HTMLElement, share = 0.5) => {
-    const box = row.getBoundingClientRect();
-    return { clientX: box.left + 50, clientY: box.top + box.height * share };
-  };
-  const send = (target: EventTarget, type: string, point: object) =>
-    target.dispatchEvent(
-      new PointerEvent(type, {
-        bubbles: true,
-        cancelable: true,
-        pointerId: 1,
-        isPrimary: true,
-        pointerType: 'mouse',
-        button: 0,
-        buttons: 1,
-        ...point,
-      }),
-    );
   const end = middle(rows[to], from < to ? 0.9 : 0.1);
   send(rows[from].querySelector('.tavrin-badge-heading')!, 'pointerdown', middle(rows[from]));
   send(document, 'pointermove', { ...middle(rows[from]), clientY: middle(rows[from]).clientY + 12 });
@@ -177,6 +188,41 @@ test.each([
         payload: { beforeAnchorUuid: anchor === null ? null : makeUuid(1001 + anchor) },
       },
     ]);
+});
+
+test.each([
+  ['goes there', '', [{ name: 'move', payload: { targetListId: 2, listEntryUuids: [makeUuid(1002)], suggestionsMap: { a: 'b' } } }]],
+  ['stays after Escape', 'Escape', []],
+])('an entry that is carried to a list in the navigation %s', async (_name, key, expected) => {
+  const { texts, element, dispatched, injector } = await showList(named('One', 'Two', 'Three'), 'allow-drag-and-drop');
+  const store = injector.get('TavrinStore') as any;
+  const { entries } = store;
+  store.entries = () => ({ ...entries(), moveListEntriesToList: (payload: object) => ({ name: 'move', payload }) });
+  await expect.poll(texts).toEqual(['One', 'Two', 'Three']);
+  const other = document.createElement('p');
+  other.className = 'tavrin-move-entry-to-list-target';
+  other.setAttribute('list-uuid', 'other');
+  other.style.cssText = 'position: fixed; left: 650px; top: 0; width: 100px; height: 40px; margin: 0';
+  document.body.append(other);
+
+  const row = element.find('.tavrin-grouped-list-entries__row')[1] as HTMLElement;
+  const there = { clientX: 700, clientY: 20 };
+  send(row.querySelector('.tavrin-badge-heading')!, 'pointerdown', middle(row));
+  send(document, 'pointermove', { ...middle(row), clientY: middle(row).clientY + 12 });
+  send(document, 'pointermove', there);
+  await expect
+    .poll(() => {
+      window.dispatchEvent(new MouseEvent('mousemove', there));
+      return other.className;
+    })
+    .toContain('hovered');
+  if (key) await userEvent.keyboard(`{${key}}`);
+  send(document, 'pointerup', there);
+  await expect.poll(() => other.className).not.toContain('hovered');
+  await expect.poll(() => dispatched).toMatchObject(expected);
+  expect(dispatched).toHaveLength(expected.length);
+  expect(texts()).toEqual(['One', 'Two', 'Three']);
+  other.remove();
 });
 
 /* ---------------------------------------------------------------------- adding */

@@ -4,6 +4,7 @@ import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import type { List, OrderTerm, Uuid } from '../../shared/records';
 import type { ListEntriesDndConfig } from '../contracts';
+import { followMovesToOtherLists } from './moveToOtherList';
 import type { EntryRow } from './rows';
 
 const rowOf = (element: Element | null | undefined): EntryRow | undefined =>
@@ -20,11 +21,12 @@ interface Options {
   forceRerender: () => void;
 }
 
-/** Dragging an entry to another place of its group. */
+/** Dragging an entry to another place of its group, or to another list. */
 export function makeReordering(options: Options): ListEntriesDndConfig {
   const { $injector, rows$, updatePermissions$, isDisabled, getScrollContainer, forceRerender } = options;
   const TavrinStore = $injector.get('TavrinStore');
   const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
+  let isGoingToOtherList = () => false;
 
   return {
     listEntryElementSelector: '[list-entry-uuid]',
@@ -50,7 +52,7 @@ export function makeReordering(options: Options): ListEntriesDndConfig {
 
     drop({ listEntryElement, previousListEntryElement }) {
       const row = rowOf(listEntryElement);
-      if (!row?.listEntry) return;
+      if (!row?.listEntry || isGoingToOtherList()) return;
       const previous = rowOf(previousListEntryElement);
       const anchor = previous && isEqual(previous.groupId, row.groupId) ? previous.listEntry : undefined;
       const { listId, uuid } = row.listEntry;
@@ -60,6 +62,8 @@ export function makeReordering(options: Options): ListEntriesDndConfig {
     onDragInstanceReady({ dragInstance }) {
       dragInstance.on('drag', () => getScrollContainer().trigger(scrolling.start));
       dragInstance.on('dragend', () => getScrollContainer().trigger(scrolling.end));
+      const findEntry = (uuid: string | null) => rows$.getValue().find(({ listEntry }) => listEntry?.uuid === uuid)?.listEntry;
+      isGoingToOtherList = followMovesToOtherLists({ $injector, dragInstance, findEntry, getScrollContainer, forceRerender });
     },
   };
 }

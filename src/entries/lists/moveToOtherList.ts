@@ -1,0 +1,195 @@
+import { angular } from '../../framework/angular';
+import type { Injector } from '../../framework/injectables';
+import type { List, ListEntry, Uuid } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
+import type { Drake } from '../../ui/contracts';
+
+const name = 'tavrin-move-entry-to-list';
+const targetClass = `${name}-target`;
+const feedback = (state: 'hovered' | 'pending' | 'success' | 'error') => `${targetClass}-${state}`;
+
+/** The bar above the page, in pixels: who carries an entry there wants to see the other lists. */
+const topZone = 50;
+/** In pixels. */
+const narrowCard = { width: 120, leftOfPointer: 30 };
+const animationDuration = 150;
+const timeToSeeFeedback = 500;
+
+interface Options {
+  $injector: Injector;
+  dragInstance: Drake;
+  findEntry: (uuid: string | null) => ListEntry | undefined;
+  getScrollContainer: () => JQLite;
+  forceRerender: () => void;
+}
+
+/**
+ * An entry that is carried over the navigation becomes small, and is dropped on another list. The return value tells whether
+ * that is under way: what the drag itself reports then means nothing.
+ */
+export function followMovesToOtherLists({ $injector, dragInstance, findEntry, getScrollContainer, forceRerender }: Options): () => boolean {
+  const $rootScope = $injector.get('$rootScope');
+  const ToastService = $injector.get('ToastService');
+  const TavrinStore = $injector.get('TavrinStore');
+  const dialogs = $injector.get('TavrinUiDialogService');
+  const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
+  const { createUUID } = $injector.get('utils');
+
+  let isOverNavigation = false;
+  /** Also while the drop is being dealt with. */
+  let isActive = false;
+  let isCancelled = false;
+  let isAnimated = false;
+  let isDocked = false;
+  let mirror: HTMLElement | undefined;
+  let target: Element | undefined;
+  let pane: Element | null | undefined;
+
+  const tell = (event: 'drag' | 'dragend') => $rootScope.$applyAsync(() => void $rootScope.$emit(`${name}:${event}`));
+  const scroll = (element: Element | null | undefined, event: string) => element && angular.element(element as HTMLElement).trigger(event);
+  const findCard = () => mirror?.querySelector<HTMLElement>('.tavrin-badge') ?? undefined;
+
+  function isInZone({ clientX, clientY }: MouseEvent): boolean {
+    const isLeft = clientX < dialogs.getWidthForDockMode(dialogs.dockModes.outerLeft);
+    const isAbove = clientY <= topZone;
+    if (isOverNavigation) return isLeft || isAbove;
+    return isDocked ? isLeft : isAbove;
+  }
+
+  function resizeCard(width: number, left: number) {
+    const card = findCard();
+    if (!card) return;
+    isAnimated = true;
+    const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const end = () => {
+      isAnimated = false;
+    };
+    card
+      .animate({ width: `${width}px`, translate: `${left}px` }, { duration: still ? 0 : animationDuration, fill: 'forwards' })
+      .finished.then(end, end);
+  }
+
+  function enter({ clientX }: MouseEvent) {
+    isOverNavigation = true;
+    isActive = true;
+    findCard()?.classList.add(`${name}-active-badge`);
+    resizeCard(narrowCard.width, clientX - narrowCard.leftOfPointer - mirror!.getBoundingClientRect().left);
+    getScrollContainer().trigger(scrolling.end);
+    tell('drag');
+  }
+
+  function leave() {
+    hover(undefined);
+    scroll(pane, scrolling.end);
+    pane = undefined;
+    if (!isOverNavigation) return;
+    isOverNavigation = false;
+    tell('dragend');
+    findCard()?.classList.remove(`${name}-active-badge`);
+    if (mirror?.isConnected) resizeCard(mirror.getBoundingClientRect().width, 0);
+  }
+
+  function hover(next: Element | undefined) {
+    if (next === target) return;
+    target?.classList.remove(feedback('hovered'));
+    next?.classList.add(feedback('hovered'));
+    target = next;
+  }
+
+  function onMove(event: MouseEvent) {
+    if (!mirror || isAnimated) return;
+    const isNear = isInZone(event);
+    if (isNear && !isOverNavigation) enter(event);
+    else if (!isNear && isOverNavigation) {
+      leave();
+      isActive = false;
+      getScrollContainer().trigger(scrolling.start);
+    }
+    if (!isOverNavigation) return;
+    const under = document.elementsFromPoint(event.clientX, event.clientY).find((element) => !mirror!.contains(element));
+    hover(under?.closest(`.${targetClass}`) ?? undefined);
+    const nextPane = under?.closest(`.${targetClass}-container`)?.querySelector('[tavrin-ui-scrollpane]');
+    if (nextPane !== pane) {
+      scroll(pane, scrolling.end);
+      scroll(nextPane, scrolling.start);
+      pane = nextPane;
+    }
+  }
+  const onKey = ({ key }: KeyboardEvent) => {
+    if (key === 'Escape') isCancelled = true;
+  };
+
+  async function move(entry: ListEntry, targetList: List) {
+    const { suggestionsMap } = await $injector
+      .get('ListModelService')
+      .getListElementMapSuggestions({ sourceListAllId: entry.listId, targetListAllId: targetList.id });
+    await TavrinStore.dispatch(
+      TavrinStore.entries({ listId: entry.listId }).moveListEntriesToList({
+        targetListId: targetList.id,
+        listEntryUuids: [entry.uuid],
+        listEntryUuidMap: { [entry.uuid]: createUUID() } as Record<Uuid, Uuid>,
+        suggestionsMap,
+        deprecateSourceEntries: true,
+      }),
+    );
+  }
+
+  async function dropOn(element: Element, uuid: string | null) {
+    const entry = findEntry(uuid);
+    const tellFailure = (error?: unknown) =>
+      ToastService.create({
+        type: ToastService.ERROR,
+        message: errorOf(error)?.description || $injector.get('$translate').instant('LIST_VIEW.DRAG_AND_DROP_FAILED'),
+        showOkayButton: true,
+      });
+    if (!entry) {
+      console.error('listEntry not found', uuid);
+      tellFailure();
+      return;
+    }
+    const lists = $injector.get('WorkspacesAndListsLiveCache').lists$.getValue();
+    const list = lists.find((candidate) => candidate.uuid === element.getAttribute('list-uuid'));
+    if (!list || list.id === entry.listId) return;
+
+    element.classList.add(feedback('pending'));
+    try {
+      await move(entry, list);
+      element.classList.add(feedback('success'));
+    } catch (error) {
+      tellFailure(error);
+      element.classList.add(feedback('error'));
+    } finally {
+      element.classList.remove(feedback('pending'));
+      setTimeout(() => element.classList.remove(feedback('success'), feedback('error')), timeToSeeFeedback);
+    }
+  }
+
+  dragInstance.on('drag', () => {
+    const { dockMode, isOpen } = dialogs.getDockSettingsForKey('navigationPanel');
+    isDocked = dockMode !== dialogs.dockModes.none && Boolean(isOpen);
+    isCancelled = false;
+    // a finger has no way to the navigation without leaving the list
+    window.addEventListener('mousemove', onMove);
+    window.addEventListener('keydown', onKey, true);
+  });
+  dragInstance.on('cloned', (copy: HTMLElement, _item: Element, type: string) => {
+    if (type === 'mirror') mirror = copy;
+  });
+  dragInstance.on('dragend', (item: Element) => {
+    window.removeEventListener('mousemove', onMove);
+    // the kit still has to hear of the key
+    setTimeout(() => {
+      window.removeEventListener('keydown', onKey, true);
+      const dropTarget = isCancelled ? undefined : target;
+      const wasActive = isActive;
+      leave();
+      mirror = undefined;
+      isActive = false;
+      if (!wasActive) return;
+      // it was only carried past the rows
+      forceRerender();
+      if (dropTarget) dropOn(dropTarget, item.getAttribute('list-entry-uuid'));
+    });
+  });
+  return () => isActive;
+}
