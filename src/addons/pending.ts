@@ -18,7 +18,11 @@ export default {
         getEnabledSynchronizationAddonForList: () => null,
         getSettingsDialogForUserAddon: () => $injector.get('TavrinUserAddonsDialog')(),
         areRecentListsVisibleOnHomeScreen: () => Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.homeScreen),
-        getListAddon: (_list, id) => ({ ...Object.values(listAddons).find((candidate) => candidate.id === id)!, enabled: false }),
+        getListAddon: (_list, id) => ({
+          ...Object.values(listAddons).find((candidate) => candidate.id === id)!,
+          enabled: false,
+          isToCome: true,
+        }),
         openSettingsForListAddon: (list) => $injector.get('TavrinListAddonsDialog')({ list }).open(),
         openSettingsForUserAddon: () => $injector.get('TavrinUserAddonsDialog')().open(),
       } as Partial<TavrinAddonService> as TavrinAddonService;
