@@ -200,7 +200,12 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           if (!list) return;
           if (NavigationBarParameterService.list$.getValue()?.id === list.id) {
             TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: listEntry.shortId ?? listEntry.uuid });
-          } else $injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true });
+          } else {
+            $injector
+              .get('EntryService')
+              .openEntryModal({ list, listEntry, reloadListEntry: true })
+              .catch(() => {}); // closed
+          }
         },
       });
     },
