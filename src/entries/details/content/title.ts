@@ -91,7 +91,20 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
         await update({ [`${element.uuid}_textType`]: result.textType, [`${element.uuid}_text`]: result.text });
       }
 
+      const canEdit$ = $scope.ComputedObservableValue(
+        [canUpdateListEntries$, listEntry$],
+        (canUpdate, { deprecated_at }) => Boolean(canUpdate) && !deprecated_at,
+      );
+
       Object.assign($scope, {
+        canEdit$,
+        /** The title is edited with a click; this is the one of the keyboard. */
+        clickOnEnter(event: JQuery.KeyDownEvent) {
+          if (event.key !== 'Enter' || event.target !== event.currentTarget) return;
+          event.preventDefault();
+          // outside the digest of this event, like the click of a pointer
+          setTimeout(() => event.target.click());
+        },
         html$: $scope.ComputedObservableValue(
           [textAndTextType$, listEntry$, list$, TextfieldControlService.isMarkdownReady$],
           ({ text, textType }, listEntry, list) => {
@@ -113,7 +126,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
 
         onPrimaryValueInlineEditStart() {
           const element = primaryElement$.getValue();
-          if (!element || !canUpdateListEntries$.getValue() || listEntry$.getValue().deprecated_at) return false;
+          if (!element || !canEdit$.getValue()) return false;
           const { text, textType } = textAndTextType$.getValue();
           if (textType === textTypes.PLAIN) return { value: unescapeHtml(text ?? '') };
           // closing the editor changes nothing, and the store tells of its own failures
