@@ -4,6 +4,7 @@ import type { List, ViewType } from '../../shared/records';
 import { isOfEdition } from '../../shared/utils/isOfEdition';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListPage } from './listPage';
+import { showInHead } from './setUp';
 
 const { LIST, KANBAN, TABLE, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM } = listViewModi;
 const offlineViewTypes: readonly ViewType[] = [LIST, KANBAN, TABLE, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM];
@@ -40,13 +41,18 @@ export async function ensureListBelongsToEdition(page: ListPage) {
 }
 
 /** Some views need a connection or a large screen. */
-export function ensureViewIsSupported({ $injector }: ListPage, view: ViewModel) {
+export function ensureViewIsSupported(page: ListPage, view: ViewModel) {
+  const { $injector } = page;
   const isOffline = !$injector.get('TavrinStore').isOnline() && !offlineViewTypes.includes(view.type);
   const isTooWide = $injector.get('tavrinIsOnMobile') && !mobileViewTypes.includes(view.type);
   if (!isOffline && !isTooWide) return;
 
   const { instant } = $injector.get('$translate');
-  $injector.get('CollectionService').setCollectionLoadingTo(false);
+  const CollectionService = $injector.get('CollectionService');
+  CollectionService.setCollectionLoadingTo(false);
+  // no view is shown, so that each can be chosen, the last one too
+  CollectionService.setView(null);
+  showInHead(page, view);
   $injector
     .get('TavrinConfirmService')
     .alert({

@@ -170,6 +170,7 @@ async function openPage(
     toasts,
     reloads,
     entryChanges,
+    options,
     /** Until when loading takes. */
     waits,
     /** With which view each page that was shown began. */
@@ -244,6 +245,20 @@ test('a page that completes its address does not call back who is on his way els
   }
   arrive();
   await page.shows(() => page.state).toBe('index');
+});
+
+test('a view that needs a connection leaves the way back to the last one', async () => {
+  const page = await openPage('/c/abc/', { views: [makeView('one', 5), makeView('calendar', 2)] });
+  const { getView, isCollectionLoading } = page.injector.get('CollectionService');
+  const inHead = () => page.injector.get('NavigationBarParameterService').getParams().view?.shortId;
+  const complained = vi.spyOn(console, 'error').mockImplementation(() => {});
+  page.options.isOffline = true;
+  await page.go({ v: 'calendar' });
+  await page.shows(() => [page.drawn(), getView(), isCollectionLoading(), inHead()]).toEqual([[], null, false, 'calendar']);
+  expect(complained).toHaveBeenCalledOnce();
+  complained.mockRestore();
+  await page.go({ v: 'one' });
+  await page.shows(() => [page.drawn(), inHead()]).toEqual([['tavrin-list-view'], 'one']);
 });
 
 test('a deleted view is replaced by one of its kind, else by the first; an open entry stays open', async () => {

@@ -1,15 +1,21 @@
 import { isEqual } from 'lodash-es';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { normalizeStringForLink } from '../../shared/utils/text';
+import type { ViewModel } from '../../workspaces/contracts';
 import { fromTree } from './initialFilter';
 import type { ListPage, ListPageContent } from './listPage';
+
+/** What the head of the page says. */
+export function showInHead({ list, workspace, $injector }: ListPage, view: ViewModel) {
+  $injector.get('NavigationBarParameterService').setParams({ title: list.name, selectedList: list, workspace: workspace as any, view });
+}
 
 /** Tells the rest of the client what the page shows. */
 export function publishPage(page: ListPage, { view, elements, filter }: ListPageContent) {
   const { list, workspace, $injector } = page;
   const CollectionService = $injector.get('CollectionService');
 
-  $injector.get('NavigationBarParameterService').setParams({ title: list.name, selectedList: list, workspace: workspace as any, view });
+  showInHead(page, view);
   $injector.get('TavrinTitleService').setTitle(list.name);
   $injector.get('SelectedOrganizationService').setSelectedOrganizationIdIfNeeded((workspace as any).organizationId);
 

@@ -91,8 +91,8 @@ module('tavrin.viewModi').factory(
                 } satisfies DragAndDropConfiguration,
 
                 switchToView({ uuid, shortId: viewShortId, ...view }: ViewModel) {
-                  const selected = selectedView$.getValue();
-                  if (!selected || (view as { isDisabled?: boolean }).isDisabled || selected.uuid === uuid) return;
+                  // where the page could not show its view, any other leads on
+                  if ((view as { isDisabled?: boolean }).isDisabled || selectedView$.getValue()?.uuid === uuid) return;
                   if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId });
                   else TavrinUrlService.goToEntryState({ viewShortId });
                 },
