@@ -8,7 +8,6 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
   controller: inject(
     [
       '$attrs',
-      '$q',
       '$scope',
       '$state',
       'CollectionService',
@@ -20,7 +19,6 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
     ],
     (
       $attrs,
-      $q,
       $scope,
       $state,
       CollectionService,
@@ -35,8 +33,9 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         list: '*',
         listElements: '*',
       } as const);
-      const { missingElementcategories$, listElements } = bindings;
+      const { listElements } = bindings;
       const list: List = bindings.list;
+      const missingElementcategories$ = ObservableValue<ElementCategory[]>([...bindings.missingElementcategories$.getValue()]);
       const creationInProgress$ = ObservableValue<boolean>(false);
       const preventLoop = EndlessLoopPrevention({ key: 'reloadStateAfterRequiredElementsWereCreated', max: 2, timeout: 1000 });
 
@@ -50,10 +49,19 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         .catch(() => {})
         .finally(() => CollectionService.setCollectionLoadingTo(false));
 
-      const createElement = (elementcategory: ElementCategory) =>
-        TavrinStore.dispatch<ListElement>(
+      let hasEnded = false;
+      $scope.$on('$destroy', () => {
+        hasEnded = true;
+      });
+
+      async function createElement(elementcategory: ElementCategory) {
+        const element = await TavrinStore.dispatch<ListElement>(
           TavrinStore.elements({ listId: list.id }).create(ListElementGenerator.createListElementFor({ elementcategory, listElements })),
         );
+        // should another one fail, the next attempt makes that one alone
+        missingElementcategories$.setValue(missingElementcategories$.getValue().filter((category) => category !== elementcategory));
+        return element;
+      }
 
       Object.assign($scope, {
         list,
@@ -61,16 +69,15 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         creationInProgress$,
         getIconClassNamesForElementcategory: CollectionService.getIconClassNamesForElementcategory,
 
-        createRequiredElements() {
+        async createRequiredElements() {
           if (creationInProgress$.getValue()) return undefined;
           creationInProgress$.setValue(true);
-          return $q
-            .all((missingElementcategories$.getValue() as ElementCategory[]).map(createElement))
-            .then((elements) => {
-              Promise.resolve(preventLoop(() => $state.reload('list'))).catch(() => {});
-              return elements;
-            })
-            .finally(() => creationInProgress$.setValue(false));
+          const outcomes = await Promise.allSettled(missingElementcategories$.getValue().map(createElement));
+          creationInProgress$.setValue(false);
+          // whoever sends the changes has told why; the row can be used again
+          if (outcomes.some(({ status }) => status === 'rejected')) return undefined;
+          if (!hasEnded) Promise.resolve(preventLoop(() => $state.reload('list'))).catch(() => {});
+          return outcomes.map((outcome) => (outcome as PromiseFulfilledResult<ListElement>).value);
         },
       });
     },

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import { categoryOf } from '../../shared/testing/listFixture';
+import './viewRequiredElements';
+
+const templates = import.meta.glob('/templates/viewModi/tavrin-view-required-elements.*html', {
+  eager: true,
+  query: '?raw',
+  import: 'default',
+}) as Record<string, string>;
+
+test('fields that a view needs are made once each; after a failure only those that are still missing', async () => {
+  const [dates, nesting] = [categoryOf('Date'), categoryOf('Subentries')];
+  const created: string[] = [];
+  let refused: string | undefined = 'Subentries';
+  const reload = vi.fn();
+  const setCollectionLoadingTo = vi.fn();
+  const injector = testInjector({
+    modules: ['tavrin.viewModi', 'tavgular'],
+    provide: {
+      $state: { reload },
+      CollectionService: { setCollectionLoadingTo, getIconClassNamesForElementcategory: () => '' },
+      ...({ translateFilter: (id: string) => id } as object),
+      EndlessLoopPrevention: () => (run: () => unknown) => run(),
+      ListElementGenerator: { createListElementFor: ({ elementcategory }: any) => elementcategory.name },
+      TavrinStore: {
+        entries: () => ({ count: async () => Promise.reject('offline') }),
+        elements: () => ({ create: (name: string) => name }),
+        async dispatch(name: string) {
+          if (name === refused) throw 'refused';
+          created.push(name);
+        },
+      },
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), templates);
+  const { element, release } = draw(
+    injector,
+    '<tavrin-view-required-elements list="{ id: 1 }" list-elements="[]" missing-elementcategories="missing"></tavrin-view-required-elements>',
+    { missing: [dates, nesting] },
+  );
+  const { createRequiredElements } = element.isolateScope() as any;
+
+  await Promise.all([createRequiredElements(), createRequiredElements()]);
+  expect([created, reload.mock.calls]).toEqual([['Date'], []]);
+  refused = undefined;
+  await createRequiredElements();
+  expect([created, reload.mock.calls]).toEqual([['Date', 'Subentries'], [['list']]]);
+  expect(setCollectionLoadingTo).toHaveBeenCalledWith(false);
+  release();
+});
