@@ -557,7 +557,10 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   onQueueChange(observer: (queue: ActionObject[]) => void): Unsubscribe;
   getData(): StateTree;
   dispatch(action: NewAction): Promise<any>;
-  clearQueue(): Promise<void>;
+  /** With `keptFor`, the changes are kept for the next sign-in of that user. */
+  clearQueue(options?: { keptFor?: number }): Promise<void>;
+  /** Goes on with the changes that were left behind: by tabs that are gone, and by the ended session of who signs in. */
+  takeOverChanges(): Promise<void>;
   revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
   retryAction(params: { uuid: Uuid }): Promise<void>;
   dropAction(params: { uuid: Uuid }): Promise<void>;

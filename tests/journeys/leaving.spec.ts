@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { addLine, field, signIn, titles } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { startNetwork } from '../fixtures/network';
+import { addLine, field, signIn, titles, typeEntries } from '../fixtures/screens';
+import { ask, password, signUp } from '../fixtures/service';
 
 test('what is half typed survives a reload', async ({ page, service }) => {
   const ada = await signUp(service);
@@ -25,4 +26,32 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   await page.keyboard.type('uge');
   await page.keyboard.press('Enter');
   await expect(titles(page)).toHaveText(['Pressure gauge', 'Boiler']);
+});
+
+test('what was written while the session ended elsewhere is saved after signing in again', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const { emails } = await ask(ada, 'GET', 'auth/currentuser');
+  const network = await startNetwork(service.url);
+  await signIn(page, ada, network.url);
+  await page.goto(network.url + list.path);
+  await expect(titles(page)).toHaveText(['Boiler']);
+
+  network.cut();
+  await addLine(page).click();
+  await typeEntries(page, ['Lamp', 'Chimney']);
+  await expect(titles(page)).toHaveText(['Chimney', 'Lamp', 'Boiler']);
+  await ask(ada, 'POST', 'auth/logout', {});
+  network.mend();
+  await page.getByRole('button', { name: 'Sign in again' }).click({ timeout: 60_000 });
+  await page.getByLabel('E-mail or user name').fill(emails[0].email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await page.getByRole('link', { name: 'Errands' }).first().click();
+  await expect(titles(page)).toHaveText(['Chimney', 'Lamp', 'Boiler']);
+  const { body } = await ada.request('POST', '/api/v1/auth/login', { emailOrUsername: emails[0].email, password });
+  const authorization = `Bearer ${body.token}`;
+  const saved = () => ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 }, { authorization });
+  await expect.poll(saved).toHaveLength(3);
+  network.close();
 });

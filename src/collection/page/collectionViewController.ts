@@ -92,6 +92,8 @@ module('tavrin.collection').controller(
             allListsById$,
             (lists) => lists[initialList.id],
             () => {
+              // who was signed out is asked to sign in again, over what he was doing
+              if (!AuthenticationService.isAuthenticated()) return;
               console.info('Redirecting to home screen because the user does not have access to the list anymore.');
               $state.go('index');
             },

@@ -83,3 +83,23 @@ test('an open tab sends what a closed one has left, as soon as there is a connec
   await vi.waitFor(async () => expect(await storedTags(second)).toEqual([]));
   expect(received.sort()).toEqual([1, 2]);
 });
+
+test('what an ended session has left is sent when its user signs in again, and by nobody else', async () => {
+  const sdk = await signIn(makeStore());
+  await assign(sdk, 1);
+  await sdk.command('internalLogout', { keepsChanges: true });
+  const { inMemoryDb, optimisticState } = sdk.components;
+  expect(optimisticState.isQueueEmpty()).toBe(true);
+
+  await connect();
+  await inMemoryDb.update('CURRENT_USER', {}, { id: 2 });
+  await optimisticState.takeOverChanges();
+  expect(optimisticState.isQueueEmpty()).toBe(true);
+  await sdk.command('internalLogout');
+  expect(received).toEqual([]);
+
+  await inMemoryDb.update('CURRENT_USER', {}, { id: 1 });
+  await optimisticState.takeOverChanges();
+  await vi.waitFor(async () => expect(await storedTags(sdk)).toEqual([]));
+  expect(received).toEqual([1]);
+});

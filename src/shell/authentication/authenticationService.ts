@@ -178,7 +178,7 @@ module('kelbro.authentication').factory(
         if (cookie === token$.getValue() || refusedTokens.has(cookie)) return;
         // the watcher is to take what comes of it as a change made elsewhere
         if (cookie) signInWithToken(cookie).catch(noop);
-        else if (service.currentUser) TavrinStore.internalLogout().catch(noop);
+        else if (service.currentUser) TavrinStore.internalLogout({ keepsChanges: true }).catch(noop);
       }
 
       function keepTokenInStep(firstLoad: angular.IPromise<unknown>) {
@@ -318,6 +318,7 @@ module('kelbro.authentication').factory(
           $injector.get('TavrinHistoryService').goBackToLastState();
           return undefined;
         },
+        hasSessionEnded: () => hasSessionEnded(),
         startActiveUserAuth() {
           isOwnChange = true;
         },
@@ -413,17 +414,21 @@ module('kelbro.authentication').factory(
        * The data SDK answers with the user that it has stored, whatever the service says of the token: a session that ended on
        * another device shows in other requests first.
        */
-      async function checkSession() {
+      async function hasSessionEnded(): Promise<boolean> {
         await firstLoad;
-        if (!service.currentUser) return;
+        if (!service.currentUser) return false;
         try {
           await TavrinStore.syncCurrentUser();
         } catch (error) {
-          if (isRefusal(error) && !(await opensProtectedAccess())) watcher.handleSessionEnd();
+          if (isRefusal(error) && !(await opensProtectedAccess())) {
+            watcher.handleSessionEnd();
+            return true;
+          }
         }
+        return false;
       }
       $rootScope.$on('$stateChangeError', (_event, _to, _toParams, _from, _fromParams, rejection) => {
-        if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) checkSession().catch(noop);
+        if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) hasSessionEnded().catch(noop);
       });
 
       const endFirstSync = token$.stream((token) => {
@@ -436,7 +441,7 @@ module('kelbro.authentication').factory(
           };
         // a refused token was nobody's sign-in: the next one counts
         TavrinStore.syncAllUserResources().then(settle(initialSync.resolve), (error) =>
-          isRefusal(error) ? checkSession().catch(noop) : settle(initialSync.reject)(error),
+          isRefusal(error) ? hasSessionEnded().catch(noop) : settle(initialSync.reject)(error),
         );
       });
       // whoever waits for it sees the failure

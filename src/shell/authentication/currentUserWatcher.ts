@@ -72,7 +72,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
 
   /** A tab in the background hears of a sign-out late: the session that it finds may be a new one. */
   async function clearUnlessSignedIn() {
-    if (!(await store.accessToken().load())) await store.internalLogout();
+    if (!(await store.accessToken().load())) await store.internalLogout({ keepsChanges: true });
   }
 
   function handleChange(user: CurrentUser | null) {
@@ -111,6 +111,6 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
     start() {
       store.currentUser().subscribe(handleChange);
     },
-    handleSessionEnd: () => handleSignOut(() => store.internalLogout()),
+    handleSessionEnd: () => handleSignOut(() => store.internalLogout({ keepsChanges: true })),
   };
 }

@@ -246,8 +246,32 @@ export function declareAccountStates($stateProvider: StateProvider) {
     .state('oauthAuthorization', oauthAuthorizationState);
 }
 
+/** Signing out forgets them. They get a moment to be sent before the user is asked. */
+async function maySignOut($injector: Injector): Promise<boolean> {
+  const TavrinStore = $injector.get('TavrinStore');
+  // the data SDK has told of its queue before it answers
+  await TavrinStore.accessToken().load();
+  for (let patience = 20; patience > 0 && TavrinStore.isOnline() && TavrinStore.getQueue().some(({ error }) => !error); patience--) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  const amount = TavrinStore.getQueue().length;
+  if (amount === 0) return true;
+  const $translate = $injector.get('$translate');
+  await $translate.onReady();
+  return $injector.get('TavrinConfirmService').confirmAsBoolean({
+    title: $translate.instant('LOGOUT.UNSENT_CHANGES.TITLE'),
+    text: $translate.instant('LOGOUT.UNSENT_CHANGES.TEXT', { amount }),
+    okButtonText: $translate.instant('BUTTONS.LOGOUT'),
+    okButtonClass: 'tavrin-button-danger',
+  });
+}
+
 /** The next page starts afresh. */
 async function signOut($injector: Injector, iframesource: string | undefined) {
+  if (!(await maySignOut($injector))) {
+    $injector.get('$state').go('index', {}, { location: 'replace', reload: true });
+    return;
+  }
   try {
     await $injector.get('AuthenticationService').logout({ iframesource });
   } catch (error: any) {

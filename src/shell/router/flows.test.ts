@@ -158,6 +158,21 @@ test('states wait for the edition to be installed; signing out does not', async 
   expect(logout).toHaveBeenCalledTimes(1);
 });
 
+test('signing out with changes that are not sent asks first', async () => {
+  const confirmAsBoolean = vi.fn(async () => false);
+  const logout = vi.fn(pending);
+  const page = await openAddress('/', { user: ada, provide: { TavrinConfirmService: { confirmAsBoolean } }, queue: [{ error: {} }] });
+  vi.spyOn(page.injector.get('AuthenticationService'), 'logout').mockImplementation(logout);
+  const signOut = async () => {
+    page.injector.get('$state').go('logout');
+    await page.rest();
+    return [confirmAsBoolean.mock.calls.length, logout.mock.calls.length, page.state];
+  };
+  expect(await signOut()).toEqual([1, 0, 'index']);
+  confirmAsBoolean.mockResolvedValue(true);
+  expect(await signOut()).toEqual([2, 1, 'index']);
+});
+
 test('an entry over a page of many lists: closing it leads to the page, leaving closes it', async () => {
   let options: any;
   const cancel = vi.fn((reason: string) => options.onClosingAnimationComplete(reason));

@@ -211,7 +211,8 @@ function registerState(): StateDeclaration {
       ['$injector', '$state', '$translate', 'AuthenticationService', 'TavrinTitleService', 'passedUrlParams'],
       ($injector, $state, $translate, AuthenticationService, TavrinTitleService, passedUrlParams) => {
         TavrinTitleService.setTitle($translate.instant('NAVIGATION.REGISTER'));
-        if (AuthenticationService.isRegistered()) {
+        // after a sign-out elsewhere the user is still known, and the home screen would send him back here
+        if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) {
           if (passedUrlParams.verify) askToSignOut($injector, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
           else $state.go('index', {}, { location: 'replace' });
           return;

@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { DialogHandle, ToastOptions } from '../../ui/contracts';
 import type { QueuedAction } from '../contracts';
@@ -60,8 +61,10 @@ runBlock(
 
     let dialog: DialogHandle | undefined;
 
-    async function ask({ uuid }: QueuedAction) {
+    async function ask({ uuid, error }: QueuedAction) {
       const isCurrent = () => failed$.getValue()?.uuid === uuid;
+      // nothing has failed then but the session, and the changes wait for the next one
+      if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
       const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
       await whenTypingPauses();
       // retried or dropped elsewhere meanwhile

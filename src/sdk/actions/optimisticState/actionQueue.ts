@@ -145,7 +145,13 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     /** Only takes it out: nothing is reverted, and nobody is answered. */
     dropAction: (uuid: Uuid, options?: ChangeOptions) => modifyQueue((held) => held.filter((action) => action.uuid !== uuid), options),
 
-    async clear() {
+    /** With `keptFor`, the actions come back when that user signs in again. */
+    async clear({ keptFor }: { keptFor?: number } = {}) {
+      if (keptFor !== undefined) {
+        lastChange = lastChange
+          .then(() => persistence.leaveFor(keptFor, queue))
+          .catch((error) => console.error('The changes could not be kept for the next sign-in.', error));
+      }
       let cleared: Queue = [];
       const change = modifyQueue((held) => {
         cleared = held;

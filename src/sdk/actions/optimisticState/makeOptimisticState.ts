@@ -284,23 +284,25 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     flushInTheBackground();
   }
 
-  async function clearQueue() {
-    const cleared = await queue.clear();
+  async function clearQueue(options?: { keptFor?: number }) {
+    const cleared = await queue.clear(options);
     for (const { uuid } of cleared) undo.unregister(uuid);
   }
 
   /* --------------------------------------------------------------- the start */
+
+  const takeOverChanges = () =>
+    queue
+      .takeOver()
+      .then(flush.clearOfflineErrors)
+      .then(flushInTheBackground, () => {});
 
   async function start() {
     await queue.initialLoad;
     if (connectionChecker.isOnline()) await flush.clearOfflineErrors().catch(() => {});
     let wasOnline = connectionChecker.isOnline();
     connectionChecker.onConnectionChanged(({ onLine }) => {
-      if (onLine && !wasOnline)
-        queue
-          .takeOver()
-          .then(flush.clearOfflineErrors)
-          .then(flushInTheBackground, () => {});
+      if (onLine && !wasOnline) takeOverChanges();
       wasOnline = onLine;
     });
     flushInTheBackground();
@@ -329,6 +331,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     getData: optimisticData.getData,
     dispatch,
     clearQueue,
+    takeOverChanges,
     revertAction: undo.revert,
     retryAction,
     dropAction,

@@ -8,8 +8,11 @@ const KEY = 'tavrin-offline-storage-queue';
 const LIFE = 'tavrin-queue-of-';
 const TAKEOVER = 'tavrin-queue-takeover';
 
-/** `keptBy` names the SDK that stored the action and sends it. */
-type StoredAction = ActionObject & { keptBy?: string };
+/**
+ * `keptBy` names the SDK that stored the action and sends it. `keptFor` is the user whose session ended before it was sent: the
+ * action waits for his next sign-in.
+ */
+type StoredAction = ActionObject & { keptBy?: string; keptFor?: number };
 
 /**
  * The stored queue. All SDKs over one store share it: each writes only its own actions, and a starting one takes over
@@ -38,6 +41,11 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     });
   }
 
+  /** Actions of open transactions are not stored: nobody could commit them after a restart. */
+  const toStored = (queue: readonly ActionObject[]) =>
+    files.beforeWrite(queue.filter((action) => !isHeldByOpenTransaction(action)).map(withoutPasswords));
+  const isOfOthers = ({ keptBy }: StoredAction) => keptBy !== ownId;
+
   return {
     /** The actions that were left behind, which belong to this SDK from now on. */
     async takeOver(): Promise<ActionObject[]> {
@@ -53,8 +61,9 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
       await amongOthers((livingIds) =>
         store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) =>
           (stored ?? []).map((entry) => {
-            const { keptBy, ...action } = entry;
+            const { keptBy, keptFor, ...action } = entry;
             if (keptBy && (keptBy === ownId || livingIds.has(keptBy))) return entry;
+            if (keptFor !== undefined && keptFor !== inMemoryDb.getData().currentUser?.id) return entry;
             if (!actionHandlers[action.action]) {
               // it stays where it is, for a version that knows it
               console.error('A stored change is of a kind that this version does not know.', printable(action));
@@ -68,13 +77,22 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
       return files.afterRead(taken);
     },
 
-    /** Actions of open transactions are not stored: nobody could commit them after a restart. */
     async write(queue: readonly ActionObject[]): Promise<void> {
       if (store.isSupported === false) return;
-      const own = await files.beforeWrite(queue.filter((action) => !isHeldByOpenTransaction(action)).map(withoutPasswords));
+      const own = await toStored(queue);
       await store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) => [
-        ...(stored ?? []).filter(({ keptBy }) => keptBy !== ownId),
+        ...(stored ?? []).filter(isOfOthers),
         ...own.map((action): StoredAction => ({ ...action, keptBy: ownId })),
+      ]);
+    },
+
+    /** Leaves the actions for the next sign-in of the user, as if they had never been tried. */
+    async leaveFor(userId: number, queue: readonly ActionObject[]): Promise<void> {
+      if (store.isSupported === false) return;
+      const left = await toStored(queue);
+      await store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) => [
+        ...(stored ?? []).filter(isOfOthers),
+        ...left.map((action): StoredAction => ({ ...action, error: null, attemptCount: 0, retryCount: 0, keptFor: userId })),
       ]);
     },
   };

@@ -45,20 +45,25 @@ export default ({
       await Promise.all([store('CURRENT_USER', user), store('ACCESS_TOKEN', token)]);
       publish('ACCESS_TOKEN', token);
       publish('CURRENT_USER', user);
+      optimisticState.takeOverChanges();
       return { user, token };
     },
     async loginViaToken(params) {
       const { token } = validateParameters(params, { token: text });
       await store('ACCESS_TOKEN', token);
       publish('ACCESS_TOKEN', token);
-      return requestCurrentUser({ setCookie: true });
+      const user = await requestCurrentUser({ setCookie: true });
+      optimisticState.takeOverChanges();
+      return user;
     },
     async logout(params) {
       await postUnlessOffline('auth/logout', params, 'Logout is not available offline.');
       return commands.internalLogout();
     },
-    async internalLogout() {
-      await optimisticState.clearQueue();
+    /** `keepsChanges`: the user did not ask for it here, and what he has changed is sent when he signs in again. */
+    async internalLogout({ keepsChanges = false } = {}) {
+      const { currentUser } = inMemoryDb.getData();
+      await optimisticState.clearQueue(keepsChanges && currentUser ? { keptFor: currentUser.id } : {});
       await inMemoryDb.clear();
       publish('ACCESS_TOKEN', null);
       publish('CURRENT_USER', null);

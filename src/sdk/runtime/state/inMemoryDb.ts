@@ -134,6 +134,11 @@ export function makeInMemoryDb({
   };
 
   const readKept = () => Promise.all(KEPT_KEYS.map((key) => store.keyValueStore.getItem(key)));
+  /** After a sign-out: the changes that wait for the next sign-in of their user. */
+  async function readLeftChanges() {
+    const [queue] = await readKept();
+    return [(queue ?? []).filter(({ keptFor }: { keptFor?: number }) => keptFor !== undefined)];
+  }
 
   /** Makes the store anew, with the values for `KEPT_KEYS`. */
   async function resetStorage(kept: any[] = []) {
@@ -346,7 +351,7 @@ export function makeInMemoryDb({
       // what is written later would outlive the deletion
       await writes;
       const accessToken = getData().accessToken ?? null;
-      await alone(async () => resetStorage(stayLoggedIn ? await readKept() : []));
+      await alone(async () => resetStorage(await (stayLoggedIn ? readKept() : readLeftChanges())));
       const fresh = await loadInitialState(getMissing);
       await Promise.all(serviceLists.map(storeAnswer));
       if (stayLoggedIn && store.isSupported !== false) storageOf('ACCESS_TOKEN').save({}, accessToken).catch(reportWriteError);

@@ -76,10 +76,12 @@ interface Options {
   user?: object | null;
   provide?: Record<string, any>;
   online?: boolean;
+  /** Changes that are not sent yet. */
+  queue?: object[];
 }
 
 /** Opens the client at an address and waits until it has come to rest. */
-export async function openAddress(address: string, { user = null, provide = {}, online = true }: Options = {}) {
+export async function openAddress(address: string, { user = null, provide = {}, online = true, queue = [] }: Options = {}) {
   const { page, visited, getAddress } = makeWindow(address);
   const dialogs: { name: string; parameters: any }[] = [];
   const errors: unknown[] = [];
@@ -107,6 +109,8 @@ export async function openAddress(address: string, { user = null, provide = {}, 
       },
       TavrinStore: {
         isOnline: () => online,
+        getQueue: () => queue,
+        accessToken: () => ({ load: () => answer('token') }),
         checkConnection: () => answer(null),
         isListAvailableOffline: () => answer(false),
         elementcategories: () => ({ load: () => answer([]) }),
