@@ -14,19 +14,22 @@ const scrollEvent = 'scroll.tavrinUiDialogFloatingHeadersOnScroll';
 export function followScrolling({ scope, box, page$, scrollTop$ }: Needs) {
   let pane: JQLite | undefined;
   let timer = 0;
+  const update = () => scrollTop$.setValue(pane?.scrollTop() ?? 0);
+  // a dialog that is docked or undocked is scrolled back by the browser, which tells nobody
+  const endOfResize = scope.$root.$on('tavrin-resize', update);
   const unsubscribe = page$.stream((page, lastPage) => {
     if (page === lastPage) return;
     clearTimeout(timer);
     timer = window.setTimeout(() => {
       pane?.off(scrollEvent);
       pane = page && box.find(`[dialog-id="${page.id}"] [tavrin-ui-scrollpane]`).first();
-      const update = () => scrollTop$.setValue(pane?.scrollTop() ?? 0);
       pane?.on(scrollEvent, update);
       update();
     }, 500);
   });
   scope.$on('$destroy', () => {
     unsubscribe();
+    endOfResize();
     clearTimeout(timer);
     pane?.off(scrollEvent);
   });
