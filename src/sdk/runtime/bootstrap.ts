@@ -1,3 +1,4 @@
+import { throttle } from 'lodash-es';
 import { mayReach } from '../../shared/addresses';
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
@@ -123,9 +124,16 @@ export function bootstrapSdk(scope: SdkScope) {
   });
   optimisticState = state;
   let queue: ActionObject[] = [];
+  const tellQueue = () => emitEvent({ name: 'queueChanged', queue });
+  // all of it travels each time: of a long one the pages hear what many quick changes came to
+  const tellLongQueue = throttle(tellQueue, 50);
   state.onQueueChange((changed) => {
     queue = changed;
-    emitEvent({ name: 'queueChanged', queue });
+    if (queue.length > 20) tellLongQueue();
+    else {
+      tellLongQueue.cancel();
+      tellQueue();
+    }
   });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };

@@ -1,4 +1,3 @@
-import { isEqual } from 'lodash-es';
 import type { BuildConstants, SdkEvent } from '../../sdk/types';
 import { mayReach } from '../../shared/addresses';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -51,6 +50,12 @@ export function legacyEventsFor({ resource, identifiers, changes }: SdkEvent): L
     .map((kind) => [`${row.name}-${kind}`, ...row.values(changes[kind], changes.user)]);
 }
 
+/** The same for the same identifiers, in whatever order they stand. */
+const keyOf = (resource: string, identifiers: object) => {
+  const known = Object.entries(identifiers).filter(([, value]) => value !== undefined);
+  return `${resource} ${JSON.stringify(known.sort(([first], [second]) => (first < second ? -1 : 1)))}`;
+};
+
 const queuedActionQuery = {
   resource: { type: 'string' },
   identifiers: { type: 'object' },
@@ -101,6 +106,8 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   // one record for the life of the page: subscribers keep it
   const connection: Connection = startsOnline ? { onLine: true, status: 200 } : { onLine: false, status: -1 };
   let queue: readonly QueuedAction[] = [];
+  /** Made when somebody asks: each card on the page does after every change, and a long paste changes the queue a thousand times. */
+  let actionsByKey: Map<string, QueuedAction[]> | undefined;
 
   function reportWorkerError(error: WorkerError) {
     if (workerErrors.getSubscriptionCount() > 0) workerErrors.triggerChange(error);
@@ -123,6 +130,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
     },
     queueChanged(event) {
       queue = event.queue;
+      actionsByKey = undefined;
       queues.triggerChange(queue);
     },
     reconnectSucceeded: () => reconnectSucceeded.triggerChange(),
@@ -144,9 +152,16 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
     isQueueEmpty: () => $q.resolve(queue.length === 0),
     getQueuedActionsFor(query) {
       const { resource, identifiers, action } = validateParameters(query, queuedActionQuery);
-      return queue.filter(
-        (queued) => queued.resource === resource && isEqual(queued.identifiers, identifiers) && (!action || queued.action === action),
-      );
+      if (queue.length === 0) return [];
+      if (!actionsByKey) {
+        actionsByKey = new Map();
+        for (const queued of queue) {
+          const key = keyOf(queued.resource, queued.identifiers);
+          actionsByKey.set(key, [...(actionsByKey.get(key) ?? []), queued]);
+        }
+      }
+      const queued = actionsByKey.get(keyOf(resource, identifiers)) ?? [];
+      return action ? queued.filter((candidate) => candidate.action === action) : [...queued];
     },
     isActionQueuedFor: (query) => members.getQueuedActionsFor(query).length > 0,
     onReconnectSucceeded: reconnectSucceeded.onChange,
