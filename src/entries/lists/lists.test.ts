@@ -251,17 +251,22 @@ test('Enter adds at once, and the next entry can be typed while the first is on 
   expect(dispatched[0]).toMatchObject({ name: 'create', payload: { listId: 1, uuid: dispatched[0].identifiers.uuid } });
 });
 
-test('what could not be added comes back', async () => {
+test('what could not be added comes back, before what is being typed', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { input, injector, digest } = showAddLine();
-  (injector.get('TavrinStore') as any).dispatch = () => Promise.reject(new Error('refused'));
+  const refusals: (() => void)[] = [];
+  (injector.get('TavrinStore') as any).dispatch = () => new Promise((_, reject) => refusals.push(() => reject(new Error('refused'))));
   await userEvent.click(input);
-  await userEvent.keyboard('Bread{Enter}');
+  await userEvent.keyboard('Bread{Enter}Milk{Enter}App');
+  await vi.waitFor(() => expect(refusals).toHaveLength(2));
+  for (const refuse of refusals) refuse();
   await vi.waitFor(() => {
     digest();
-    expect(input.textContent).toBe('Bread');
-    expect(injector.get('ToastService').create).toHaveBeenCalledTimes(1);
+    expect(input.textContent).toBe('Bread\nMilk\nApp');
+    expect(injector.get('ToastService').create).toHaveBeenCalledTimes(2);
   });
+  await userEvent.keyboard('les');
+  expect(input.textContent).toBe('Bread\nMilk\nApples');
   vi.restoreAllMocks();
 });
 

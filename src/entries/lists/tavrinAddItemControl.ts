@@ -172,6 +172,18 @@ module('tavrin.viewModi')
           );
         }
 
+        /** The texts that came back, with which the line begins. */
+        let returned = '';
+        /** What was typed must not be lost. What is being typed goes on behind it. */
+        function giveBack(text: string) {
+          const present = text$.getValue();
+          const isThere = returned !== '' && `${present}\n`.startsWith(`${returned}\n`);
+          const typed = isThere ? present.slice(returned.length + 1) : present;
+          returned = isThere ? `${returned}\n${text}` : text;
+          text$.setValue(typed ? `${returned}\n${typed}` : returned);
+          if (hasFocus$.getValue()) utils.placeCaretAtEndOfContentEditableElement(findInput());
+        }
+
         /** Takes the text and the list at once: what the user does meanwhile belongs to the next entry. */
         function save(parameters: { listEntryPrototype?: object; indexInBuffer?: number } = {}): Promise<ListEntry> | undefined {
           const { listEntryPrototype, indexInBuffer } = validateParameters(parameters, saveParameters);
@@ -207,8 +219,7 @@ module('tavrin.viewModi')
             return created;
           } catch (error) {
             console.error('Entry could not be created', error);
-            // what was typed must not be lost
-            if (!text$.getValue()) text$.setValue(text);
+            giveBack(text);
             throw error;
           } finally {
             if (isCounted) countCreations(-1);

@@ -145,9 +145,16 @@ it('opens again after a close, and stays closed after the end', async () => {
   expect(await store.getAll(BACKGROUNDS)).toEqual([]);
 });
 
-it('answers nothing and fails to write where the browser has no store', async () => {
+const locked = new IDBFactory();
+locked.open = () => {
+  throw new DOMException('Blocked by the user.', 'SecurityError');
+};
+it.each([
+  ['has no store', null as any],
+  ['lets nobody open it', locked],
+])('answers nothing and fails to write where the browser %s', async (_case, factory) => {
   vi.spyOn(console, 'info').mockImplementation(() => {});
-  const none = makeIndexedDB({ factory: null as any });
+  const none = makeIndexedDB({ factory });
   expect(none.isSupported).toBeUndefined();
   expect(await none.initialLoad).toBe(false);
   expect(await none.getItem(BACKGROUNDS, { id: 1 })).toBeNull();

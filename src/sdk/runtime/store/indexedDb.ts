@@ -76,6 +76,8 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       // the engines before 2020, whose indexed stores lack lists as keys
       if (/\b(Edge|MSIE|Trident)\//.test(globalThis.navigator?.userAgent ?? '')) throw notSupported();
       await remove(PROBE);
+      // some browsers offer a store and refuse to open it
+      await open();
       isSupported = true;
     } catch {
       isSupported = false;
