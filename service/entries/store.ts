@@ -1,3 +1,4 @@
+import { toPlainText } from '../../src/shared/compute/plainText';
 import type { EntryColumns, ListElement, Stamp, Uuid } from '../../src/shared/records';
 import { caller } from '../caller';
 import { type New, now, table } from '../database';
@@ -74,22 +75,10 @@ export const touchedEntries = () => entries.touched();
 export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): number | undefined =>
   entries.select(`"listId" = ? ORDER BY "sortOrder" ${end === 'highest' ? 'DESC' : 'ASC'} LIMIT 1`, listId)[0]?.sortOrder;
 
-const plainText = (text: string, type: unknown) =>
-  type === 'html'
-    ? text
-        .replace(/<[^<>]*>/g, ' ')
-        .replace(/&nbsp;/g, ' ')
-        .replace(/&lt;/g, '<')
-        .replace(/&gt;/g, '>')
-        .replace(/&amp;/g, '&')
-        .replace(/\s+/g, ' ')
-        .trim()
-    : text;
-
 /** The text without markup, for searches and titles. */
 export const searchTextOf = (entry: Readonly<Record<string, any>>, uuid: Uuid): string | null => {
   const text = entry[`${uuid}_text`];
-  return typeof text === 'string' ? plainText(text, entry[`${uuid}_textType`]) : null;
+  return typeof text === 'string' ? toPlainText(text, entry[`${uuid}_textType`]) : null;
 };
 
 function titleOf(entry: Readonly<Record<string, any>>, listId: number): string {

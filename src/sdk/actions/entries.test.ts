@@ -72,7 +72,7 @@ test('what the user sees at once is what the service makes of a change', async (
     ['CREATE_LIST_ENTRIES_BULK', listOnly, { entries: [entry(c, 'C'), entry(d, 'D')] }],
     ['CREATE_SUBENTRY', ids(a), { subentry: entry(e, 'E'), listElementUuid: parts }],
     ['CREATE_SUBENTRIES_BULK', ids(a), { subentryWrappers: wrappers, listElementUuid: parts, beforeAnchorUuid: null }],
-    ['UPDATE_LIST_ENTRY', ids(b), { [list.title]: 'New B' }],
+    ['UPDATE_LIST_ENTRY', ids(b), { [list.title]: '**New** B', [`${list.title}Type`]: 'markdown' }],
     ['REORDER_LIST_ENTRY', ids(d), { beforeAnchorUuid: a }],
     ['UPDATE_PATH_OF_LIST_ENTRY', ids(c), move(f, 1)],
     ['UPDATE_PATH_OF_LIST_ENTRY', ids(f), move(a, 0)],

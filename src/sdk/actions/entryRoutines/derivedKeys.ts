@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { toPlainText } from '../../../shared/compute/plainText';
 import type { ElementCategory, ElementCategoryName, ListElement, ReferencedEntry, Uuid } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { getEntryDefaultsForElement } from '../../../shared/workerUtils/entryDefaults';
@@ -75,14 +76,23 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     };
 
   /** What follows from one value of an entry. */
-  function derive(data: StateTree, { listId, uuid }: Identifiers, element: ListElement, suffix: string, value: any, known: Entry): Entry {
+  function derive(
+    data: StateTree,
+    { listId, uuid }: Identifiers,
+    element: ListElement,
+    suffix: string,
+    value: any,
+    known: (key: string) => any,
+  ): Entry {
     const key = `${element.uuid}_${suffix}`;
     const values: any[] = Array.isArray(value) ? value : [];
     const { name } = getCategory(data, element);
     switch (name) {
-      case 'Textfield':
+      case 'Textfield': {
         if (suffix !== 'text') return {};
-        return { [`${element.uuid}_searchText`]: value, ...(element.isPrimary && { displayString: value }) };
+        const text = value && toPlainText(value, known(`${element.uuid}_textType`));
+        return { [`${element.uuid}_searchText`]: text, ...(element.isPrimary && { displayString: text }) };
+      }
       case 'Persons':
         return { [`${key}_sort`]: values.map(toPerson(data)) };
       case 'Categories': {
@@ -103,7 +113,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
         const derived: Entry = { [`${key}_sort`]: values.map(toReference(data, childListId)) };
         if (name === 'Dependencies') {
           const tagsKey = `${element.uuid}_tags`;
-          derived[tagsKey] = pick(known[tagsKey] ?? LIST_ENTRY.get(data, { listId, uuid })?.[tagsKey] ?? {}, values);
+          derived[tagsKey] = pick(known(tagsKey) ?? {}, values);
         }
         return derived;
       }
@@ -116,11 +126,13 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
   function computeListEntryPropertiesForOptimisticUpdate(data: StateTree, identifiers: Identifiers, payload: Entry): Entry {
     const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId: identifiers.listId }) ?? {};
     const result: Entry = {};
+    // the format of a text may stand behind it
+    const known = (key: string) => result[key] ?? payload[key] ?? LIST_ENTRY.get(data, identifiers)?.[key];
     for (const [key, value] of Object.entries(payload)) {
       result[key] = value;
       const valueKey = splitValueKey(key);
       const element = valueKey && elements[valueKey.elementUuid];
-      if (element) Object.assign(result, derive(data, identifiers, element, valueKey.suffix, value, result));
+      if (element) Object.assign(result, derive(data, identifiers, element, valueKey.suffix, value, known));
     }
     return result;
   }

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { toPlainText } from './plainText';
+
+test.each([
+  ['**Bold** and _soft_ with `code`', 'Bold and soft with code'],
+  ['# A **head _line_**\n\n- [x] one\n- two\n> three', 'A head line one two three'],
+  ['[The plan](https://x.test/a_b_c "Plan") ==now== ~~then~~', 'The plan now then'],
+  // only characters
+  ['2 * 3 * 4 = snake_case_name, `a_b_ **c**` \\*here\\*', '2 * 3 * 4 = snake_case_name, a_b_ **c** *here*'],
+  ['a == b and c == d, 5. May', 'a == b and c == d, 5. May'],
+  ['```js\ncode\n```', 'code'],
+])('markdown: %s', (markdown, expected) => {
+  expect(toPlainText(markdown, 'markdown')).toBe(expected);
+  expect(toPlainText(markdown, 'plain')).toBe(markdown);
+});
+
+test('HTML loses its tags', () => {
+  expect(toPlainText('<p>Bread<br>&amp;&nbsp;<b>butter</b></p>', 'html')).toBe('Bread & butter');
+});
+
+test('a long text takes no time', () => {
+  const started = performance.now();
+  for (const mark of ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a']) toPlainText(mark.repeat(20_000), 'markdown');
+  expect(performance.now() - started).toBeLessThan(2000);
+});

@@ -1,0 +1,37 @@
+import { textTypes } from '../constants/texts';
+
+const htmlToText = (html: string) =>
+  html
+    .replace(/<[^<>]*>/g, ' ')
+    .replace(/&nbsp;/g, ' ')
+    .replace(/&lt;/g, '<')
+    .replace(/&gt;/g, '>')
+    .replace(/&amp;/g, '&');
+
+const lineMarks = /^[ \t]*(?:`{3,}.*|(?:(?:#{1,6}|>|[-*+]|\d{1,9}[.)])[ \t]+)*(?:\[[ xX]\][ \t]+)?(?:[-*_]{3,}[ \t]*$)?)/gm;
+const codeOrEscaped = /(?<!`)(`{1,2})(?!`)([^\n]{0,500}?[^`\n])\1(?!`)|\\([!-/:-@[-`{-~])/g;
+const links = /!?\[([^[\]\n]{0,500})\]\([^()\s]{0,2000}(?:\s+"[^"\n]{0,500}")?\)/g;
+/** Around words: "2 * 3 * 4" is a sum, and inside a word a "_" is only a character. */
+const pairs = /(\*{1,3}|~~|==)(?=\S)([^*~=\n]{0,500}?\S)\1|(?<![\p{L}\p{N}_])(_{1,3})(?=\S)([^_\n]{0,500}?\S)\3(?![\p{L}\p{N}_])/gu;
+const withoutPairs = (text: string) => text.replace(pairs, (...[, , inner, , innerOfUnderscores]) => inner ?? innerOfUnderscores);
+
+/** Signs that stand for themselves wait among the private characters until the marks have gone. */
+const privateArea = 0xe000;
+const hideSigns = (text: string) => text.replace(/[!-/:-@[-`{-~]/g, (sign) => String.fromCharCode(privateArea + sign.charCodeAt(0)));
+const showSigns = (text: string) => text.replace(/[\ue021-\ue07e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - privateArea));
+
+function markdownToText(markdown: string): string {
+  const text = markdown
+    .replace(lineMarks, '')
+    .replace(codeOrEscaped, (_all, _marks, code, escaped) => hideSigns(code ?? escaped))
+    .replace(links, '$1');
+  // one pair may hold another
+  return showSigns(withoutPairs(withoutPairs(text)));
+}
+
+/** A text without its markup, as titles, searches and sorting take it: on one line, unless it is plain. */
+export function toPlainText(text: string, textType: unknown): string {
+  if (textType === textTypes.HTML) return htmlToText(text).replace(/\s+/g, ' ').trim();
+  if (textType === textTypes.MARKDOWN) return markdownToText(text).replace(/\s+/g, ' ').trim();
+  return text;
+}
