@@ -59,6 +59,7 @@ test('addresses become links', () => {
     ['see www.x.com/a?b=1&c=2', `see ${web('https://www.x.com/a?b=1&amp;c=2', 'www.x.com/a?b=1&amp;c=2')}`],
     ['<https://x.com/a>', `&lt;${web('https://x.com/a')}&gt;`],
     ['https://fendra.tavrin.test/c/1', '<a href="https://fendra.tavrin.test/c/1" rel="noreferrer" >https://fendra.tavrin.test/c/1</a>'],
+    ['Is it https://x.com/a.b?c&? No.', `Is it ${web('https://x.com/a.b?c&amp;')}? No.`],
     ['x.com and zoommtg://x.com/1', `x.com and ${web('zoommtg://x.com/1')}`],
     ['a@b.com https://x.com c@d.com', `a@b.com ${web('https://x.com')} <a href="mailto:c@d.com">c@d.com</a>`],
     ['call +49 30 1234567 or +49 30 7654321', 'call <a href="tel:+49 30 1234567">+49 30 1234567</a> or +49 30 7654321'],

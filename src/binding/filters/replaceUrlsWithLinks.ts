@@ -11,6 +11,9 @@ function replaceBehindTags(html: string, pattern: RegExp, replace: (match: strin
   return html.slice(0, start) + html.slice(start).replace(pattern, replace);
 }
 
+/** It belongs to the sentence around an address; the ";" of "&amp;" does not. */
+const endOfSentence = /(?:[.,:!?]|(?<!&\w{1,6});)+$/;
+
 const phoneNumber = /(^|\s)(\+(?:\d ?){6,14}\d)(?=$|\s)/g;
 
 function linkFirstPhoneNumber(html: string): string {
@@ -29,7 +32,7 @@ module('kelbro.utils').filter(
 
     function linkWebAddress(match: string): string {
       // an address between angle brackets ends at the second one
-      const [text] = match.split(/&[lg]t;/);
+      const text = match.split(/&[lg]t;/)[0].replace(endOfSentence, '');
       const address = unescapeHtml(text);
       if (!isSafeLink(address)) return match;
       const { href, target } = getAttributesForLink({ url: /^www\./i.test(address) ? `https://${address}` : address });
