@@ -89,10 +89,14 @@ test('an empty field within the number is not replaced by the next one', async (
   expect(textsOf('.tavrin-category-item')).toEqual([]);
 });
 
-test('where no tasks are counted, the place in the tree is shown', async () => {
+test.each<[path: string, expected: string[]]>([
+  ['000001.000012', ['1.12.']],
+  // it would look like a number of something
+  ['000001', []],
+])('where no tasks are counted, the place in the tree is shown: %s', async (path, expected) => {
   const tree = makeElement('Subentries', { elementData: { showPath: true } });
-  const { textsOf } = await show({ Subentries_path: '000001.000012' }, '', { fields: [title, tree] });
-  expect(textsOf('.tavrin-badge-control-subentries')).toEqual(['1.12.']);
+  const { textsOf } = await show({ Subentries_path: path }, '', { fields: [title, tree] });
+  expect(textsOf('.tavrin-badge-control-subentries')).toEqual(expected);
 });
 
 test.each<[name: string, attributes: string, values: Record<string, unknown>, expected: string | undefined]>([
@@ -170,6 +174,16 @@ test('the title is edited in place and stored once; tags set categories and leav
   expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
 });
 
+test('of a formatted title the words are edited, not the tags', async () => {
+  const { card, dispatched } = await show({ Textfield_text: '<b>Bread</b> &amp; jam', Textfield_textType: 'html' });
+  card().trigger('tavrin-badge-go-into-title-edit-mode');
+  const input = card().find('.tavrin-inline-edit-input');
+  expect(input.text()).toBe('Bread & jam');
+  input.text('Bread & honey').trigger('focusout');
+  card().find('[tavrin-inline-edit]').data('tavrinInlineEditApi').end();
+  await vi.waitFor(() => expect(dispatched).toMatchObject([{ payload: { [`${title.uuid}_text`]: 'Bread &amp; honey' } }]));
+});
+
 test('a change on its way is shown when it takes longer than a second, its arrival at once', async () => {
   const { card, setQueue, entry, digest } = await show();
   const isMarked = () => {
@@ -194,7 +208,9 @@ test('a dropped person is assigned once, and alone where the field takes one', a
     provide: { ListElementGenerator: { getOrCreatePersonElementForList } },
   });
   const drop = async (id: number) => {
-    card().trigger('tavrin-assign-user', [{ id, displayname: `User ${id}`, username: `u${id}`, initials: 'U' }]);
+    card()
+      .filter('.tavrin-user-dnd-target')
+      .trigger('tavrin-assign-user', [{ id, displayname: `User ${id}`, username: `u${id}`, initials: 'U' }]);
     digest();
     await Promise.resolve();
     await vi.waitFor(() => {

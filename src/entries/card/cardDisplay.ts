@@ -213,8 +213,9 @@ module('tavrin.ui').factory(
           const text: string = valueOf(value, 'text') ?? '';
           if (!text) return '';
           const type = valueOf(value, 'textType') ?? textTypes.PLAIN;
-          const plain = type === textTypes.PLAIN ? text : TextfieldControlService.convertRichText(text, type, textTypes.PLAIN, false);
-          return utils.shorten(unescapeHtml(plain), 250);
+          const plain =
+            type === textTypes.PLAIN ? unescapeHtml(text) : TextfieldControlService.convertRichText(text, type, textTypes.PLAIN, false);
+          return utils.shorten(plain, 250);
         },
         getNumberDisplayString: (value) => formatNumber(value.listElement, valueOf(value, 'number')),
         getFormulaDisplayString: (value) => valueOf(value, 'valueErrorMessage') || formatNumber(value.listElement, valueOf(value, 'value')),

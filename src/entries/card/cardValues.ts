@@ -32,6 +32,8 @@ export interface CardValuesState {
   iconClassForUserTag: string;
   showCommentCount: boolean;
   showOnlyTime: boolean;
+  /** The titles of the nested entries, not how many are done. */
+  showSubentries?: boolean;
   maxReferences: number;
   now: Moment;
 }
@@ -118,7 +120,11 @@ module('tavrin.ui').factory(
       };
 
       const drawers: Partial<Record<ElementCategoryName, Draw>> = {
-        Textfield: (value) => [text(display.getTextfieldDisplayString(value))],
+        Textfield(value) {
+          const shown = display.getTextfieldDisplayString(value);
+          // markup without a word in it
+          return shown.trim() ? [text(shown)] : [];
+        },
         Number: (value) => [text(display.getNumberDisplayString(value))],
         Formula: (value) => [text(display.getFormulaDisplayString(value))],
         Link: (value) => [icon('tvi tvi-link'), text(String(valueOf(value, 'link')).replace(/^https?:\/\/(www\.)?/, ''))],
@@ -149,13 +155,16 @@ module('tavrin.ui').factory(
         Persons: (value) => (valueOf(value, 'persons_sort') ?? []).map(drawPerson),
         References: drawReferences,
         Dependencies: drawReferences,
-        Subentries: (value) => [
-          icon('tvi tvi-subitems'),
-          // without tasks to count, the place in the tree
-          text(
-            display.getDisplayStringForSubTasks({ ...value, taskData: value.state.taskData }) || formatSubentryPath(valueOf(value, 'path')),
-          ),
-        ],
+        Subentries(value) {
+          const { taskData, showSubentries } = value.state;
+          if (showSubentries) return drawReferences(value);
+          const path: string | null = valueOf(value, 'path');
+          const isShown = taskData ? valueOf(value, 'references')?.length > 0 : path?.includes('.');
+          if (!isShown) return [];
+          // without tasks to count, the place in the tree: of an entry at the top it would look like a number of something
+          const shown = taskData ? display.getDisplayStringForSubTasks({ ...value, taskData }) : formatSubentryPath(path);
+          return [icon('tvi tvi-subitems'), text(shown)];
+        },
         Files: (value) => [icon('tvi tvi-attachment'), text(display.getFilesDisplayString(value))],
         Hierarchy: (value) => [text(display.getHierarchyDisplayString(value))],
       };
@@ -205,16 +214,18 @@ module('tavrin.ui').factory(
 
         const fields = [...splitElements, ...customSplitElements];
         const categories = fields.length > 0 ? TavrinStore.getEcMap() : {};
-        fields.forEach((listElement, index) => {
+        const drawn = fields.flatMap((listElement) => {
           const elementcategory: ElementCategory | undefined = categories[listElement.elementcategory];
-          const draw = elementcategory && drawers[elementcategory.name];
-          if (!draw) return;
-          const value = span({}, ...draw({ listElement, listEntry, state }));
+          const parts = drawers[elementcategory?.name]?.({ listElement, listEntry, state }) ?? [];
+          return parts.length > 0 ? { listElement, elementcategory, parts } : [];
+        });
+        drawn.forEach(({ listElement, elementcategory, parts }, index) => {
+          const value = span({}, ...parts);
           // chips and people have titles of their own
           if (elementcategory.name !== 'Categories' && elementcategory.name !== 'Persons') {
             value.title = `${listElement.name}: ${value.textContent}`;
           }
-          const last = index === fields.length - 1;
+          const last = index === drawn.length - 1;
           const tell = (time: Moment) => {
             const parameters = { elementcategory, last, now: time, listEntry, listElement, listElements, taskData };
             value.className = display.getClassNamesForSplitElement(parameters).join(' ');

@@ -1,3 +1,4 @@
+import { isReleaseOfGesture } from '../../binding/directives/press';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
 import type { CardScope } from './tavrinBadge';
@@ -60,7 +61,7 @@ export function makeCardClicks({ $injector, scope }: { $injector: Injector; scop
     if (event.isDefaultPrevented()) return undefined;
     // the card is a link for the browser's own menu; it goes there itself
     event.preventDefault();
-    if ($injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick() || scope.badgeIsInEditMode$.getValue()) return undefined;
+    if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || scope.badgeIsInEditMode$.getValue()) return undefined;
 
     const selection = $injector.get('CollectionServiceSelectedEntries');
     const listEntry = listEntry$.getValue();

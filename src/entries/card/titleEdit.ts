@@ -1,6 +1,8 @@
 import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
+import { toPlainText } from '../../shared/compute/plainText';
+import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User } from '../../shared/records';
 import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
 import type { InlineEditHandle } from '../../ui/contracts';
@@ -129,7 +131,9 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
     onInlineEditStart() {
       if (scope.isOnMobile || isVirtualOccurrence$.getValue() || !scope.isPrimaryElementValueEditable$.getValue()) return false;
       setEditState(true);
-      return { value: unescapeHtml((listEntry$.getValue() as any)[keyOfTitle()] ?? '') };
+      const { [keyOfTitle()]: text, [`${keyOfTitle()}Type`]: textType } = listEntry$.getValue() as Record<string, any>;
+      // a formatted title is edited as it is read, or its tags would become words
+      return { value: textType === textTypes.HTML ? toPlainText(text ?? '', textType) : unescapeHtml(text ?? '') };
     },
 
     onInlineEditEnd(newText: string, oldText: string) {

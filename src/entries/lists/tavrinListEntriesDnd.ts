@@ -88,6 +88,8 @@ module('tavrin.viewModi').directive(
           moves: (item, source, handle, sibling) =>
             !item.closest('.tavrin-ui-swipe-menu-container') &&
             !pageIsLeaving &&
+            // a person is dragged out of the entry, to be assigned elsewhere
+            (tavrinIsOnMobile || !handle.closest('.tavrin-user-dnd-source-container [user-id]')) &&
             edited.size === 0 &&
             item.matches(listEntryElementSelector) &&
             (!listEntryElementHandleSelector || handle.closest(listEntryElementHandleSelector) !== null) &&

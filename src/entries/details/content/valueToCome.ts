@@ -17,7 +17,11 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinValueToCome', {
       const listElement$: Observable<ListElement> = bindings.listElement$;
       const listEntry$: Observable<ListEntry> = bindings.listEntry$;
       const splitElements$ = $scope.ComputedObservableValue([listElement$, listEntry$], (listElement, listEntry) =>
-        CollectionService.getNonEmptyElements([listElement], listEntry),
+        // what counts are the connected entries, not the place of this one
+        CollectionService.getNonEmptyElements(
+          [{ ...listElement, elementData: { ...listElement.elementData, showPath: false } }],
+          listEntry,
+        ),
       );
       Object.assign($scope, { hasValue$: $scope.ComputedObservableValue([splitElements$], ({ length }) => length > 0) });
 
@@ -38,6 +42,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinValueToCome', {
             iconClassForUserTag: '',
             showCommentCount: false,
             showOnlyTime: false,
+            showSubentries: true,
             maxReferences: 20,
             now: moment(),
           });
