@@ -58,6 +58,9 @@ test('a click is told from a drag by more than five pixels', () => {
     return service.didCursorMoveDuringLastClick();
   });
   expect(didMove).toEqual([false, true]);
+  // a key makes the next click
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ' }));
+  expect(service.didCursorMoveDuringLastClick()).toBe(false);
   expect(service.clientX$.getValue()).toBe(106);
   const touch = { type: 'touchmove', originalEvent: { touches: [{ clientX: 7 }, { clientX: 9 }] } } as any;
   expect([service.getClientX(touch), service.isMultiTouchGesture(touch)]).toEqual([7, true]);

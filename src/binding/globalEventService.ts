@@ -114,16 +114,29 @@ module('kelbro.utils').factory(
       });
 
       let didCursorMove = false;
+      let isPressed = false;
       $document.on('mousedown', (press: any) => {
         didCursorMove = false;
+        isPressed = true;
         const isFar = (from: number, to: number | undefined) => to !== undefined && Math.abs(to - from) > clickTolerance;
         const end = ObservableValue.onChange([clientX$, clientY$], (x, y) => {
           if (!isFar(getClientX(press), x) && !isFar(getClientY(press), y)) return;
           didCursorMove = true;
           end();
         });
-        $document.one('mouseup', end);
+        $document.one('mouseup', () => {
+          isPressed = false;
+          end();
+        });
       });
+      // the next click is one of the keyboard, whatever the pointer did before; nobody may keep the key from here
+      document.addEventListener(
+        'keydown',
+        () => {
+          didCursorMove &&= isPressed;
+        },
+        true,
+      );
 
       const focusedElement$ = $rootScope.setupObservableValue<JQuery<any> | null>((element$) => {
         element$.setValue(null);

@@ -28,7 +28,9 @@ module('tavrin.collection.entry').factory(
         this.duplicateElement = () => $dialog.submit();
         $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
           if (!isSubmit) reject(reasonToClose);
-          else resolve({ newElementParams: { name: name$.getValue() }, copyEntryValues: copyEntryValues$.getValue() });
+          // a field without a name cannot be made
+          else if (name$.getValue().trim())
+            resolve({ newElementParams: { name: name$.getValue().trim() }, copyEntryValues: copyEntryValues$.getValue() });
         });
       }),
     });

@@ -1,4 +1,5 @@
 import { inDigest } from '../../binding/digest';
+import { isReleaseOfGesture } from '../../binding/directives/press';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -104,7 +105,7 @@ module('tavrin.collection.entry').directive(
         }
 
         function onClick(event: JQuery.ClickEvent) {
-          if (TavrinGlobalEventService.didCursorMoveDuringLastClick()) {
+          if (isReleaseOfGesture(event, TavrinGlobalEventService)) {
             event.preventDefault();
             return;
           }

@@ -82,7 +82,8 @@ export function declareAccountStates($stateProvider: StateProvider) {
         ),
       },
       onEnter: inject(['$state', 'AuthenticationService'], ($state, AuthenticationService) => {
-        if (AuthenticationService.isRegistered()) $state.go('index', {}, replace);
+        // after a sign-out elsewhere the user is still known, and the home screen would send him back here
+        if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) $state.go('index', {}, replace);
       }),
     })
 
