@@ -151,7 +151,9 @@ export default [
     query: { emailOrUsername: filledText },
     handle({ query }) {
       const organization = organizations.get(findUser(query.emailOrUsername)?.organizationId);
-      return organization?.samlIsEnabled && organization.samlLoginUrl ? [{ samlUrl: organization.samlLoginUrl }] : [];
+      // the same for a name that nobody has: it tells nothing about who has an account
+      if (!organization?.samlIsEnabled || !organization.samlLoginUrl) throw failure('FORBIDDEN');
+      return [{ samlUrl: organization.samlLoginUrl }];
     },
   }),
 

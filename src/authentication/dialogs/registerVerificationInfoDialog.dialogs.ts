@@ -10,6 +10,9 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('REGISTER.VERIFICATION_INFO.HEADING'),
           swipeToDismiss: false,
+          // it takes the place of the sign-up screen
+          windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
+          dialogClassNames: ['tavrin-ui-dialog--small'],
           templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             Object.assign($scope, { emailAddress, nextState });

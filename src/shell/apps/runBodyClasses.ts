@@ -63,6 +63,7 @@ const stateClasses: Record<string, (state: string) => boolean> = {
   'tavrin-is-on-view': (state) => oneOf('list', 'userView')(state) || state.startsWith('list.'),
   'tavrin-is-on-user-view': oneOf('userView'),
   'tavrin-login': oneOf('login'),
+  'tavrin-sso-login': oneOf('ssoLogin'),
   'tavrin-register': oneOf('register'),
   'tavrin-is-on-mobile-app-landing-page': oneOf('mobileAppLandingPage'),
   'tavrin-is-on-templates-page': oneOf('templates', 'templates.details', 'templates.categories'),
