@@ -14,6 +14,9 @@ lazyModule('tavrin.dialogs').factory(
           windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
           dialogClassNames: ['tavrin-ui-dialog--small'],
           templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
+          // it follows the sign-up screen on the empty page
+          windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
+          dialogClassNames: ['tavrin-ui-dialog--medium', 'tavrin-verification-dialog'],
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             Object.assign($scope, { emailAddress, nextState });
             // there is nothing behind it to go back to
