@@ -12,11 +12,8 @@ lazyModule('tavrin.dialogs').factory(
           swipeToDismiss: false,
           // it takes the place of the sign-up screen
           windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
-          dialogClassNames: ['tavrin-ui-dialog--small'],
-          templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
-          // it follows the sign-up screen on the empty page
-          windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
           dialogClassNames: ['tavrin-ui-dialog--medium', 'tavrin-verification-dialog'],
+          templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             Object.assign($scope, { emailAddress, nextState });
             // there is nothing behind it to go back to
