@@ -20,8 +20,8 @@ runBlock(
         await closed.catch(() => {});
         await AuthenticationService.updateUserSettings({ releaseNotesWatermark: release.watermark });
       }
-      // nobody misses them
-      showReleaseNotes().catch((error) => console.warn('No release notes:', error));
+      // nobody misses them, least of all without a connection
+      showReleaseNotes().catch((error) => TavrinStore.isOnline() && console.warn('No release notes:', error));
     },
   ),
 );

@@ -14,7 +14,9 @@ module('kelbro')
       responseError(response: any) {
         const error: ShownError | undefined = response?.data?.error;
         if (!error?.code) {
-          console.error('Unknown error', response);
+          // the whole response would show the access token; without a connection there is none, which is no error
+          const { status, config } = response ?? {};
+          if (status !== -1) console.error('Unknown error', status, config?.method, config?.url?.split('?')[0]);
           return $q.reject(response);
         }
         console.error('Caught http error:', error);

@@ -162,8 +162,11 @@ export function makeFlush(dependencies: Dependencies) {
 
     let reported = error ?? UNKNOWN_ERROR;
     if (!(await isOnlineAfter(error))) {
-      // it waits for the connection
-      if (action.availableOffline) throw reported;
+      if (action.availableOffline) {
+        // it waits for the connection, however often that goes: such an attempt is none, and the user is not asked
+        await queue.modifyAction(uuid, { attemptCount: 0 }, { triggerChange: false, evenIfNotStored: true });
+        throw reported;
+      }
       reported = NOT_AVAILABLE_OFFLINE;
     }
     const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(error?.code);

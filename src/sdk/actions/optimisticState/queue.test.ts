@@ -250,7 +250,7 @@ describe('without a connection', () => {
   });
 
   it('notices a lost connection by the failed request', async () => {
-    const service = vi.fn(() => {
+    const service = vi.fn(async (): Promise<unknown> => {
       connect(false);
       throw new TypeError('Failed to fetch');
     });
@@ -260,6 +260,17 @@ describe('without a connection', () => {
     await vi.waitFor(() => expect(service).toHaveBeenCalledOnce());
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect(queue()).toMatchObject([{ error: null, retryCount: 0 }]);
+
+    // it comes and goes
+    for (const times of [2, 3, 4]) {
+      connect(true);
+      await vi.waitFor(() => expect(service).toHaveBeenCalledTimes(times));
+    }
+    service.mockImplementation(async () => null);
+    await vi.waitFor(() => {
+      connect(true);
+      expect(queue()).toEqual([]);
+    });
   });
 });
 
