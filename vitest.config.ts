@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
@@ -5,6 +6,11 @@ import { pageTests } from './scripts/vitePageTests.ts';
 import viteConfig, { optimizeDeps } from './vite.config.ts';
 
 const node = ['src/shared/**/*.test.ts', 'src/sdk/**/*.test.ts', 'service/**/*.test.ts', 'scripts/**/*.test.ts'];
+
+/** Tests that use real touches, wheels and keys: they import what sends them. */
+const withDevices = readdirSync('src', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.test.ts') && /from '.*\/testing\/devices'/.test(readFileSync(`src/${file}`, 'utf8')))
+  .map((file) => `src/${file}`);
 
 export default defineConfig({
   cacheDir: '.cache/vite',
@@ -29,12 +35,18 @@ export default defineConfig({
           name: 'page',
           include: ['src/**/*.test.ts'],
           exclude: node,
+          setupFiles: ['tests/fixtures/frames.ts'],
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
-            instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
+            viewport: { width: 1280, height: 800 },
+            instances: [
+              { browser: 'chromium', exclude: [...node, ...withDevices] },
+              // a browser of their own with one page: what they send is timed, and others would get in between
+              { browser: 'chromium', name: 'page with devices', include: withDevices, fileParallelism: false },
+            ],
           },
         },
       },

@@ -1,7 +1,6 @@
 // `npm test`: everything that must hold, from the types to the journeys. Ends with a line that counts the tests.
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ensureChromium } from './chromium.mjs';
 import { install } from './install.mjs';
@@ -69,24 +68,13 @@ const checks = await Promise.all([
   run('build', process.execPath, ['scripts/build.mjs']),
 ]);
 
-const runUnitTests = (title, report, files = []) =>
-  run(title, bin('vitest'), ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...files]);
-const readUnitTests = (report) => (existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null);
-
-let unitTests = await runUnitTests('tests in Node and in the page', `${reports}/unit.json`);
-const unitReport = readUnitTests(`${reports}/unit.json`);
-const failedFiles = unitReport?.testResults.filter(({ status }) => status === 'failed').map(({ name }) => relative('.', name)) ?? [];
-if (!unitTests && failedFiles.length > 0 && failedFiles.length <= 5) {
-  // a browser that draws eight pages at once can lose a touch or a turn of the wheel: what failed there must pass alone
-  unitTests = await runUnitTests('what failed there, alone', `${reports}/alone.json`, ['--maxWorkers=1', ...failedFiles]);
-  counted.passed += unitReport.numPassedTests;
-  const alone = readUnitTests(`${reports}/alone.json`);
-  const failedNow = alone?.numFailedTests ?? unitReport.numFailedTests;
-  counted.passed += unitReport.numFailedTests - failedNow;
-  counted.failed += failedNow;
-} else {
-  readReport(`${reports}/unit.json`, (report) => [report.numPassedTests, report.numFailedTests]);
-}
+const unitTests = await run('tests in Node and in the page', bin('vitest'), [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${reports}/unit.json`,
+]);
+readReport(`${reports}/unit.json`, (report) => [report.numPassedTests, report.numFailedTests]);
 
 process.env.PLAYWRIGHT_JSON_OUTPUT_NAME = `${reports}/journeys.json`;
 const journeys = await run('journeys', bin('playwright'), ['test', '--reporter=list,json']);

@@ -65,15 +65,20 @@ const typeOf = (name: string) => (/\.js$/.test(name) ? 'text/javascript' : /\.cs
  */
 export function pageTests(config: UserConfig): Plugin {
   const root = config.root!;
-  let runner: VitestPluginContext;
+  // one for each browser
+  const runners: VitestPluginContext[] = [];
   let bundled: ReturnType<typeof bundle> | undefined;
   let server: ViteDevServer;
 
-  const isOn = () => runner && !runner.vitest.config.watch;
+  const isOn = () => runners.length > 0 && !runners[0].vitest.config.watch;
   async function bundleTests() {
     // only what the command names, when it names something
-    const { testFiles } = await runner.project.globTestFiles((runner.vitest as { filenamePattern?: string[] }).filenamePattern);
-    return bundle(testFiles, config);
+    const { filenamePattern } = runners[0].vitest as { filenamePattern?: string[] };
+    const found = await Promise.all(runners.map(({ project }) => project.globTestFiles(filenamePattern)));
+    return bundle(
+      found.flatMap(({ testFiles }) => testFiles),
+      config,
+    );
   }
   async function getFile(name: string) {
     bundled ??= bundleTests();
@@ -88,7 +93,7 @@ export function pageTests(config: UserConfig): Plugin {
     name: 'tavrin-page-tests',
     enforce: 'pre',
     configureVitest(context) {
-      runner = context;
+      runners.push(context);
     },
     configResolved(resolved) {
       // the server has no packages to prepare; one that it found late would reload the page in the middle of a test

@@ -261,13 +261,14 @@ test('a click beside the top dialog closes it, but not in its first moments', as
     for (const type of ['mousedown', 'mouseup', 'click']) element.dispatchEvent(new MouseEvent(type, { bubbles: true, detail: 1 }));
     await kit.settle();
   };
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1000);
   const lower = kit.open();
   await kit.settle();
   const upper = kit.open({ mode: 'overlay' });
   await kit.settle();
   await click(page);
   expect(upper.outcome).toEqual({});
-  await kit.settle(500);
+  clock.mockReturnValue(1600);
   await click(toast);
   expect(upper.outcome).toEqual({});
   await click(page);

@@ -143,13 +143,14 @@ describe('with a mouse', () => {
   });
 
   test('the others slide away, and a moving neighbour does not throw the item back and forth', async () => {
-    start({ animationDuration: 200 }, ['shadow']);
+    start({ animationDuration: 60_000 }, ['shadow']);
     await mouse.down(pointIn('a'));
     await mouse.move(pointIn('b', 0.6));
     const top = () => document.getElementById('b')!.getBoundingClientRect().top;
     expect(top()).toBeGreaterThan(0);
     await mouse.move(pointIn('a', 0.61));
-    await vi.waitFor(() => expect(top()).toBe(0));
+    for (const animation of document.getAnimations()) animation.finish();
+    expect(top()).toBe(0);
     await wait(150);
     expect(log).toEqual(['shadow a list-a list-a']);
     await mouse.up([0, 0]);

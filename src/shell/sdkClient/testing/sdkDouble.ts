@@ -1,4 +1,4 @@
-import { testInjector } from '../../../framework/testing';
+import { settle as takeTurns, testInjector } from '../../../framework/testing';
 import type { BuildConstants, SdkEvent } from '../../../sdk/types';
 import { buildConstants } from '../../../shared/buildConstants';
 import { makeSDK } from '../makeSdk';
@@ -6,7 +6,7 @@ import { makeSDK } from '../makeSdk';
 type Answer = (request: any) => unknown;
 
 /** Promises and digests take a few turns of the event loop. */
-export const settle = () => new Promise((resolve) => setTimeout(resolve, 20));
+export const settle = () => takeTurns(10);
 
 /** A data SDK for tests: it speaks the protocol and answers what the test says. */
 export function makeSdkDouble() {

@@ -75,6 +75,8 @@ module('tavrin.ui').component('tavrinUiTabsGlider', {
         const tabs = bar.find('.tavrin-ui-tab').toArray();
         const selected = tabs.find((tab) => tab.getAttribute('tab-key') === String(selectedTabKey$.getValue()));
         for (const tab of tabs) {
+          // a font that arrives late changes the tabs within a bar that keeps its size
+          size.observe(tab);
           tab.classList.toggle('tavrin-ui-tab--selected', tab === selected);
           if (tab.getAttribute('role') !== 'tab') continue;
           tab.setAttribute('aria-selected', String(tab === selected));
@@ -92,10 +94,10 @@ module('tavrin.ui').component('tavrinUiTabsGlider', {
         );
       }
 
-      const content = new MutationObserver(place);
-      content.observe(bar[0], { childList: true, characterData: true, subtree: true });
       const size = new ResizeObserver(place);
       size.observe(bar[0]);
+      const content = new MutationObserver(place);
+      content.observe(bar[0], { childList: true, characterData: true, subtree: true });
       const timers = [setTimeout(place), setTimeout(place, 200)];
       const unsubscribe = selectedTabKey$.onChange(place);
       $scope.$on('$destroy', () => {
