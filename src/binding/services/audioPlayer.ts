@@ -51,7 +51,8 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
         }),
         seeking$.onChange((isSeeking) => {
           if (isSeeking) {
-            shouldGoOn = playing$.getValue();
+            // the element knows at once; its events come later
+            shouldGoOn = audio?.paused === false;
             pause();
           } else if (shouldGoOn) play();
         }),
