@@ -1,6 +1,7 @@
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -78,7 +79,7 @@ export function followEntryState(page: ListPage, view: ViewModel) {
     Promise.resolve($injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry })).catch(() => {});
     await TavrinUrlService.awaitCurrentStateTransition();
     if (isLate()) return;
-    const entryName = normalizeStringForLink(listEntry.displayString);
+    const entryName = normalizeStringForLink(unescapeHtml(listEntry.displayString));
     if (entryName !== $state.params.entryName) Promise.resolve($state.go('.', { entryName }, { location: 'replace' })).catch(() => {});
   }
   const open = () => {

@@ -5,6 +5,7 @@ import type { Globals } from '../../binding/contracts/globals';
 import type { TavrinDesktopService } from '../../files/contracts';
 import { isSafeLink } from '../../shared/addresses';
 import type { AppType } from '../../shared/records';
+import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { EntryTarget, ListTarget, StateRef, TavrinUrlService, WorkspaceTarget } from '../contracts';
 import type { Addresses } from './addresses';
@@ -116,7 +117,7 @@ export function makeStates(options: Options): States {
     const isSameList = listShortId === current().listShortId;
     const isSameEntry = isSameList && String(entryAllId) === String(current().entryAllId);
     const v = target.viewShortId || (includeView !== false && isSameList ? current().v : null) || null;
-    const name = normalizeStringForLink(target.entryName) || (isSameEntry ? current().entryName : '');
+    const name = normalizeStringForLink(unescapeHtml(target.entryName)) || (isSameEntry ? current().entryName : '');
     return { name: entryState, params: withCarried({ v, listShortId, entryAllId, ...named('entryName', name) }) };
   }
 

@@ -145,7 +145,7 @@ test('a link within a list keeps its view, a link to another list only how the p
     params: { v: 'vA1', listShortId: 'abc', entryAllId: 'e1', ...carried },
   });
 
-  await urls.goToEntryState({ entryAllId: 'e1', entryName: 'Call client' });
+  await urls.goToEntryState({ entryAllId: 'e1', entryName: 'Call &amp; client' });
   expect(urls.getEntryState({}).params).toMatchObject({ entryAllId: 'e1', entryName: 'call-client' });
   expect(urls.state$.getValue().name).toBe('list.entry');
 });
