@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, field, signIn, titles, typeEntries } from '../fixtures/screens';
+import { addLine, details, field, phone, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
 test('what is half typed survives a reload', async ({ page, service }) => {
@@ -54,4 +54,37 @@ test('what was written while the session ended elsewhere is saved after signing 
   const saved = () => ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 }, { authorization });
   await expect.poll(saved).toHaveLength(3);
   network.close();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('what is being written is saved when the page goes out of sight', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { titles: ['Boiler'] });
+    const [textfield] = await ask(ada, 'GET', 'elementcategories');
+    const notes = randomUUID();
+    await ask(ada, 'POST', `lists/${list.id}/elements`, { uuid: notes, name: 'Notes', elementcategory: textfield.id });
+    const readEntry = async () => (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 }))[0];
+    const leaveForAnotherApp = () =>
+      page.evaluate(() => {
+        for (const isHidden of [true, false]) {
+          Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true });
+          document.dispatchEvent(new Event('visibilitychange'));
+        }
+      });
+    await signIn(page, ada);
+    await page.goto(list.path);
+
+    await titles(page).first().tap();
+    await field(page, 'Notes').locator('.tavrin-control').tap();
+    await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
+    await page.keyboard.type('Serviced in Ma');
+    await leaveForAnotherApp();
+    await expect.poll(async () => (await readEntry())[`${notes}_text`]).toBe('Serviced in Ma');
+    await details(page).getByRole('heading').tap();
+    await page.keyboard.type(' roo');
+    await leaveForAnotherApp();
+    await expect.poll(async () => (await readEntry())[list.titleKey]).toBe('Boiler roo');
+  });
 });

@@ -18,8 +18,8 @@ const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
 module('tavrin.collection.entry').directive(
   'entryEventHandling',
   inject(
-    ['$q', 'EntryServiceArrowNavigation', 'TavrinGlobalEventService', 'TavrinShortcutLogic', 'TavrinStore', 'utils'],
-    ($q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, utils) => ({
+    ['$q', 'EntryServiceArrowNavigation', 'TavrinGlobalEventService', 'TavrinShortcutLogic', 'TavrinStore', 'tavrinIsOnMobile', 'utils'],
+    ($q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, tavrinIsOnMobile, utils) => ({
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite) {
         const { READ, SELECTED, EDIT } = controls.ControlModi;
@@ -136,6 +136,13 @@ module('tavrin.collection.entry').directive(
           onTab(event);
         });
         page.on(name('beforeunload'), leaveControl);
+        if (tavrinIsOnMobile) {
+          // a phone ends pages that are out of sight, without a word
+          onScopeEnd(
+            scope,
+            TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || leaveControl()),
+          );
+        }
         if (isOnIos()) {
           page.on(name('keyboardWillHide'), () => {
             if (scopeOf(controls.selectedControl)?.controlOptions.setToReadWhenKeyboardWillHideOnIOS) leaveControl();

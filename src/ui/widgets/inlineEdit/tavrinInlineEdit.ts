@@ -101,6 +101,9 @@ module('tavrin.ui').directive(
             attributes.acceptKeyEvent ? evaluate('acceptKeyEvent', { event }) : true,
           );
           starting.release.push(() => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier), askBeforeLeaving());
+          // a phone ends pages that are out of sight, and asks nobody
+          if (tavrinIsOnMobile)
+            starting.release.push(TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || stop()));
 
           const answer = evaluate('onEditStart');
           if (answer && typeof answer === 'object') starting.oldValue = answer.value ?? '';
