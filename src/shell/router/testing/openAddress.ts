@@ -174,15 +174,12 @@ export async function openAddress(address: string, { user = null, provide = {}, 
   injector.get('TavrinHistoryService').init();
   injector.invoke(followStateErrors as any);
   const rest = async () => {
-    const started = Date.now();
-    const isSomewhere = () => injector.get('$state').current.name !== '' || visited.length > 0 || Date.now() - started > 1000;
-    let quiet = 0;
-    // a state may lead on to the next from its entry
-    while (quiet < 3 || !isSomewhere()) {
-      // some wait for the user
-      if (Date.now() - started > 3000) break;
+    const isSomewhere = () => injector.get('$state').current.name !== '' || visited.length > 0;
+    // counted in turns, not in time: on a busy machine everything takes longer; some wait for the user
+    for (let turn = 0, quiet = 0; turn < 750 && (quiet < 3 || !(isSomewhere() || turn > 250)); turn++) {
       injector.get('$rootScope').$digest();
       await new Promise((resolve) => setTimeout(resolve, 1));
+      // a state may lead on to the next from its entry
       quiet = globals.transition ? 0 : quiet + 1;
     }
   };
