@@ -103,6 +103,15 @@ test('entries stand in groups, and follow the store', async () => {
   await expect.poll(texts).toEqual(['Short', 'Tea', 'Oil', 'Rye']);
 });
 
+test('a field that is added while the list is shown is there for its groups', async () => {
+  const groupBy = ({ listElements }: { listElements: unknown[] }) => ({ id: 1, title: `${listElements.length}` });
+  const attributes = 'group-by="groupBy({ listElements: listElements })"';
+  const { texts, changeFields } = await showList(named('Bread'), attributes, { groupBy });
+  await expect.poll(texts).toEqual(['1', 'Bread']);
+  changeFields([title, makeElement('Number')]);
+  await expect.poll(texts).toEqual(['2', 'Bread']);
+});
+
 test('what the host says of the cards reaches them', async () => {
   const { element, texts } = await showList(named('Bread'), 'badge-config="{ openAsModal: true, checkboxMode: \'round\' }"');
   await expect.poll(texts).toEqual(['Bread']);
@@ -146,6 +155,10 @@ test('the arrow keys select, and lead into the line in which entries are added',
   expect(document.activeElement).toBe(input());
   await expect.poll(() => press('ArrowDown')).toEqual([1]);
   expect(document.activeElement).not.toBe(input());
+
+  selection.setSelectAllFlag({ listId: 1, selectAll: true });
+  await press('ArrowDown');
+  expect(selection.getSelectAllFlag({ listId: 1 })).toBe(true);
 });
 
 const middle = (row: HTMLElement, share = 0.5) => {

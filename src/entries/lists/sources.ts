@@ -81,8 +81,9 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
       );
       if (changed.length === 0) return;
       const load = (id: number): PromiseLike<ListEntry> => TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: id });
-      const entries = await Promise.all(changed.map((assignment) => load(keyOf(assignment))));
-      loaded.change({ listId, changed: entries });
+      const answers = await Promise.allSettled(changed.map((assignment) => load(keyOf(assignment))));
+      // one that has gone meanwhile holds up nobody
+      loaded.change({ listId, changed: answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])) });
     });
   }
 

@@ -126,9 +126,29 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           return await TavrinStore.elements({ listId }).load();
         } catch (error) {
           console.error('Could not load listElements for', listId, error);
+          // without fields nothing is ever shown
+          if (!listElementsPerList$.getValue()) tellLoadingFailed();
           throw error;
         }
       }, listElementsPerList$.setValue);
+
+      // fields that change while their list is shown: filters, groups and the order may ask for them at once
+      let endFields: (() => void)[] = [];
+      const releaseFields = () => {
+        for (const end of endFields.splice(0)) end();
+      };
+      follow(
+        listsById$.stream((listsById) => {
+          releaseFields();
+          endFields = Object.values(listsById).map(({ id: listId }) =>
+            TavrinStore.elements({ listId }).subscribe(({ elements }) => {
+              const known = listElementsPerList$.getValue();
+              if (known) listElementsPerList$.setValue({ ...known, [listId]: elements });
+            }),
+          );
+        }),
+      );
+      follow(releaseFields);
 
       const createPermissions$ = ObservableValue<Record<number, boolean> | null>(null);
       const updatePermissions$ = ObservableValue<Record<number, boolean> | null>(null);
@@ -182,18 +202,20 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         },
       });
 
+      function tellLoadingFailed() {
+        if (isDestroyed) return;
+        ToastService.create({
+          type: 'error',
+          message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', {
+            entryNamePlural: $translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
+          }),
+          showReloadButton: true,
+          uniqueKey: 'tavrin-grouped-list-entries--loading-failed',
+        });
+      }
       function onLoadingFailed(error: unknown): never {
-        if (!isDestroyed) {
-          console.error(error);
-          ToastService.create({
-            type: 'error',
-            message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', {
-              entryNamePlural: $translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
-            }),
-            showReloadButton: true,
-            uniqueKey: 'tavrin-grouped-list-entries--loading-failed',
-          });
-        }
+        if (!isDestroyed) console.error(error);
+        tellLoadingFailed();
         throw error;
       }
 
@@ -413,7 +435,8 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       function select({ direction, amount, extend }: ShortcutAction, event: Event, list: List) {
         const selected = CollectionServiceSelectedEntries.getSelectedListEntryUuids({ listId: list.id });
-        if (selected.length > 1) return;
+        // with all of them selected, these are the exceptions
+        if (selected.length > 1 || CollectionServiceSelectedEntries.getSelectAllFlag({ listId: list.id })) return;
         event.preventDefault();
         const entries = sortedListEntriesAfterGrouping$.getValue();
         const current = entries.findIndex(({ uuid }) => uuid === selected[0]);

@@ -23,6 +23,7 @@ export const list = { id: 1, shortId: 'list', workspaceId: 5, name: 'Errands', r
 /** A store with one list, whose changes the test tells: the cards and lists under test are real. The test imports their areas. */
 export function cardKit(listElements: ListElement[], provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) {
   const entries = ChangeCallbackMixin<any>();
+  const fields = ChangeCallbackMixin<any>();
   const queueChanges = ChangeCallbackMixin();
   const queue: QueuedAction[] = [];
   const dispatched: any[] = [];
@@ -38,7 +39,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     getQueuedActionsFor: ({ identifiers }: any) => queue.filter((queued) => queued.identifiers.uuid === identifiers.uuid),
     onQueueChange: queueChanges.onChange,
     list: () => ({ subscribe: never }),
-    elements: () => ({ subscribe: never, load: () => Promise.resolve(listElements) }),
+    elements: () => ({ subscribe: fields.onChange, load: () => Promise.resolve(listElements) }),
     entries: () => ({
       subscribe: entries.onChange,
       onReloadNeeded: never,
@@ -125,6 +126,10 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     /** As the data SDK tells of changes of the list's entries. */
     change: (changes: { added?: ListEntry[]; changed?: ListEntry[]; removed?: ListEntry[] }) => {
       entries.triggerChange(changes);
+      injector.get('$rootScope').$digest();
+    },
+    changeFields(elements: ListElement[]) {
+      fields.triggerChange({ elements });
       injector.get('$rootScope').$digest();
     },
     setQueue(...queued: Partial<QueuedAction>[]) {
