@@ -23,7 +23,10 @@ test('the keyboard opens the search, which finds lists and entries and remembers
   await page.keyboard.type('winter');
   await expect(search.getByText('Opening hours in winter')).toBeVisible();
   await expect(search.getByText('Lighthouses')).toBeHidden();
-  await search.getByRole('link', { name: 'Winter lectures' }).click();
+  // the first press leads to the first result
+  await page.keyboard.press('Enter');
+  await expect(search.getByRole('link', { name: 'Winter lectures' })).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
   await expect(search).toBeHidden();
 
