@@ -174,6 +174,17 @@ test('the title is edited in place and stored once; tags set categories and leav
   expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
 });
 
+test('who only reads edits no title and assigns nobody', async () => {
+  const { card, mayEdit$, dispatched, digest } = await show();
+  mayEdit$.setValue(false);
+  card()
+    .trigger('contextmenu')
+    .trigger('tavrin-assign-user', [{ id: 7 }]);
+  digest();
+  expect(card().find('.tavrin-inline-edit-input').length).toBe(0);
+  expect(dispatched).toEqual([]);
+});
+
 test('of a formatted title the words are edited, not the tags', async () => {
   const { card, dispatched } = await show({ Textfield_text: '<b>Bread</b> &amp; jam', Textfield_textType: 'html' });
   card().trigger('tavrin-badge-go-into-title-edit-mode');

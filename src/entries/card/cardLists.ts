@@ -11,6 +11,8 @@ export interface CardList {
   listElements$: ReadOnlyObservableValue<ListElement[] | null>;
   taskData$: ReadOnlyObservableValue<TaskData | null>;
   selectionModeIsActive$: ReadOnlyObservableValue<boolean>;
+  /** False as soon as it is known that the user only reads. */
+  mayEdit$: ReadOnlyObservableValue<boolean>;
   /** Every new state of that entry; of one that was removed the last. */
   onEntryChanged(uuid: Uuid, callback: (entry: ListEntry) => void): Unsubscribe;
   release(): void;
@@ -54,6 +56,7 @@ module('tavrin.ui').factory(
         const taskData$ = ObservableValue<TaskData | null>(null);
         const isModeActive = () => selection.isEntrySelectionModeActive({ listId });
         const selectionModeIsActive$ = ObservableValue(isModeActive());
+        const mayEdit$ = ObservableValue(true);
         const cardsOfEntries = new Map<Uuid, Set<(entry: ListEntry) => void>>();
         let isOver = false;
 
@@ -80,6 +83,9 @@ module('tavrin.ui').factory(
           }),
           selection.onChange(() => selectionModeIsActive$.setValue(isModeActive())),
           TavrinColorfulEntriesService.requestColorsForList(list),
+          TavrinStore.currentUser()
+            .hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
+            .subscribe(mayEdit$.setValue),
         ];
         TavrinStore.whenEcMapReady
           .then(() => TavrinStore.elements({ listId }).load())
@@ -92,6 +98,7 @@ module('tavrin.ui').factory(
           listElements$,
           taskData$,
           selectionModeIsActive$,
+          mayEdit$,
           onEntryChanged(uuid: Uuid, callback: (entry: ListEntry) => void) {
             const callbacks = cardsOfEntries.get(uuid) ?? new Set();
             cardsOfEntries.set(uuid, callbacks.add(callback));

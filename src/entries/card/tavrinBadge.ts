@@ -136,7 +136,7 @@ module('tavrin.ui').directive(
         const listEntry: ListEntry = currentOf('listEntry');
         const cardList = followListOfCard(currentOf('list'));
         onScopeEnd(scope, cardList.release);
-        const { list$, listElements$, taskData$, selectionModeIsActive$ } = cardList;
+        const { list$, listElements$, taskData$, selectionModeIsActive$, mayEdit$ } = cardList;
         const listEntry$ = ObservableValue(listEntry);
         const listEntryUuid$ = computed([listEntry$], ({ uuid }) => uuid);
 
@@ -208,8 +208,12 @@ module('tavrin.ui').directive(
             [ListFilterService.highlightedFilterStrings$, primaryElement$],
             (strings, element) => (element && strings?.[element.id]) ?? [],
           ),
-          isPrimaryElementValueEditable$: computed([primaryElement$, list$, listEntry$], (listElement, list, entry) =>
-            Boolean(listElement && appConfig.getInContext('tavrinUiBadge.isEntryValueEditable', { list, listElement, listEntry: entry })),
+          isPrimaryElementValueEditable$: computed([primaryElement$, list$, listEntry$, mayEdit$], (listElement, list, entry, mayEdit) =>
+            Boolean(
+              mayEdit &&
+                listElement &&
+                appConfig.getInContext('tavrinUiBadge.isEntryValueEditable', { list, listElement, listEntry: entry }),
+            ),
           ),
           isVirtualOccurrence$: computed([listEntry$], (entry) => utils.isVirtualOccurrence(entry)),
           // spelled so by whoever asks

@@ -106,8 +106,11 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
     });
   }
   scope.uploadFilesForEntry = uploadFilesForEntry;
+  // uploads tell of their failures, a user without the right to create the field sees that nothing comes
+  const attachPasted = (files: readonly File[]) => void uploadFilesForEntry(files).catch((error) => console.info(error));
 
   async function assignUser(user: User) {
+    if (!scope.cardList.mayEdit$.getValue()) return;
     let persons: ListElement;
     try {
       persons = await getOrCreateElement('getOrCreatePersonElementForList');
@@ -173,7 +176,7 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
       let endPasting: (() => void) | undefined;
       const followPasting = (isEdited: boolean) => {
         endPasting?.();
-        endPasting = isEdited ? $injector.get('TavrinFileService').onFilesPasted(uploadFilesForEntry) : undefined;
+        endPasting = isEdited ? $injector.get('TavrinFileService').onFilesPasted(attachPasted) : undefined;
       };
       onScopeEnd(scope, badgeIsInEditMode$.onChange(followPasting));
       onScopeEnd(scope, () => endPasting?.());

@@ -30,6 +30,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
   const action =
     (name: string, identifiers: object) =>
     (payload: object = {}) => ({ name, identifiers, payload });
+  const mayEdit$ = ObservableValue(true);
   const highlightedFilterStrings$ = ObservableValue<Record<number, string[]>>({});
 
   const TavrinStore: Record<string, any> = {
@@ -52,7 +53,11 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
       reorder: action('reorder', identifiers),
       createSubentry: action('createSubentry', identifiers),
     }),
-    currentUser: () => ({ hasPermissions: () => Promise.resolve(true), checkPermissions: () => Promise.resolve() }),
+    currentUser: () => ({
+      hasPermissions: () => Promise.resolve(true),
+      checkPermissions: () => Promise.resolve(),
+      hasPermissionsStream: () => ({ subscribe: mayEdit$.stream }),
+    }),
     dispatch(sent: any) {
       dispatched.push(sent);
       return Promise.resolve({ ...sent.payload });
@@ -123,6 +128,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     injector,
     dispatched,
     highlightedFilterStrings$,
+    mayEdit$,
     /** As the data SDK tells of changes of the list's entries. */
     change: (changes: { added?: ListEntry[]; changed?: ListEntry[]; removed?: ListEntry[] }) => {
       entries.triggerChange(changes);
