@@ -315,7 +315,8 @@ test.each([
   const dataTransfer = new DataTransfer();
   for (const name of ['a.txt', 'b.txt']) dataTransfer.items.add(new File(['x'], name));
   input.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
-  await expect.poll(created).toEqual(expect.arrayContaining(names));
+  // the last one first: each goes to the top of the list
+  await expect.poll(created).toEqual(names);
   await expect.poll(() => uploadFilesForEntry.mock.calls.map(([{ files }]) => files.length)).toEqual(files);
   expect(created().length).toBe(names.length);
 });

@@ -196,7 +196,11 @@ module('tavrin.viewModi')
         async function saveText(
           text: string,
           selected: List,
-          { listEntryPrototype, indexInBuffer }: { listEntryPrototype: object; indexInBuffer: number },
+          {
+            listEntryPrototype = {},
+            indexInBuffer = 0,
+            typed = text,
+          }: { listEntryPrototype?: object; indexInBuffer?: number; typed?: string } = {},
         ): Promise<ListEntry> {
           let isCounted = false;
           try {
@@ -266,12 +270,17 @@ module('tavrin.viewModi')
 
         /* ----------------------------------------------------------- pasted lines */
 
+        /** Which of several entries is made first, so that they stand in the order in which they were given. */
+        function getOrderOfCreation(given: readonly unknown[]): number[] {
+          const indices = given.map((_one, index) => index);
+          // each new entry goes before the one before it, unless the user wants them at the end
+          return AuthenticationService.getUserSettings().defaultSortOrderForNewEntries === 'highest' ? indices : indices.reverse();
+        }
+
         async function createEntries(pieces: readonly string[]) {
           const selected = selectedList$.getValue();
-          const indices = pieces.map((_piece, index) => index);
-          // each new entry goes before the one before it, unless the user wants them at the end
-          if (AuthenticationService.getUserSettings().defaultSortOrderForNewEntries !== 'highest') indices.reverse();
-          const saves = indices.map((index) => saveText(pieces[index], selected, { listEntryPrototype: {}, indexInBuffer: index }));
+          const indices = getOrderOfCreation(pieces);
+          const saves = indices.map((index) => saveText(pieces[index], selected, { indexInBuffer: index }));
           text$.setValue('');
           const results = await Promise.allSettled(saves);
           const failed = indices.filter((_index, place) => results[place].status === 'rejected').sort((one, other) => one - other);
@@ -341,7 +350,7 @@ module('tavrin.viewModi')
           text$.setValue('');
           try {
             if (!isOneEach) {
-              const entry = await saveText(typed || defaultText, selected, { listEntryPrototype: {}, indexInBuffer: 0 });
+              const entry = await saveText(typed || defaultText, selected, { typed });
               await upload(entry, await getFilesElement(selected), files);
               return [entry];
             }
@@ -350,8 +359,9 @@ module('tavrin.viewModi')
               throw error;
             });
             return await Promise.all(
-              files.map(async (file, indexInBuffer) => {
-                const entry = await saveText(typed || file.name || defaultText, selected, { listEntryPrototype: {}, indexInBuffer });
+              getOrderOfCreation(files).map(async (indexInBuffer) => {
+                const file = files[indexInBuffer];
+                const entry = await saveText(typed || file.name || defaultText, selected, { indexInBuffer, typed });
                 upload(entry, element, [file]).catch(tellFailure);
                 return entry;
               }),

@@ -1,4 +1,3 @@
-import { debounce } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
@@ -10,6 +9,7 @@ import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { getTaskProgress, type TaskData } from '../../shared/utils/tasks';
 import type { ViewModel } from '../../workspaces/contracts';
 import { buildDoneFilter, buildGroups } from './doneEntries';
+import { followEntryCounts } from './entryCounts';
 
 const manualOrder: OrderTerm[] = [
   { column: 'sortOrder', direction: 'asc' },
@@ -65,10 +65,6 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       const elementcategories = Object.values(TavrinStore.getEcMap());
       const computed = $scope.ComputedObservableValue.bind($scope) as angular.IScope['ComputedObservableValue'];
       const follow = (end: () => void) => onScopeEnd($scope, end);
-      let isDestroyed = false;
-      follow(() => {
-        isDestroyed = true;
-      });
 
       const list$ = ObservableValue<List>(given.list);
       const listElements$ = ObservableValue<ListElement[]>(given.listElements);
@@ -94,37 +90,28 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
       );
 
-      async function countEntries() {
-        CollectionService.setCollectionLoadingTo(true);
-        try {
-          const { total, filteredTotal } = await TavrinStore.entries({ listId }).count({ filter: baseFilterTree$.getValue() });
-          if (isDestroyed) return;
-          CollectionService.setEntriesCount(total);
-          CollectionService.setFilteredEntriesCount(filteredTotal);
-        } catch {
-          // the numbers stay as they are
-        } finally {
-          if (!isDestroyed) CollectionService.setCollectionLoadingTo(false);
-        }
-      }
-      const recount = debounce(() => {
-        if (isDestroyed) return;
-        if (isFilterEmpty(baseFilterTree$.getValue())) CollectionService.setFilteredEntriesCount(CollectionService.countEntries());
-        else countEntries();
-      }, utils.debounceValueForReloadingViewsAfterFilterChanged);
-      follow(baseFilterTree$.onChange(recount));
-      follow(recount.cancel);
-      countEntries();
+      follow(
+        followEntryCounts({
+          baseFilterTree$,
+          count: (filter) => TavrinStore.entries({ listId }).count({ filter }),
+          page: CollectionService,
+          delay: utils.debounceValueForReloadingViewsAfterFilterChanged,
+        }),
+      );
 
       // entries come in pages: the done ones can be counted when the last page is there
       const visibleEntries$ = ObservableValue<ListEntry[]>([]);
       const doneCount$ = ObservableValue<number | null>(null);
+      /** What is left is hidden: the page must not look as if there were nothing. */
+      const areAllDone$ = ObservableValue(false);
       const countDone = () => {
         const listEntries = visibleEntries$.getValue();
         const isComplete = listEntries.length === CollectionService.countFilteredEntries();
         doneCount$.setValue(isComplete ? getTaskProgress({ taskData: taskData$.getValue(), listEntries }).done || null : null);
+        const isHidingDone = taskData$.getValue() !== null && !doneTasksAreVisible$.getValue();
+        areAllDone$.setValue(isHidingDone && listEntries.length === 0 && CollectionService.countFilteredEntries() > 0);
       };
-      follow(visibleEntries$.onChange(countDone));
+      for (const source of [visibleEntries$, doneTasksAreVisible$, taskData$]) follow(source.onChange(countDone));
       follow(CollectionService.onEntryCountsChanged(countDone));
 
       const doneFilter = (baseFilterTree: FilterTree, negated = false) =>
@@ -204,7 +191,8 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         taskData$,
         doneTasksAreVisible$,
         baseFilterTree$: baseFilterTree$.readOnly(),
-        filterDependencies$: computed([baseFilterTree$, doneTasksAreVisible$], (...dependencies) => dependencies),
+        filterDependencies$: computed([baseFilterTree$, doneTasksAreVisible$, taskData$], (...dependencies) => dependencies),
+        groupByDependencies$: computed([doneTasksAreVisible$, taskData$], (...dependencies) => dependencies),
         selectionModeActive$: selectionModeActive$.readOnly(),
         addItemControlConfig$: computed([isAddLineHidden$], (isHidden) => (isHidden ? null : { showListSelection: false })),
         renderFloatingPlusButton$: computed(
@@ -234,9 +222,11 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         }) => (taskData$.getValue() && !doneTasksAreVisible ? doneFilter(baseFilterTree, true) : baseFilterTree),
         getOrderByForGroupedListEntries: ({ taskData }: { taskData: TaskData | null }) => (taskData ? openFirst : manualOrder),
         doneCount$,
-        placeholderText$: computed([baseFilterTree$], (filter) =>
-          isFilterEmpty(filter) ? undefined : $translate.instant('LIST_VIEW.NOTHING_MATCHES'),
-        ),
+        areAllDone$,
+        placeholderText$: computed([baseFilterTree$, areAllDone$], (filter, areAllDone) => {
+          if (areAllDone) return $translate.instant('LIST_VIEW.ALL_DONE');
+          return isFilterEmpty(filter) ? undefined : $translate.instant('LIST_VIEW.NOTHING_MATCHES');
+        }),
         setVisibleEntries(listEntries: ListEntry[]) {
           CollectionService.setVisibleEntries(listEntries);
           visibleEntries$.setValue(listEntries);

@@ -1,0 +1,49 @@
+import { debounce, isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { CollectionService } from '../../collection/contracts';
+import type { FilterTree } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+
+interface Options {
+  baseFilterTree$: ReadOnlyObservableValue<FilterTree>;
+  count(filter: FilterTree): PromiseLike<{ total: number; filteredTotal: number }>;
+  /** Shows the numbers. */
+  page: Pick<CollectionService, 'setCollectionLoadingTo' | 'setEntriesCount' | 'setFilteredEntriesCount' | 'countEntries'>;
+  /** In milliseconds: a filter that is being typed is not counted at every letter. */
+  delay: number;
+}
+
+/** Counts the entries now and after each change of the filter. The return value ends it. */
+export function followEntryCounts({ baseFilterTree$, count, page, delay }: Options): () => void {
+  let isEnded = false;
+
+  async function countEntries() {
+    const filter = baseFilterTree$.getValue();
+    page.setCollectionLoadingTo(true);
+    try {
+      const { total, filteredTotal } = await count(filter);
+      if (isEnded) return;
+      page.setEntriesCount(total);
+      // the filter may have gone on: an older answer says nothing of the new one
+      const current = baseFilterTree$.getValue();
+      if (isEqual(filter, current)) page.setFilteredEntriesCount(filteredTotal);
+      else if (isFilterEmpty(current)) page.setFilteredEntriesCount(total);
+    } catch {
+      // the numbers stay as they are
+    } finally {
+      if (!isEnded) page.setCollectionLoadingTo(false);
+    }
+  }
+  const recount = debounce(() => {
+    if (isFilterEmpty(baseFilterTree$.getValue())) page.setFilteredEntriesCount(page.countEntries());
+    else countEntries();
+  }, delay);
+
+  const stop = baseFilterTree$.onChange(recount);
+  countEntries();
+  return () => {
+    isEnded = true;
+    recount.cancel();
+    stop();
+  };
+}
