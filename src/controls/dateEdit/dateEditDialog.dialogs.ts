@@ -4,7 +4,7 @@ import { moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/durations';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
-import { type DateField, isEndValid, limitEnd, makeDateTimeControl, readDateTime } from './dateEditState';
+import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndBehindStart, readDateTime } from './dateEditState';
 
 const flag = { type: 'boolean', default: true } as const;
 const date = {
@@ -110,7 +110,7 @@ const makeController = (parameters: Parameters) =>
       /** An end before the new start moves behind it, as far as its day goes. */
       function limitEndByStart() {
         if (!hasEnd$.getValue() || !readStart().isValid()) return;
-        limitEnd(end, readStart(), hasTime());
+        moveEndBehindStart(end, readStart(), hasTime());
         writeText(end.date);
       }
 
@@ -118,7 +118,9 @@ const makeController = (parameters: Parameters) =>
         setInvalid([field], !field.value?.isValid());
         if (field === start.date || field === start.time) limitEndByStart();
         checkEnd();
+        limitEndPickers(end, readStart(), hasTime());
       }
+      limitEndPickers(end, readStart(), hasTime());
 
       /** A day may be typed without its zeros. */
       function parse({ type, text }: DateField) {
@@ -237,6 +239,7 @@ const makeController = (parameters: Parameters) =>
             limitEndByStart();
             writeText(end.date);
             writeText(end.time);
+            limitEndPickers(end, readStart(), hasTime());
           }
           checkEnd();
           focus(hasEnd$.getValue() ? 'endDate' : 'startDate');

@@ -55,6 +55,7 @@ async function open(parameters: Partial<DateEditParameters> = {}) {
   const field = (name: string) => box.find(`[data-field=${name}]`)[0] as HTMLInputElement;
   return {
     field,
+    offers: (label: string) => !box.find(`.tavrin-date-time-picker button:contains("${label}")`)[0].matches(':disabled'),
     click(row: string) {
       box.find(`.tavrin-ui-list__row:contains("${row}")`)[0].click();
       kit.digest();
@@ -122,6 +123,23 @@ test('a date is typed or picked, and an end before it moves or keeps the dialog 
   expect(other.field('startDate').value).toBe('20.05.2024');
   other.click(withTime);
   expect((await other.close()).result?.date.format()).toBe(moment('2024-05-20').format());
+});
+
+test('the times of an end are offered from the start on, and on later days all of them', async () => {
+  const tomorrow = moment().add(1, 'day');
+  const at = (hour: number) => tomorrow.clone().set({ hour, minute: 0 });
+  const dialog = await open({ date: at(10), endDate: at(12) });
+  dialog.field('endTime').focus();
+  kit.digest();
+  expect([dialog.offers('08'), dialog.offers('11')]).toEqual([false, true]);
+  // what is typed carries the present day
+  dialog.type('endTime', '13:00');
+  expect([dialog.offers('08'), dialog.offers('11')]).toEqual([false, true]);
+  dialog.type('endDate', tomorrow.clone().add(1, 'day').format(dateFormats.DMY_DOT));
+  dialog.field('endTime').focus();
+  kit.digest();
+  expect(dialog.offers('08')).toBe(true);
+  await dialog.close();
 });
 
 test.each<[string, Partial<DateEditParameters>, [field: string, text: string] | null, string | undefined, object]>([

@@ -36,16 +36,23 @@ export function isEndValid(start: Moment, end: Moment, hasTime: boolean): boolea
   return !start.isValid() || end.isAfter(start, hasTime ? 'minute' : 'day');
 }
 
+/** The first end that counts: a minute or a day behind the start. */
+const getEarliestEnd = (start: Moment, hasTime: boolean) => start.clone().add(1, hasTime ? 'minute' : 'day');
+
 /** Moves the day of an end that lies before the first possible one. A time that is too early is marked, not changed. */
-export function limitEnd(end: DateTimeControl, start: Moment, hasTime: boolean): void {
-  if (!start.isValid()) return;
-  const earliest = start.clone().add(1, hasTime ? 'minute' : 'day');
-  end.date.min = earliest.clone().startOf('day');
-  if (!end.date.value?.isValid() || end.date.value.isBefore(earliest, 'day')) end.date.value = earliest.clone();
-  const isFirstDay = end.date.value.isSame(earliest, 'day');
+export function moveEndBehindStart({ date }: DateTimeControl, start: Moment, hasTime: boolean): void {
+  const earliest = getEarliestEnd(start, hasTime);
+  if (!date.value?.isValid() || date.value.isBefore(earliest, 'day')) date.value = earliest;
+}
+
+/** The pickers of the end offer what lies behind the start. */
+export function limitEndPickers({ date, time }: DateTimeControl, start: Moment, hasTime: boolean): void {
+  const earliest = start.isValid() ? getEarliestEnd(start, hasTime) : null;
+  date.min = earliest?.clone().startOf('day') ?? null;
+  time.min = null;
+  if (!earliest || !hasTime || !date.value?.isSame(earliest, 'day') || !time.value?.isValid()) return;
   // times are compared on the day that the field's value happens to have
-  end.time.min =
-    hasTime && isFirstDay && end.time.value?.isValid()
-      ? end.time.value.clone().set({ hour: earliest.hour(), minute: earliest.minute() })
-      : null;
+  const earliestTime = time.value.clone().set({ hour: earliest.hour(), minute: earliest.minute() });
+  // a picker would jump from a time that is too early; it is marked instead
+  if (!time.value.isBefore(earliestTime)) time.min = earliestTime;
 }
