@@ -40,6 +40,7 @@ test.each([
   ['$$\\text{$a$$b$}$$ c', inLine('‹ab› c')],
   ['open $$a', inLine('open $$a')],
   ['$$\na\n\n+b\n$$\nafter', `‹a+b›${inLine('after')}`],
+  ['$$\n\n**after**', `${inLine('$$')}\n${inLine('<strong>after</strong>')}`],
 
   // the marker pen
   ['^^very ^^dark^^ ink^^', inLine('<mark>very <mark>dark</mark> ink</mark>')],

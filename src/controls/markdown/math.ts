@@ -73,7 +73,6 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
       // text behind the opening pair belongs to a formula in a sentence
       const opening = contentOf(state, startLine);
       if (lengthOfRun(opening, 0, delimiter) !== 2 || opening.slice(2).trim()) return false;
-      if (isLookingAhead) return true;
 
       let line = startLine + 1;
       let isClosed = false;
@@ -84,6 +83,8 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
         isClosed = length >= 2 && state.sCount[line] - state.blkIndent < 4 && !content.slice(length).trim();
         if (isClosed) break;
       }
+      // a lonely pair is text: it must not swallow what follows it
+      if (!isClosed || isLookingAhead) return isClosed;
 
       const token = state.push('math', '', 0);
       token.block = true;
@@ -91,7 +92,7 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
         .getLines(startLine + 1, line, state.sCount[startLine], false)
         .replace(/[ \n]+/g, ' ')
         .trim();
-      state.line = line + (isClosed ? 1 : 0);
+      state.line = line + 1;
       token.map = [startLine, state.line];
       return true;
     }
