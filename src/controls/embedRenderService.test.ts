@@ -41,8 +41,8 @@ test.each([
   [
     'https://x.test/?a="><script>',
     '<b>',
-    'href="https://x.test/?a=&#34;&#62;&#60;script&#62;" target="_blank" tavrin-inline="x.test"',
-    '&#60;b&#62;',
+    'href="https://x.test/?a=&quot;&gt;&lt;script&gt;" target="_blank" tavrin-inline="x.test"',
+    '&lt;b&gt;',
   ],
 ])('an inline link to %s', (url, text, attributes, shown) => {
   expect(setUp().get('TavrinEmbedRenderService').buildTavrinInlineAnchorHTML({ url, text })).toBe(`<a ${attributes}>${shown}</a>`);

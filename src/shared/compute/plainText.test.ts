@@ -9,6 +9,12 @@ test.each([
   ['2 * 3 * 4 = snake_case_name, `a_b_ **c**` \\*here\\*', '2 * 3 * 4 = snake_case_name, a_b_ **c** *here*'],
   ['a == b and c == d, 5. May', 'a == b and c == d, 5. May'],
   ['```js\ncode\n```', 'code'],
+  // links to files and other markup that stands in it
+  [
+    'see <a href="/x" tavrin-inline="y">R&amp;D *plan*.pdf</a><br>or <https://x.test>, 1 < 2 > 0',
+    'see R&D plan.pdf or <https://x.test>, 1 < 2 > 0',
+  ],
+  ['```html\n<b>&amp;</b>\n```\n`<i>`', '<b>&amp;</b> <i>'],
 ])('markdown: %s', (markdown, expected) => {
   expect(toPlainText(markdown, 'markdown')).toBe(expected);
   expect(toPlainText(markdown, 'plain')).toBe(markdown);
@@ -20,6 +26,7 @@ test('HTML loses its tags', () => {
 
 test('a long text takes no time', () => {
   const started = performance.now();
-  for (const mark of ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a']) toPlainText(mark.repeat(20_000), 'markdown');
+  for (const mark of ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a', '<a ', '<!--', '```a\n'])
+    toPlainText(mark.repeat(20_000), 'markdown');
   expect(performance.now() - started).toBeLessThan(2000);
 });

@@ -11,6 +11,8 @@ const entities: Record<string, string> = {
   '&#59;': ';',
 };
 
+const entityOf = Object.fromEntries(Object.entries(entities).map(([entity, character]) => [character, entity]));
+
 function toText(value: unknown): string {
   if (typeof value === 'string') return value;
   if (value !== undefined && value !== null) {
@@ -30,7 +32,7 @@ export const escapeHtml = (text: unknown): string =>
   unescapeHtml(text).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 /** For texts and values of attributes alike, character by character: what is escaped already is escaped again. */
-export const escapeMarkup = (text: string): string => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+export const escapeMarkup = (text: string): string => text.replace(/[&<>"']/g, (character) => entityOf[character]);
 
 /** For people's text in templates: it never becomes an expression of the screen framework. */
 export const escapeHtmlAndAngular = (text: unknown): string => escapeHtml(toText(text).replaceAll('{{', '[[').replaceAll('}}', ']]'));
