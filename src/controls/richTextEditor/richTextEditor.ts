@@ -122,6 +122,11 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             });
             if (!isConfirmed) return;
           }
+          if (selected.type === textTypes.MARKDOWN) {
+            // what is read as plain characters now would be stored so
+            await TextfieldControlService.loadMarkdown();
+            if (!TextfieldControlService.isMarkdownReady$.getValue()) return;
+          }
           const converted = TextfieldControlService.convertRichText(text$.getValue(), selected.type, option.type);
           // only HTML is content of the page as it stands; the others are made safe where they are shown
           text$.setValue(option.type === textTypes.HTML ? utils.sanitizeHTML(converted) : converted);
