@@ -343,6 +343,13 @@ test('entries that come and go count once', async () => {
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
   expect(counts({ added: [shown] })).toEqual([2, 1]);
+
+  // a changed entry may match the filter now, or no longer: the store counts anew
+  const filter = page.injector.get('CollectionService').getFilter()!;
+  Object.assign(filter.findTerms()[0], { text: 'a', active: true });
+  page.injector.get('CollectionService').setFilteredEntriesCount(5);
+  page.entryChanges.triggerChange({ changed: [shown] });
+  await expect.poll(countFilteredEntries, { timeout: 10_000 }).toBe(1);
 });
 
 test('after large changes the page loads again: at once for whoever made them, else when he likes', async () => {

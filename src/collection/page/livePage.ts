@@ -1,5 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
+import { debounce, isEqual } from 'lodash-es';
 import type { ListEntry, User, View } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { EntryChanges } from '../../shell/contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';
@@ -53,7 +55,7 @@ export function followElements({ list, $injector, onEnd }: ListPage) {
 }
 
 /** Keeps both totals current between two loads of the view. An entry that is reported twice counts once. */
-export function followEntryCounts({ list, $injector, onEnd }: ListPage) {
+export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage) {
   const CollectionService = $injector.get('CollectionService');
   const services = {
     CollectionService,
@@ -75,8 +77,32 @@ export function followEntryCounts({ list, $injector, onEnd }: ListPage) {
   const count = makeCounter(CollectionService.countEntries, CollectionService.setEntriesCount);
   const countFiltered = makeCounter(CollectionService.countFilteredEntries, CollectionService.setFilteredEntriesCount);
 
+  const model = services.TavrinStore.entries({ listId: list.id });
+  const getTree = () => CollectionService.getFilter()?.buildFilterCriteria();
+  /** Grows with each change: an answer to an earlier question is late. */
+  let changes = 0;
+  const recountSoon = debounce(async () => {
+    const filter = getTree();
+    if (isFilterEmpty(filter)) return;
+    const asked = changes;
+    try {
+      const { filteredTotal } = await model.count({ filter });
+      // with another filter the view counts itself
+      if (hasEnded() || !isEqual(filter, getTree())) return;
+      if (asked === changes) CollectionService.setFilteredEntriesCount(filteredTotal);
+      else recountSoon();
+    } catch (error) {
+      // the number stays until the next change
+      console.info(error);
+    }
+  }, 500);
+  onEnd(recountSoon.cancel);
+
   onEnd(
-    services.TavrinStore.entries({ listId: list.id }).subscribe(({ added, removed }: EntryChanges) => {
+    model.subscribe(({ added, changed, removed }: EntryChanges) => {
+      changes += 1;
+      // nobody knows whether a changed entry matched the filter before
+      if (changed?.length) recountSoon();
       for (const [entries, step] of [
         [added ?? [], 1],
         [removed ?? [], -1],
