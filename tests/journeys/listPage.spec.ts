@@ -1,4 +1,5 @@
 import { expect, test } from '../fixtures/journey';
+import { signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 test('a list opens by its address, is filtered, and is seen through a second view', async ({ page, service }) => {
@@ -10,11 +11,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
     await ask(ada, 'POST', `lists/${list.id}/entries`, { [`${title.uuid}_text`]: text });
   }
 
-  await page.goto('/');
-  await page.evaluate(async (token) => {
-    const injector = (window as any).angular.element(document.documentElement).injector();
-    await injector.get('AuthenticationService').loginWithToken(token);
-  }, ada.token);
+  await signIn(page, ada);
   await page.goto(`/c/${list.shortId}`);
   await expect(page).toHaveURL(/\/c\/\w+\/autumn-exhibition\?v=\w+$/);
   const filter = page.locator('tavrin-list-filter-toggle');
