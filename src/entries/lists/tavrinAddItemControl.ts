@@ -56,6 +56,7 @@ module('tavrin.viewModi')
         'TavrinConfirmService',
         'TavrinFileService',
         'TavrinGlobalEventService',
+        'TavrinMobileService',
         'TavrinStore',
         'ToastService',
         'WorkspacesAndListsLiveCache',
@@ -82,6 +83,7 @@ module('tavrin.viewModi')
         TavrinConfirmService,
         TavrinFileService,
         TavrinGlobalEventService,
+        TavrinMobileService,
         TavrinStore,
         ToastService,
         WorkspacesAndListsLiveCache,
@@ -460,6 +462,8 @@ module('tavrin.viewModi')
           },
         });
         Object.assign($scope, {
+          // it has the button then
+          accessoryBarIsVisible$: TavrinMobileService.accessoryBarIsVisible$,
           createEntriesForFiles,
           /** The user has been told of failures. */
           dropFiles: (files: readonly File[]) => void createEntriesForFiles(files).catch(() => {}),

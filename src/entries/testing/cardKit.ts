@@ -114,6 +114,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
       TavrinRest: {},
       SoundService: { isSoundEnabled: () => false },
       globals: { appType: 'fendra', isMobileApp: false },
+      TavrinMobileService: { accessoryBarIsVisible$: ObservableValue(false) },
       TavrinMobileHapticFeedbackService: { isSupported: () => false },
       tavrinIsInsideAnIframe: false,
       tavrinIsOnMobile: false,

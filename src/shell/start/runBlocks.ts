@@ -85,7 +85,8 @@ runBlock(
       'tavrinIsOnTablet',
     ],
     ($rootScope, ObservableValue, TavrinStore, isInsideElectron, isOnMobile, isOnMobilePhone, isOnTablet) => {
-      Object.assign($rootScope, {
+      // every scope, isolated ones too, inherits from this record
+      Object.assign(Object.getPrototypeOf($rootScope), {
         isOnMobile,
         isOnMobilePhone,
         isOnTablet,
