@@ -89,6 +89,13 @@ test('an empty field within the number is not replaced by the next one', async (
   expect(textsOf('.tavrin-category-item')).toEqual([]);
 });
 
+test('a day that does not say so has no time either', async () => {
+  const value = { Date_date: '2024-05-01' };
+  expect((await show(value)).textsOf('.tavrin-badge-control-date')).toEqual([expect.not.stringMatching(/:/)]);
+  release();
+  expect((await show(value, 'show-only-time')).textsOf('.tavrin-badge-control-date')).toEqual([]);
+});
+
 test.each<[path: string, expected: string[]]>([
   ['000001.000012', ['1.12.']],
   // it would look like a number of something

@@ -12,6 +12,7 @@ import type {
   PredefinedCategory,
   ReferencedEntry,
 } from '../../shared/records';
+import { isDayDate } from '../../shared/utils/dates';
 import { unescapeHtml } from '../../shared/utils/html';
 import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
@@ -222,7 +223,8 @@ module('tavrin.ui').factory(
 
         getDateDisplayString({ showOnlyTime = false, ...value }) {
           const [date, endDate, duration] = ['date', 'endDate', 'duration'].map((suffix) => valueOf(value, suffix));
-          const hasTime = valueOf(value, 'hasTime') !== false;
+          // a day has no time, also where the mark that says so is missing
+          const hasTime = valueOf(value, 'hasTime') !== false && !isDayDate(date);
           if (!date) return '';
           if (!endDate && !duration && !showOnlyTime) return humanize(date, hasTime);
           return DateControlService.getDisplayString({ startDate: date, endDate, duration, hasTime, timeOnly: showOnlyTime }) ?? '';

@@ -135,7 +135,9 @@ module('tavrin.ui').factory(
         Date(value) {
           const { showOnlyTime, reminders } = value.state;
           const { listElement } = value;
-          const content = [text(display.getDateDisplayString({ ...value, showOnlyTime }))];
+          const shown = display.getDateDisplayString({ ...value, showOnlyTime });
+          if (!shown) return [];
+          const content = [text(shown)];
           const title = display.getReminderTitleForDateElement({ listElement, reminders });
           if (title) content.push(span({ title, class: 'tavrin-badge-reminder' }, icon('tvi tvi-notifications-o')));
           return content;
