@@ -179,12 +179,7 @@ const send = (target: EventTarget, type: string, point: object) =>
     }),
   );
 
-test.each([
-  ['below the second', 1, [0, 2], 2],
-  ['to the top', 2, [2, 0], null],
-])('an entry is dropped %s', async (_name, _item, [from, to], anchor) => {
-  const { texts, element, dispatched } = await showList(named('One', 'Two', 'Three', 'Four'), 'allow-drag-and-drop');
-  await expect.poll(texts).toEqual(['One', 'Two', 'Three', 'Four']);
+function drag(element: JQLite, from: number, to: number) {
   const rows = element.find('.tavrin-grouped-list-entries__row').toArray() as HTMLElement[];
   const end = middle(rows[to], from < to ? 0.9 : 0.1);
   send(rows[from].querySelector('.tavrin-badge-heading')!, 'pointerdown', middle(rows[from]));
@@ -192,6 +187,15 @@ test.each([
   send(document, 'pointermove', end);
   send(document, 'pointermove', end);
   send(document, 'pointerup', end);
+}
+
+test.each([
+  ['below the second', 1, [0, 2], 2],
+  ['to the top', 2, [2, 0], null],
+])('an entry is dropped %s', async (_name, _item, [from, to], anchor) => {
+  const { texts, element, dispatched } = await showList(named('One', 'Two', 'Three', 'Four'), 'allow-drag-and-drop');
+  await expect.poll(texts).toEqual(['One', 'Two', 'Three', 'Four']);
+  drag(element, from, to);
   await expect
     .poll(() => dispatched)
     .toEqual([
@@ -201,6 +205,24 @@ test.each([
         payload: { beforeAnchorUuid: anchor === null ? null : makeUuid(1001 + anchor) },
       },
     ]);
+});
+
+test('nothing is dragged while a title is edited or the page is left, and again when the way there is refused', async () => {
+  const { texts, element, dispatched, injector } = await showList(named('One', 'Two', 'Three'), 'allow-drag-and-drop');
+  await expect.poll(texts).toEqual(['One', 'Two', 'Three']);
+  const $rootScope = injector.get('$rootScope');
+  const card: angular.IScope = (element.find('.tavrin-badge').last() as any).isolateScope();
+  const edit = (isEdited: boolean) => card.$emit('tavrin-badge-edit-status-changed', isEdited, makeEntry(3));
+
+  edit(true);
+  drag(element, 0, 2);
+  edit(false);
+  $rootScope.$broadcast('$stateChangeStart');
+  drag(element, 0, 2);
+  expect(dispatched).toEqual([]);
+  $rootScope.$broadcast('$stateChangeError');
+  drag(element, 0, 2);
+  await expect.poll(() => dispatched).toHaveLength(1);
 });
 
 test.each([

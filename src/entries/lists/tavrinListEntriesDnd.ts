@@ -171,12 +171,18 @@ module('tavrin.viewModi').directive(
           });
         }
 
+        const stay = () => {
+          pageIsLeaving = false;
+        };
         const ends = [
           $rootScope.$on('$stateChangeStart', () => {
             pageIsLeaving = true;
           }),
+          // who is refused another page goes on with this one
+          $rootScope.$on('$stateChangeError', stay),
+          $rootScope.$on('$stateChangeCancel', stay),
           $rootScope.$on('$stateChangeSuccess', () => {
-            pageIsLeaving = false;
+            stay();
             // not in the middle of the router's work
             setTimeout(() => drake.cancel(true));
           }),
