@@ -7,6 +7,7 @@ import type { ActionObject, BuildConstants, LanguageService, OptimisticState, Sd
 import { makeAbortRequestService } from './abortRequests';
 import { makeCommands } from './commands';
 import { makeConnectionChecker } from './connectionChecker';
+import { makeWatchConnection } from './deadConnections';
 import { makeLoaders } from './loaders';
 import { makePorts } from './ports';
 import { initSocketHandlers } from './socketHandlers';
@@ -91,7 +92,16 @@ export function bootstrapSdk(scope: SdkScope) {
   });
   const SocketService = makeSocketService({ WebSocket: scope.WebSocket, getAccessToken, urlUtils, connectionChecker, globals });
 
-  const restOptions = { fetch, urlUtils, apiPrefix: 'api/v1', clientVersion: globals.version, appType, pretendToBeOffline };
+  const watchConnection = makeWatchConnection(connectionChecker);
+  const restOptions = {
+    fetch,
+    watchConnection,
+    urlUtils,
+    apiPrefix: 'api/v1',
+    clientVersion: globals.version,
+    appType,
+    pretendToBeOffline,
+  };
   const tavrinFetch = makeTavrinFetch({
     ...restOptions,
     getDynamicDefaultHeaders: async () => ({ authorization: await getBearerToken(), 'accept-language': language }),

@@ -32,7 +32,7 @@ test('asks every 15 s, and after failures sooner', async () => {
   await vi.advanceTimersByTimeAsync(0);
   expect(emitEvent).toHaveBeenLastCalledWith({ name: 'onlineStatusChanged', onLine: false, status: -1 });
   await vi.advanceTimersByTimeAsync(100_000);
-  expect(fetch).toHaveBeenCalledWith('https://a/alive?nostatus=true');
+  expect(fetch.mock.lastCall?.[0]).toBe('https://a/alive?nostatus=true');
   expect(pauses().slice(0, 11)).toEqual([200, 400, 800, 1600, 3200, 6400, 12800, 15000, 15000, 15000, 15000]);
   expect(checker.isOnline()).toBe(true);
   // told after every check, also when nothing changed

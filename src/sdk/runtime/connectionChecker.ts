@@ -24,10 +24,16 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
 
   async function requestStatus(): Promise<{ ok: boolean; status: number }> {
     let timer: ReturnType<typeof setTimeout> | undefined;
+    const controller = new AbortController();
     const tooLate = new Promise<{ ok: boolean; status: number }>((resolve) => {
-      timer = setTimeout(() => resolve({ ok: false, status: 408 }), patience);
+      timer = setTimeout(() => {
+        resolve({ ok: false, status: 408 });
+        // browsers open few connections: dead ones must not keep the next question waiting
+        controller.abort();
+      }, patience);
     });
-    const answer = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true')).catch(() => ({ ok: false, status: -1 }));
+    const { signal } = controller;
+    const answer = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true'), { signal }).catch(() => ({ ok: false, status: -1 }));
     const { ok, status } = await Promise.race([answer, tooLate]);
     clearTimeout(timer);
     return { ok, status };

@@ -1,11 +1,20 @@
 import { expect, test, vi } from 'vitest';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { ConnectionReport } from '../types';
+import { makeWatchConnection, type WatchConnection } from './deadConnections';
 import { makeTavrinFetch } from './tavrinFetch';
 import { makeUrlUtils } from './urlUtils';
 
 const json = { 'content-type': 'application/json;charset=UTF-8' };
 const dynamicHeaders = { Authorization: 'Bearer secret', 'tavrin-spark-id': 'spark', 'accept-language': null };
 
-function client({ answer = () => new Response(null, { status: 204 }), pretendToBeOffline = false } = {}) {
+interface Given {
+  answer?: () => Response;
+  pretendToBeOffline?: boolean;
+  watchConnection?: WatchConnection;
+}
+
+function client({ answer = () => new Response(null, { status: 204 }), pretendToBeOffline = false, watchConnection }: Given = {}) {
   const fetch = vi.fn<(address: string, init: any) => Promise<Response>>(async () => answer());
   const tavrinFetch = makeTavrinFetch({
     fetch: fetch as any,
@@ -14,6 +23,7 @@ function client({ answer = () => new Response(null, { status: 204 }), pretendToB
     clientVersion: '1',
     appType: 'fendra',
     pretendToBeOffline,
+    watchConnection,
     getDynamicDefaultHeaders: async () => dynamicHeaders,
   });
   const sent = () => {
@@ -38,6 +48,27 @@ test('paths, templates and queries become addresses below the origin of the serv
   const { tavrinFetch, sent } = client();
   await tavrinFetch({ url: '/users/me', query: { full: false } });
   expect(sent()).toMatchObject({ address: 'https://tavrin.example/api/v1/users/me?full=false', method: 'get', credentials: 'same-origin' });
+});
+
+test('a request on a dead connection is given up once the service can be reached again', async () => {
+  vi.useFakeTimers();
+  const { onChange: onConnectionChanged, triggerChange: report } = ChangeCallbackMixin<ConnectionReport>();
+  const { tavrinFetch, fetch } = client({ watchConnection: makeWatchConnection({ onConnectionChanged }) });
+  fetch.mockImplementation(
+    (_address, { signal }) => new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  );
+  const settled = vi.fn();
+  tavrinFetch.put('a', {}).catch(settled);
+  await vi.advanceTimersByTimeAsync(30_000);
+  // the service only takes its time
+  report({ onLine: true, status: 200 });
+  report({ onLine: false, status: 408 });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(settled).not.toHaveBeenCalled();
+  report({ onLine: true, status: 200 });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(settled).toHaveBeenCalledWith(new TypeError('The connection was lost.'));
+  vi.useRealTimers();
 });
 
 test('a value from outside stays one segment of the path', () => {

@@ -1,6 +1,7 @@
 import { encodePathSegment, mayGetAccessToken } from '../../shared/addresses';
 import type { AppType } from '../../shared/records';
 import type { FetchOptions, TavrinFetch, UrlUtils } from '../types';
+import type { WatchConnection } from './deadConnections';
 
 type Headers = Record<string, string | null | undefined>;
 
@@ -14,6 +15,7 @@ interface Options {
   pretendToBeOffline?: boolean;
   /** Asked anew for every request. */
   getDynamicDefaultHeaders?: () => Headers | Promise<Headers>;
+  watchConnection?: WatchConnection;
 }
 
 /** What only the service may see. */
@@ -48,13 +50,20 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
       for (const name of secretHeaders) delete dynamicHeaders[name];
     }
     const merged = Object.entries({ ...staticHeaders, ...dynamicHeaders, ...lowerCased(headers) });
-    const response = await options.fetch(address, {
-      method: 'get',
-      ...requestOptions,
-      credentials: 'same-origin',
-      headers: merged.filter((header): header is [string, string] => header[1] !== undefined && header[1] !== null),
-    });
-    return read(response);
+    // a large file may be what keeps the service out of reach
+    const watch = requestOptions.body instanceof FormData ? undefined : options.watchConnection?.();
+    try {
+      const response = await options.fetch(address, {
+        method: 'get',
+        ...requestOptions,
+        credentials: 'same-origin',
+        headers: merged.filter((header): header is [string, string] => header[1] !== undefined && header[1] !== null),
+        ...(watch && { signal: watch.signal }),
+      });
+      return await read(response);
+    } finally {
+      watch?.end();
+    }
   }
 
   const fetch = (urlOrConfig: string | (FetchOptions & { url: string }), config?: FetchOptions) =>

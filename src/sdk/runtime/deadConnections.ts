@@ -1,0 +1,23 @@
+import type { ConnectionChecker } from '../types';
+
+const patience = 20_000;
+
+/** `signal` ends a request, until `end` is called. */
+export type WatchConnection = () => { signal: AbortSignal; end(): void };
+
+/**
+ * A connection that dies on the way, as when a device changes its network, answers no more, and nobody tells. When the service
+ * was out of reach during a request and can be reached again, the request is given up after a while, so that it can be repeated.
+ */
+export const makeWatchConnection =
+  ({ onConnectionChanged }: Pick<ConnectionChecker, 'onConnectionChanged'>): WatchConnection =>
+  () => {
+    const controller = new AbortController();
+    const start = Date.now();
+    let wasLost = false;
+    const end = onConnectionChanged(({ onLine }) => {
+      wasLost ||= !onLine;
+      if (wasLost && onLine && Date.now() - start > patience) controller.abort(new TypeError('The connection was lost.'));
+    });
+    return { signal: controller.signal, end };
+  };
