@@ -21,7 +21,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     // several worktrees are tested at once while people work; a whole run may take the machine
     maxWorkers: process.env.CI ? undefined : 2,
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     // what failed once on a crowded machine is tried again; what fails twice has failed
     retry: process.env.CI ? 1 : 0,
     expect: { poll: { timeout: 10_000 } },

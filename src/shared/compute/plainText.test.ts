@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { quietTimeOf } from '../../../tests/fixtures/speed';
 import { toPlainText } from './plainText';
 
 test.each([
@@ -25,8 +26,9 @@ test('HTML loses its tags', () => {
 });
 
 test('a long text takes no time', () => {
-  const started = performance.now();
-  for (const mark of ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a', '<a ', '<!--', '```a\n'])
-    toPlainText(mark.repeat(20_000), 'markdown');
-  expect(performance.now() - started).toBeLessThan(2000);
+  const marks = ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a', '<a ', '<!--', '```a\n'];
+  const time = quietTimeOf(() => {
+    for (const mark of marks) toPlainText(mark.repeat(20_000), 'markdown');
+  });
+  expect(time).toBeLessThan(2000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { quietTimeOf } from '../../../tests/fixtures/speed';
 import { sanitize } from './sanitizer';
 
 const image = 'data:image/png;base64,iVBORw0KGgo=';
@@ -76,10 +77,10 @@ test('nothing that gets through can run', () => {
 });
 
 test('long texts take no longer than their length', () => {
-  const start = performance.now();
-  for (const piece of ['<', '<b', '<b ', '<b>', '</', '<!--', '<style', '</style', '<b style="', '&#', '<b a="', 'url(', "<a href='"]) {
-    sanitize(piece.repeat(50_000 / piece.length));
-  }
-  sanitize(`<b style="${'e x url('.repeat(6000)}">`);
-  expect(performance.now() - start).toBeLessThan(8000);
+  const pieces = ['<', '<b', '<b ', '<b>', '</', '<!--', '<style', '</style', '<b style="', '&#', '<b a="', 'url(', "<a href='"];
+  const time = quietTimeOf(() => {
+    for (const piece of pieces) sanitize(piece.repeat(50_000 / piece.length));
+    sanitize(`<b style="${'e x url('.repeat(6000)}">`);
+  });
+  expect(time).toBeLessThan(8000);
 });

@@ -149,19 +149,15 @@ test.each<[string, Case[], { user: object | null; provide?: object }]>([
   ['an operator', forOperators, { user: operator }],
   ['a visitor', forVisitors, { user: null }],
   ['a user in the team chat', inTeams, { user: ada, provide: teams }],
-])(
-  'every address opens its state for %s',
-  async (_who, cases, options) => {
-    const opened = [];
-    for (const [address, , params = {}] of cases) {
-      const page = await openAddress(address, { ...options, provide: { ...services, ...options.provide } });
-      const found = Object.fromEntries(Object.keys(params).map((name) => [name, page.params[name]]));
-      opened.push([address, page.errors.length > 0 ? page.errors : page.state, found]);
-    }
-    expect(opened).toEqual(cases.map(([address, state, params = {}]) => [address, state, params]));
-  },
-  60_000,
-);
+])('every address opens its state for %s', async (_who, cases, options) => {
+  const opened = [];
+  for (const [address, , params = {}] of cases) {
+    const page = await openAddress(address, { ...options, provide: { ...services, ...options.provide } });
+    const found = Object.fromEntries(Object.keys(params).map((name) => [name, page.params[name]]));
+    opened.push([address, page.errors.length > 0 ? page.errors : page.state, found]);
+  }
+  expect(opened).toEqual(cases.map(([address, state, params = {}]) => [address, state, params]));
+});
 
 test('no state is missing above', async () => {
   const { injector } = await openAddress('/', { user: ada });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { quietTimeOf } from '../../../tests/fixtures/speed';
 import { normalizeUrl, parseUrl } from './parseUrl';
 import { getEmailRegExp, getURLRegExp, isValidEmailDomain, isValidUrl } from './patterns';
 
@@ -43,18 +44,6 @@ test('whole texts that are addresses or hosts', () => {
   ]);
 });
 
-function measure(work: () => unknown) {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
-}
-/** Some 20 milliseconds on a machine that has nothing else to do. */
-function countFar() {
-  let sum = 0;
-  for (let count = 0; count < 50_000_000; count++) sum ^= count;
-  return sum;
-}
-
 test('no word of 50,000 characters makes a search slow', () => {
   const pieces = ['a', 'a.', 'a_b.', '@', 'a@', 'a://', 'www.!', 'www.a-', 'www.x@', '"a@', '1.'];
   const slow: string[] = [];
@@ -70,14 +59,9 @@ test('no word of 50,000 characters makes a search slow', () => {
         normalize: () => normalizeUrl(text),
       };
       for (const [name, search] of Object.entries(searches)) {
-        // a search that is not linear takes seconds every time, another one only as long as everything else does
-        let took = Number.POSITIVE_INFINITY;
-        let isSlow = true;
-        for (let attempt = 0; attempt < 4 && isSlow; attempt++) {
-          took = measure(search);
-          isSlow = took > 700 && took > 40 * measure(countFar);
-        }
-        if (isSlow) slow.push(`${name}: ${text.slice(0, 20)} ${Math.round(took)}`);
+        // one that is not linear takes seconds
+        const time = quietTimeOf(search);
+        if (time > 700) slow.push(`${name}: ${text.slice(0, 20)} ${Math.round(time)}`);
       }
     }
   }

@@ -87,10 +87,11 @@ test('buttons find the menu still open; whoever has to wait for the row can', as
   handle.onSlidingFinished().then(() => {
     hasFinished = true;
   });
+  clicked.mockImplementation(() => [row().getBoundingClientRect().left, hasFinished]);
   await finger.down([330, 25]);
   await finger.up();
   await vi.waitFor(() => expect(clicked).toHaveBeenCalledTimes(1));
-  expect([row().getBoundingClientRect().left, hasFinished]).toEqual([-150, false]);
+  expect(clicked).toHaveReturnedWith([-150, false]);
   await isClosed();
   await vi.waitFor(() => expect(hasFinished).toBe(true));
 });
