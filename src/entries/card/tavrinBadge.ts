@@ -65,6 +65,7 @@ module('tavrin.ui').directive(
       'TavrinColorfulEntriesService',
       'TavrinStore',
       'TavrinUserTagsService',
+      'TextfieldControlService',
       'appConfig',
       'drawCardValues',
       'followListOfCard',
@@ -87,6 +88,7 @@ module('tavrin.ui').directive(
       TavrinColorfulEntriesService,
       TavrinStore,
       TavrinUserTagsService,
+      { isMarkdownReady$ },
       appConfig,
       drawCardValues,
       followListOfCard,
@@ -384,6 +386,8 @@ module('tavrin.ui').directive(
           scope.highlightedFilterStringsForPrimaryElement$,
         ];
         for (const source of sources) onScopeEnd(scope, source.onChange(invalidate));
+        // outside lists the first card with markdown has it fetched
+        if (!isMarkdownReady$.getValue()) onScopeEnd(scope, isMarkdownReady$.onChange(invalidate));
         onScopeEnd(
           scope,
           now$.onChange((now, last) => {

@@ -85,7 +85,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
         currentUser: { id: 1 },
         getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 1 }),
       },
-      TextfieldControlService: { convertRichText: (text: string) => text.replace(/<[^>]*>/g, '') },
+      TextfieldControlService: { isMarkdownReady$: ObservableValue(true), convertRichText: (text: string) => text.replace(/<[^>]*>/g, '') },
       highlightMultipleFilter: (text: string, terms: string[]) => escapeHtml(text).replaceAll(terms[0], `<mark>${terms[0]}</mark>`),
       mobileAppIsPaused$: ObservableValue(false),
       SessionStorageService: { getItem: () => null, setItem: () => {} },
