@@ -258,6 +258,9 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
             filter: doneFilter(baseFilterTree$.getValue()),
           }),
 
+        /** For buttons: who closes the dialog has decided; of failures the store tells. */
+        leaveTo: (action: PromiseLike<unknown>) => void action.then(undefined, () => {}),
+
         onFloatingPlusButtonClicked() {
           addEntryControlIsVisibleOnMobilePhone$.setValue(true);
           setTimeout(() => findAddInput().trigger('focus'));
