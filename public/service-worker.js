@@ -12,7 +12,7 @@ async function keepFiles() {
   const cache = await caches.open(cacheName);
   const files = build.files.values();
   const keepNext = async () => {
-    for (const file of files) await cache.add(file);
+    for (const file of files) await cache.add(new Request(file, { priority: 'low' }));
   };
   await Promise.all([keepNext(), keepNext()]);
 }

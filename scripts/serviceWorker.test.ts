@@ -19,6 +19,12 @@ async function start(kept: Record<string, string[]> = {}) {
   );
   runInNewContext(code, {
     URL,
+    Request: class {
+      url: string;
+      constructor(path: string) {
+        this.url = `https://tavrin.test${path}`;
+      }
+    },
     self: {
       location: { origin: 'https://tavrin.test' },
       skipWaiting() {},
@@ -32,7 +38,10 @@ async function start(kept: Record<string, string[]> = {}) {
       match: async (request: any) => [...caches.keys()].map((name) => matchIn(name, request)).find(Boolean),
       async open(name: string) {
         if (!caches.has(name)) caches.set(name, new Set());
-        return { add: async (file: string) => caches.get(name)!.add(file), match: async (request: any) => matchIn(name, request) };
+        return {
+          add: async (request: any) => caches.get(name)!.add(addressOf(request)),
+          match: async (request: any) => matchIn(name, request),
+        };
       },
     },
     async fetch(request: any) {

@@ -102,9 +102,13 @@ export function bootstrapSdk(scope: SdkScope) {
     appType,
     pretendToBeOffline,
   };
-  const tavrinFetch = makeTavrinFetch({
+  const getHeaders = async () => ({ authorization: await getBearerToken(), 'accept-language': language });
+  const tavrinFetch = makeTavrinFetch({ ...restOptions, getDynamicDefaultHeaders: getHeaders });
+  // browsers keep few connections: what a user waits for goes before what is copied for later
+  const fetchInBackground = makeTavrinFetch({
     ...restOptions,
-    getDynamicDefaultHeaders: async () => ({ authorization: await getBearerToken(), 'accept-language': language }),
+    fetch: (address, request) => fetch(address, { ...request, priority: 'low' }),
+    getDynamicDefaultHeaders: getHeaders,
   });
   // the state waits for these answers itself, and brings the token only then
   const fetchWithoutToken = makeTavrinFetch({
@@ -147,7 +151,7 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
-  const synchronization = makeSynchronization(common);
+  const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground });
   synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
   synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));
   synchronization.onWorkspaceSynchronizationChanged((change) => emitEvent({ ...change, name: 'workspaceSynchronizationChanged' }));

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { runBlock } from '../../framework/runBlocks';
-import { secondPart } from '../../framework/secondPart';
+import { afterSecondPart, secondPart } from '../../framework/secondPart';
 
 /** Goes when there is something to see, or an error to read. */
 runBlock(
@@ -31,19 +31,19 @@ runBlock(
   }),
 );
 
-/** Whoever has not signed in here will do so. That page comes while the data SDK starts. */
-function loadSignIn(address: string) {
-  const name = address === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register';
-  // whoever opens it asks again, and tells what went wrong
-  Promise.resolve(lazyModules.find((row) => row.name === name)?.load()).catch(() => {});
-}
+/** Fetches a screen before anybody asks for it. Whoever then does asks again, and tells what went wrong. */
+const loadAhead = (name: string) => Promise.resolve(lazyModules.find((row) => row.name === name)?.load()).catch(() => {});
 
 /** The first screen is there: the rest of the client comes before anybody asks for it. */
 runBlock(
   'kelbro',
   'secondPart',
   inject(['$injector', '$location', '$transitions', 'LocalStorageService'], ($injector, $location, $transitions, LocalStorageService) => {
-    if (!LocalStorageService.getItem('jwt') && !$location.search().token) loadSignIn($location.path());
+    const isSignedIn = () => Boolean(LocalStorageService.getItem('jwt'));
+    // whoever has not signed in here will do so: that page comes while the data SDK starts
+    if (!isSignedIn() && !$location.search().token) loadAhead($location.path() === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register');
+    // and whoever is at home opens a list
+    afterSecondPart().then(() => isSignedIn() && ['tavrin.markdown.plugins', 'tavrin.viewModi.list'].forEach(loadAhead));
     const stop = $transitions.onSuccess({}, () => {
       stop();
       // whoever needs it asks again, and tells what went wrong
