@@ -60,6 +60,7 @@ async function showList(entries: ListEntry[], attributes = '', values: Record<st
   store.globalEntries = () => ({
     load({ skip, limit }: { skip: number; limit: number }) {
       questions.push({ skip, limit });
+      if (values.isOutOfReach) return Promise.reject(new Error('out of reach'));
       return Promise.resolve({ filteredTotal: entries.length, listEntries: entries.slice(skip, skip + limit) });
     },
   });
@@ -110,6 +111,18 @@ test('a field that is added while the list is shown is there for its groups', as
   await expect.poll(texts).toEqual(['1', 'Bread']);
   changeFields([title, makeElement('Number')]);
   await expect.poll(texts).toEqual(['2', 'Bread']);
+});
+
+test('a list that cannot be loaded is not called empty', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { element, digest, injector } = await showList([], '', { isOutOfReach: true });
+  const isShown = (part: string) => {
+    digest();
+    return element.find(`.tavrin-grouped-list-entries__${part}`).length > 0;
+  };
+  await expect.poll(() => isShown('scroll-container')).toBe(true);
+  expect([isShown('placeholder'), vi.mocked(injector.get('ToastService').create).mock.calls.length]).toEqual([false, 1]);
+  vi.restoreAllMocks();
 });
 
 test('what the host says of the cards reaches them', async () => {

@@ -220,22 +220,26 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       }
 
       const findScrollContainer = () => $element.find('.tavrin-grouped-list-entries__scroll-container');
+      const hasLoadingFailed$ = ObservableValue(false);
       let reloads = 0;
       async function reload() {
         reloads += 1;
         const run = reloads;
+        let hasFailed = false;
         if (sources$.getValue().length === 0) loaded.clear();
         else {
           entriesAreReloading$.setValue(true);
-          await loaded
-            .reload(pageSize)
-            .catch(onLoadingFailed)
-            .catch(() => {});
+          try {
+            await loaded.reload(pageSize).catch(onLoadingFailed);
+          } catch {
+            hasFailed = true;
+          }
           // other entries, or another order: they are read from the start
           findScrollContainer().scrollTop(0);
         }
         if (run !== reloads || isDestroyed) return;
         inDigest($scope, () => {
+          hasLoadingFailed$.setValue(hasFailed);
           entriesAreReloading$.setValue(false);
           initialLoadInProgress$.setValue(false);
         });
@@ -363,7 +367,11 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         [initialLoadInProgress$, MobileStateTransitionService.inProgress$],
         (isLoading, isMoving) => !isLoading && !isMoving,
       );
-      const showPlaceholder$ = computed([bound.showPlaceholder$, groups$], (isWanted, groups) => (isWanted ?? true) && groups.length === 0);
+      // nobody knows whether there are entries when they could not be loaded
+      const showPlaceholder$ = computed(
+        [bound.showPlaceholder$, groups$, hasLoadingFailed$],
+        (isWanted, groups, hasFailed) => (isWanted ?? true) && groups.length === 0 && !hasFailed,
+      );
 
       /* ------------------------------------------------------------------ the cards */
 
