@@ -121,6 +121,14 @@ test('without a change Escape neither asks nor writes; another click saves what 
   expect(saved).toEqual([keysOf({ text: expect.stringMatching(/one two.*three/), textType: 'html' })]);
 });
 
+test.each(['plain', 'html'])('Enter with Ctrl ends the edit of a %s text and adds no line', async (textType) => {
+  const control = show({ text: 'one', textType });
+  await control.edit();
+  await userEvent.keyboard('!{Control>}{Enter}{/Control}');
+  await control.isAtRest();
+  expect(saved).toEqual([keysOf({ text: expect.stringMatching(/^(<div>)?one!(<br>)?(<\/div>)?$/), textType })]);
+});
+
 test('Enter with Ctrl ends the edit, and a changed kind of text alone is written', async () => {
   const control = show({ text: 'one', textType: 'markdown' });
   await control.edit();
@@ -161,6 +169,8 @@ test('a long text is folded until the user asks for all of it', async () => {
   await userEvent.click(long.element.find('.tavrin-ui-list__row')[1]);
   await vi.waitFor(() => expect(long.find('.tavrin-control-textfield__preview').offsetHeight).toBe(900));
   expect(long.control.controlMode$.getValue()).toBe('read');
+  long.listEntry$.setValue({ ...long.listEntry$.getValue(), ...keysOf({ text: '' }) });
+  await vi.waitFor(() => expect(long.element.text()).not.toContain('CONTROLS.TEXTFIELD.SHOW_'));
 });
 
 test('the large window takes over what was typed; its text is written once, or not at all', async () => {
@@ -174,6 +184,27 @@ test('the large window takes over what was typed; its text is written once, or n
   kit.answers.push(async () => ({ text: '*three*', textType: 'markdown' }));
   await control.control.openFullscreen();
   expect(saved).toEqual([keysOf({ text: '*three*', textType: 'markdown' })]);
+});
+
+test('the large window starts from the text as it is stored now, not as it was edited last', async () => {
+  const control = show({ text: 'one', textType: 'plain' });
+  await control.edit();
+  await userEvent.keyboard(' two{Control>}{Enter}{/Control}');
+  await control.isAtRest();
+  control.listEntry$.setValue({ ...control.listEntry$.getValue(), ...keysOf({ text: 'changed by others' }) });
+  kit.answers.push(async () => ({ text: 'changed by others', textType: 'plain' }));
+  await control.control.openFullscreen();
+  expect([kit.opened[0][1].text, saved]).toEqual(['changed by others', [keysOf({ text: 'one two', textType: 'plain' })]]);
+});
+
+test('what was typed is stored when the large window cannot be loaded', async () => {
+  const { get } = kit.injector;
+  vi.spyOn(get('tavrinLazyLoad'), 'makeDialog').mockReturnValueOnce(() => get('$q').reject(new Error('offline')));
+  const control = show({ text: 'one', textType: 'plain' });
+  await control.edit();
+  await userEvent.keyboard(' two');
+  await control.control.openFullscreen();
+  expect(saved).toEqual([keysOf({ text: 'one two', textType: 'plain' })]);
 });
 
 test('pasted files go into the field for files', async () => {

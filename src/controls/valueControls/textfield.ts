@@ -83,7 +83,11 @@ lazyModule('tavrin.controls.values').directive(
           },
         );
         const heightOfRenderedText$ = ObservableValue(0);
-        const isPreviewLarge$ = control.ComputedObservableValue([heightOfRenderedText$], (height) => height > restrictedHeight);
+        // nothing is measured any more when the text has gone
+        const isPreviewLarge$ = control.ComputedObservableValue(
+          [heightOfRenderedText$, displayText$],
+          (height, text) => Boolean(text) && height > restrictedHeight,
+        );
         const showMore$ = ObservableValue(false);
 
         /** Back to the beginning of the text when that has left the pane. */
@@ -181,12 +185,15 @@ lazyModule('tavrin.controls.values').directive(
           if (mode === ControlModi.EDIT) {
             isGivenUp = false;
             takeStoredEntry();
+            // dismissed once, it is for every text
+            readInfo();
             loadEditor();
           }
           if (mode === ControlModi.READ && isPreviewLarge$.getValue() && !tavrinIsOnMobile) scrollToTop({ onlyWhenAbove: true });
         });
 
-        const isTextfieldInfoDismissed$ = ObservableValue(Boolean(AuthenticationService.getUserSettings().textfieldInfoDismissed));
+        const isTextfieldInfoDismissed$ = ObservableValue(false);
+        const readInfo = () => isTextfieldInfoDismissed$.setValue(Boolean(AuthenticationService.getUserSettings().textfieldInfoDismissed));
         const openEditorDialog = tavrinLazyLoad.makeDialog<RichTextParameters, { text: string; textType: TextType }>(
           'tavrin.dialogs',
           'RichTextEditorDialog',
@@ -237,12 +244,13 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           async openFullscreen(event?: Event) {
-            if (!listEntryEdit$.getValue()) takeStoredEntry();
+            // what the last edit has left may be out of date
+            if (control.controlMode$.getValue() !== ControlModi.EDIT) takeStoredEntry();
             const { name, businessData } = listElement$.getValue();
+            const typed = { text: richTextApi.getText(), textType: richTextApi.getTextType() };
             const parameters: RichTextParameters = {
+              ...typed,
               title: name,
-              text: richTextApi.getText(),
-              textType: richTextApi.getTextType(),
               defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
               uploadFile,
               addText,
@@ -253,9 +261,11 @@ lazyModule('tavrin.controls.values').directive(
             // what was typed here goes on in the dialog
             takeStoredEntry();
             $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
-            const result = await openEditorDialog(parameters)
-              .then((dialog) => dialog.open())
-              .catch(() => null);
+            const result = await openEditorDialog(parameters).then(
+              (dialog) => dialog.open().catch(() => null),
+              // the loader has told the user; what was typed is stored, as after any other end of the edit
+              () => typed,
+            );
             if (!result) return;
             richTextApi.setText(result.text);
             richTextApi.setTextType(result.textType);
