@@ -64,7 +64,7 @@ function start({ pretendToBeOffline = false } = {}) {
   const heard: string[] = [];
   for (const type of ['online', 'offline', 'reconnected', 'disconnected']) service.on(type, () => heard.push(type));
   service.startup();
-  return { service, heard, online: () => reportConnection({ onLine: true, status: 200 }) };
+  return { service, heard, online: (onLine = true) => reportConnection({ onLine, status: onLine ? 200 : 408 }) };
 }
 
 const rooms = (action: string, ...names: string[]) => ({ messagetype: 'rooms', action, rooms: names, accessToken: 'token' });
@@ -142,6 +142,12 @@ test('a connection that was closed, given up or cut while it opened comes back',
   expect(FakeSocket.all).toHaveLength(13);
   online();
   expect(FakeSocket.all).toHaveLength(14);
+
+  // it may have died unnoticed
+  FakeSocket.last.open();
+  online(false);
+  online();
+  expect(FakeSocket.all).toHaveLength(15);
 });
 
 test('a silent connection is lost after two minutes', async () => {

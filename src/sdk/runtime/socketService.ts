@@ -204,8 +204,11 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     },
   };
 
+  let wasLost = false;
   connectionChecker.onConnectionChanged(({ onLine }) => {
-    if (onLine && !isOpen && !openRequestPending) service.reconnect();
+    // one that stayed open while the service was out of reach may be dead without knowing
+    if (onLine && !openRequestPending && (wasLost || !isOpen)) service.reconnect();
+    wasLost = !onLine;
   });
   return service;
 }
