@@ -109,6 +109,10 @@ test.each<Type>(['plain', 'html', 'markdown'])(
   async (type) => {
     const editor = await edit(type, 'one');
     expect(editor.host.writes).toBe(0);
+    // the free space around the text belongs to it
+    const sheet = editor.find('.tavrin-rich-text-editor__text');
+    sheet.style.minHeight = '200px';
+    await userEvent.click(sheet, { position: { x: 2, y: 190 } });
     await userEvent.keyboard(' two');
     expect(editor.host.text.replace(/<.*?>/g, '')).toBe('one two');
     await userEvent.keyboard('{Enter}  three');
@@ -246,12 +250,17 @@ test('HTML: commands, source and what comes from elsewhere', async () => {
   expect(editor.host.text).not.toContain('onerror');
 
   const before = editor.host.text;
-  const dataTransfer = new DataTransfer();
-  dataTransfer.setData('text/plain', 'dropped');
   const { x, y } = area.getBoundingClientRect();
-  const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, clientX: x + 5, clientY: y + 5 });
-  area.dispatchEvent(drop);
-  expect([drop.defaultPrevented, editor.host.text]).toEqual([true, before]);
+  function drop(type: string, value: string) {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData(type, value);
+    const event = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, clientX: x + 5, clientY: y + 5 });
+    area.dispatchEvent(event);
+    return event.defaultPrevented;
+  }
+  expect([drop('text/plain', 'dropped'), editor.host.text]).toEqual([true, before]);
+  expect(drop('text/html', '<i onclick="x()">dropped</i>')).toBe(true);
+  await vi.waitFor(() => expect(editor.host.text).toContain('<i>dropped</i>'));
 });
 
 test('markdown: files, pictures in the text and cells of a spreadsheet are pasted each in their way', async () => {

@@ -156,6 +156,15 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         }
         if (selectedTextType$.getValue()?.type === textTypes.PLAIN) initializePlainButtonApi();
 
+        const delegateFocus = () => buttonApi$.getValue()?.focus(true);
+        /** The free space around a text belongs to it: a press there goes on writing. */
+        function keepFocus(event: JQuery.TriggeredEvent) {
+          const target = event.target as Element;
+          if (target.closest('[contenteditable="true"], textarea, button')) return;
+          event.preventDefault();
+          if (target.closest('.tavrin-rich-text-editor__text') || target === event.currentTarget) delegateFocus();
+        }
+
         Object.assign(scope, {
           textTypes,
           textTypeOptions: options,
@@ -202,7 +211,8 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           openMarkdownHelp,
           initializedButtonApi: (api: RichTextButtonApi) => buttonApi$.setValue(api),
           initializePlainButtonApi,
-          delegateFocus: () => buttonApi$.getValue()?.focus(true),
+          delegateFocus,
+          keepFocus,
         });
       }),
     }),
