@@ -26,6 +26,7 @@ module('kelbro.ui.controls').directive(
           showCategorySettingsToggle: '!*',
           offerCreation: '*',
         });
+        const { offerCreation = true } = bindings;
         const element$ = bindings.element$ as Observable<ListElement>;
         const selectedCategories$ = bindings.selectedCategories$ as Observable<PredefinedCategory[]>;
 
@@ -67,7 +68,7 @@ module('kelbro.ui.controls').directive(
         const canCreateCategory$ = $scope.ComputedObservableValue(
           [canChangeField$, element$],
           (canChangeField, { elementData }) =>
-            Boolean(canChangeField) && elementData.allowInlineCreation !== false && bindings.offerCreation !== false,
+            Boolean(canChangeField) && elementData.allowInlineCreation !== false && Boolean(offerCreation),
         );
         const creatingCategory$ = ObservableValue<boolean>(false);
 
