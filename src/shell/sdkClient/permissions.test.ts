@@ -71,3 +71,32 @@ test('a stream tells the first answer and then only changes', async () => {
   await changeAccesses([]);
   expect(heard).toHaveBeenCalledTimes(2);
 });
+
+test('an answer that comes after the end, or after that to a later question, is not told', async () => {
+  const answers: ((own: unknown[]) => void)[] = [];
+  const { sdk, store } = makeClient();
+  sdk.answer('load', () => new Promise((resolve) => answers.push(resolve)));
+  const ask = (organizationId: number) => {
+    const heard = vi.fn();
+    return {
+      heard,
+      end: store
+        .currentUser()
+        .hasPermissionsStream({ organizationId, permissions: ['getOrganizationDetails'] })
+        .subscribe(heard),
+    };
+  };
+  const left = ask(5);
+  left.end();
+  const stays = ask(5);
+  await settle();
+  sdk.emit({ name: 'resourceChanged', resource: 'ACCESSES', identifiers: {}, changes: {} });
+  await settle();
+  expect(answers).toHaveLength(2);
+  answers[1]([]);
+  await settle();
+  answers[0]([access('ORGANIZATION', 5, 'organizationOwner')]);
+  await settle();
+  expect(left.heard).not.toHaveBeenCalled();
+  expect(stays.heard.mock.calls).toEqual([[false]]);
+});

@@ -79,8 +79,15 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
     hasPermissionsStream: (query) => ({
       subscribe(callback) {
         let reported: boolean | undefined;
+        let asked = 0;
+        /** The last question that was answered: an answer to an earlier one is out of date, and so is every answer after the end. */
+        let answered = 0;
         const check = () => {
+          asked += 1;
+          const question = asked;
           ask(query).then((answer) => {
+            if (question < answered) return;
+            answered = question;
             if (answer === reported) return;
             reported = answer;
             callback(answer);
@@ -90,6 +97,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         const unsubscribe = [store.accesses().subscribe(check)];
         if (query.listId) unsubscribe.push(store.list({ id: query.listId }).subscribe(check));
         return () => {
+          answered = Number.POSITIVE_INFINITY;
           for (const end of unsubscribe) end();
         };
       },
