@@ -14,7 +14,11 @@ lazyModule('tavrin.controls.values').directive(
         const linkEdit$ = ObservableValue<string | null>(link$.getValue());
         const linkInputElement$ = ObservableValue<JQLite | null>(null);
 
-        const reset = () => linkEdit$.setValue(getStored('link'));
+        let untouchedLink = linkEdit$.getValue();
+        const reset = () => {
+          untouchedLink = getStored('link');
+          linkEdit$.setValue(untouchedLink);
+        };
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) reset();
         });
@@ -33,8 +37,10 @@ lazyModule('tavrin.controls.values').directive(
           update() {
             const element = listElement$.getValue();
             const link = linkEdit$.getValue();
+            // others may have changed it meanwhile: who only looked takes nothing back
+            if ((link ?? '') === (untouchedLink ?? '')) return $q.resolve();
             const isDirty = ControlService.isControlDirty(element, listEntry$.getValue(), { [`${element.uuid}_link`]: link });
-            return isDirty && (link || getStored('link')) ? save({ link }) : $q.resolve();
+            return isDirty ? save({ link }) : $q.resolve();
           },
           focusMe: () => linkInputElement$.getValue()?.trigger('focus'),
         });

@@ -133,6 +133,13 @@ test('a link is written when it has changed, and giving up brings the stored one
   expect(await link.edit()).toEqual([]);
   expect(await link.edit(() => link.type('y.test'), true)).toEqual([]);
   expect(await link.edit(() => link.type('y.test'))).toEqual([{ link: 'y.test' }]);
+  saved.length = 0;
+  const changeElsewhere = () => {
+    const listEntry$ = link.control.listEntry$ as ReturnType<typeof ObservableValue>;
+    listEntry$.setValue({ ...link.control.listEntry$.getValue(), 'field-link_link': 'z.test' });
+  };
+  expect(await link.edit(changeElsewhere)).toEqual([]);
+  expect(await link.edit(() => link.type(''))).toEqual([{ link: '' }]);
   link.release();
 
   const empty = place('kelbro-ui-link', 'Link', {});
