@@ -21,8 +21,8 @@ const confirmationParameters = {
 } as const;
 
 /** Windows over the page too: the dates of an entry are picked in one. */
-const staysWithDetails =
-  '[keep-entry-details-open-on-click], [tavrin-ui-dialog-toggle], .tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
+const dialogsAbove = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
+const staysWithDetails = `[keep-entry-details-open-on-click], [tavrin-ui-dialog-toggle], ${dialogsAbove}`;
 
 const idOf = (name: string) => `LIST_ENTRIES.REMOVE_REFERENCES_CONFIRMATION.${name}`;
 
@@ -92,7 +92,8 @@ module('tavrin.collection.entry').factory(
         shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event }) {
           const isPrevented = 'isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented;
           const keepsOpen = (event.target as Element | null)?.closest?.(staysWithDetails);
-          return !isPrevented && !keepsOpen;
+          // a click beside a menu or a dialog above them is for that one
+          return !isPrevented && !keepsOpen && !document.querySelector(dialogsAbove);
         },
 
         useDialogForCreationOfEntriesInList: ({ list }) => appConfig.get('useDialogForCreationOfEntriesInList')({ list }),

@@ -123,6 +123,18 @@ test.each([
   expect(modes()).toEqual(['read', 'read']);
 });
 
+test('a click on the page closes docked details, but not one beside a menu above them', () => {
+  const injector = makeInjector({ AuthenticationService: {}, TavrinStore: {}, TavrinConfirmService: {} });
+  const isClosing = () =>
+    injector.get('EntryService').shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event: { target: document.body } as never });
+  expect(isClosing()).toBe(true);
+  const menu = document.createElement('div');
+  menu.className = 'tavrin-ui-dialog-window';
+  document.body.append(menu);
+  expect(isClosing()).toBe(false);
+  menu.remove();
+});
+
 test('archiving entries that others refer to is asked in their number, and can be given up', async () => {
   const confirm = vi.fn((_question: any) => Promise.resolve(true) as Promise<boolean>);
   const injector = makeInjector({
