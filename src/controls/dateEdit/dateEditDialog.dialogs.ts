@@ -157,8 +157,18 @@ const makeController = (parameters: Parameters) =>
       const initialResult = buildResult();
       let isClearRequested = false;
 
+      // a click on another entry changes the page before it counts as one beside the dialog
+      let isClickedOutside = false;
+      const noteClick = ({ target }: MouseEvent) => {
+        isClickedOutside = !(target as Element).closest?.('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)');
+      };
+      window.addEventListener('click', noteClick, true);
+      $scope.$on('$destroy', () => window.removeEventListener('click', noteClick, true));
+
       $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
-        const isClickOutside = reasonToClose === $dialog.reasonsToClose.clickOutside;
+        const { clickOutside, stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
+        const isChangeOfPage = reasonToClose === stateChange || reasonToClose === toggleButtonDestroyed;
+        const isClickOutside = reasonToClose === clickOutside || (isChangeOfPage && isClickedOutside);
         if (isCancel && !isClickOutside) return reject(reasonToClose);
 
         const isCleared = isClearRequested || !start.date.text;

@@ -36,7 +36,7 @@ beforeEach(() => {
   cacheTemplates(kit.injector.get('$templateCache'), templates);
 });
 
-const { clickOutside } = reasonsToCloseDialog;
+const { clickOutside, stateChange } = reasonsToCloseDialog;
 const day = moment('2024-05-10T10:00');
 
 /** Opens the dialog and does what users do. */
@@ -154,6 +154,17 @@ test.each<[string, Partial<DateEditParameters>, [field: string, text: string] | 
   const dialog = await open(parameters);
   if (typed) dialog.type(...typed);
   expect(await dialog.close(reason)).toEqual(outcome);
+});
+
+test('a click on another entry keeps what was typed, a change of the page by itself does not', async () => {
+  const change = async (click: () => void) => {
+    const dialog = await open({ hasTime: false });
+    dialog.type('startDate', '1.6.2024');
+    click();
+    return dialog.close(stateChange);
+  };
+  expect((await change(() => document.body.click())).result?.date.format()).toBe(moment('2024-06-01').format());
+  expect(await change(() => {})).toEqual({ reason: stateChange });
 });
 
 test('"today" is for the side that was touched last', async () => {

@@ -85,6 +85,9 @@ lazyModule('tavrin.controls.values').directive(
             .finally(() => isRunning$.setValue(false));
         }
 
+        /** The details may show another entry by the time that the dialog answers. */
+        let entryOfDialog = listEntry$.getValue();
+
         Object.assign(control, {
           taskData$,
           now$: now$.readOnly(),
@@ -105,6 +108,7 @@ lazyModule('tavrin.controls.values').directive(
           ),
 
           getDateEditDialog() {
+            entryOfDialog = listEntry$.getValue();
             const { startDate, endDate, duration, hasTime } = readValue();
             const { name, businessData } = listElement$.getValue();
             const defaultHasTime = typeof businessData?.hasTime === 'boolean' ? businessData.hasTime : null;
@@ -125,7 +129,7 @@ lazyModule('tavrin.controls.values').directive(
 
           async setDateEditResult(result: DateEditResult) {
             const { uuid: listElementUUID, id: elementId } = listElement$.getValue();
-            const { id: entryId, listId, uuid } = listEntry$.getValue();
+            const { id: entryId, listId, uuid } = entryOfDialog;
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID });
             await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(updates));
             // whoever removes the date for now finds the reminder with the next one
