@@ -128,7 +128,7 @@ lazyModule('tavrin.controls.filter')
             dateFilterOptions,
             selectedDateFilter$,
             setDateFilterType(option: DateFilterOption | null) {
-              if (!option || option.dateType === filterTerm.dateType) return;
+              if (!option || option.dateType === selectedDateFilter$.getValue().dateType) return;
               selectedDateFilter$.setValue(option);
               editor.change({ dateType: option.dateType });
             },

@@ -111,6 +111,17 @@ test.each<[ElementCategoryName, stored: object, what: string, Step | null, after
     { numberFrom: null, numberTo: '5' },
     true,
   ],
+  [
+    'Number',
+    { modus: GREATER_OR_EQUAL, numberFrom: 5 },
+    'turning it round behind nonsense',
+    (at) => {
+      at.type('x');
+      modus(LESS_OR_EQUAL)(at);
+    },
+    { numberFrom: null, numberTo: '5' },
+    true,
+  ],
   ['Number', { modus: LESS_OR_EQUAL, numberTo: 5 }, 'asking for the same', modus(EQUALS), { numberFrom: '5', numberTo: '5' }, true],
   ['Number', { modus: EQUALS, numberFrom: 5, numberTo: 5, active: true }, 'typing nonsense', (at) => at.type('x'), { numberFrom: 5 }, true],
   ['Date', {}, 'from … to …', (at) => at.editor.setDateFilterType({ dateType: dateTimeFilterModi.CUSTOM }), {}, false],

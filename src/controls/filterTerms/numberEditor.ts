@@ -2,7 +2,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import { decimalFormats } from '../../shared/constants/formats';
-import type { ListElement } from '../../shared/records';
 import { getDecimalPattern, parseNumberFromInput } from '../../shared/utils/numbers';
 import { isInModus } from './isTermActive';
 import { editorDirective } from './termEditor';
@@ -18,28 +17,29 @@ lazyModule('tavrin.controls.filter').directive(
       const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
 
       const bound = isInModus(filterTerm, LESS_OR_EQUAL) ? filterTerm.numberTo : filterTerm.numberFrom;
-      const text = String(bound ?? '');
+      let number = String(bound ?? '') || null;
+      const text = number ?? '';
       const value$ = ObservableValue<string>(decimalFormat === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text);
       const isValid$ = scope.ComputedObservableValue([value$], (value) => !value || getDecimalPattern().test(value));
 
-      function onChange() {
-        if (!isValid$.getValue()) return;
-        const value = value$.getValue();
-        // numbers are compared with a decimal point, whatever the user writes
-        const number = value
-          ? String(parseNumberFromInput({ decimalFormat, numberInput: value, listElement: filterTerm.element as ListElement }))
-          : null;
+      const write = () =>
         editor.change({
           numberFrom: isInModus(filterTerm, GREATER_OR_EQUAL, EQUALS) ? number : null,
           numberTo: isInModus(filterTerm, LESS_OR_EQUAL, EQUALS) ? number : null,
         });
+      function onChange() {
+        if (!isValid$.getValue()) return;
+        const numberInput = value$.getValue();
+        // numbers are compared with a decimal point, whatever the user writes; those of a field for whole numbers may be compared with 1.5
+        number = numberInput ? String(parseNumberFromInput({ decimalFormat, numberInput, listElement: {} })) : null;
+        write();
       }
       scope.$on('$destroy', value$.onChange(onChange));
-      // the number moves to the bound of the new way to compare
+      // the number moves to the bound of the new way to compare, also while the text is none
       scope.$watch(
         () => filterTerm.modus?.serverName,
         (modus, previous) => {
-          if (modus !== previous) onChange();
+          if (modus !== previous) write();
         },
       );
 
