@@ -3,13 +3,13 @@ import { module } from '../framework/modules';
 
 module('tavrin.collection.entry').directive(
   'tavrinSelectedEntriesActionSheet',
-  inject(['tavgularComponentBindings'], (tavgularComponentBindings) => ({
+  inject(['appConfig', 'tavgularComponentBindings'], (appConfig, tavgularComponentBindings) => ({
     restrict: 'E',
     scope: {},
     replace: true,
     templateUrl: '/templates/entries/tavrin-selected-entries-action-sheet',
     controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
-      Object.assign($scope, tavgularComponentBindings($scope, $attrs, { selectedEntriesLogic: '*' }));
+      Object.assign($scope, { appConfig }, tavgularComponentBindings($scope, $attrs, { selectedEntriesLogic: '*' }));
     }),
   })),
 );

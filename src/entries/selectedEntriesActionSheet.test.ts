@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import '../binding';
+import { ObservableValue } from '../binding/observableValue';
+import { draw, testInjector } from '../framework/testing';
+import '../ui/widgets';
+import template from '/templates/entries/tavrin-selected-entries-action-sheet.later.html?raw';
+import './selectedEntriesActionSheet';
+
+test('the selected entries get the actions that the edition has', () => {
+  const injector = testInjector({
+    modules: [
+      'tavgular',
+      'kelbro.globals',
+      'kelbro.utils',
+      'tavrin.shortcut',
+      'tavrin.ui',
+      'tavrin.localization',
+      'tavrin.collection.entry',
+    ],
+    provide: {
+      SessionStorageService: {},
+      tavrinIsOnMobile: false,
+      tavrinIsOnTouchScreen: false,
+      tavrinIsOnMobilePhone: false,
+      appConfig: { get: (key: string) => key === 'supportsListEntryBulkActions' },
+    },
+  });
+  injector.get('$templateCache').put('/templates/entries/tavrin-selected-entries-action-sheet', template);
+  const selectedEntriesLogic = {
+    list$: ObservableValue({ id: 3, workspaceId: 4 }),
+    moveEntriesDisplayString$: ObservableValue('Move'),
+    copyEntriesDisplayString$: ObservableValue('Copy'),
+    listEntryNameForCount$: ObservableValue('entries'),
+    openBulkActionModalForSelectedEntries: vi.fn(),
+  };
+  const page = draw(
+    injector,
+    '<div><tavrin-selected-entries-action-sheet selected-entries-logic="logic"></tavrin-selected-entries-action-sheet></div>',
+    { logic: selectedEntriesLogic },
+  );
+  page.element.find('.tavrin-ui-list__row:contains("LIST_ENTRIES.BULK_ACTION")')[0].click();
+  expect(selectedEntriesLogic.openBulkActionModalForSelectedEntries).toHaveBeenCalledOnce();
+  expect(page.element.text()).not.toContain('VIEW_MODI.TABLE');
+  page.release();
+});
