@@ -81,6 +81,18 @@ test('after another sign-in the organizations of the former user are gone and do
   expect(ids()).toEqual([5]);
 });
 
+test('who signs in gets his organizations at once, whatever he asked for as a visitor', async () => {
+  const { service, loads, isAuthenticated$ } = setUp();
+  const asVisitor = service.getOrganizationForWorkspace({ workspaceId: 1 });
+  await settle();
+  isAuthenticated$.setValue(true);
+  expect(loads).toHaveLength(2);
+  loads[0].resolve(answerOf());
+  loads[1].resolve(answerOf(10));
+  expect((await asVisitor)?.id).toBe(10);
+  expect((await service.getOrganizationOfCurrentUser())?.id).toBe(10);
+});
+
 test('changes in a row make one load at once and one a second later', async () => {
   const { loads, isAuthenticated$, changed } = setUp();
   isAuthenticated$.setValue(true);

@@ -77,15 +77,12 @@ module('tavrin.organizations').factory(
       }, 1000);
 
       AuthenticationService.isAuthenticated$.stream((isAuthenticated) => {
-        if (isAuthenticated) {
-          requestLoad();
-          return;
-        }
-        // the next user must not find, or wait for, anything of this one
+        // a user must not find, or wait for, anything of the one before him: nor what a visitor has asked for who then signs in
         session = {};
         requestLoad.cancel();
         primaryOrganizationId$.setValue(null);
         organizationsById$.setValue({});
+        if (isAuthenticated) requestLoad();
       });
       $rootScope.$on('tavrin-organization-changed', () => {
         requestLoad();
