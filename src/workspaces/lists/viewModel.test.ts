@@ -88,9 +88,10 @@ test('a view follows its record while somebody listens, and goes back to what wa
   const changed = vi.fn();
   const unsubscribe = view.onChange(changed);
   view.extendSettings({ size: 5 });
+  view.description = 'Not saved';
   expect(stored.settings).toEqual({ size: 1 });
   view.reset();
-  expect(view.getSettings()).toEqual({ size: 1 });
+  expect([view.getSettings(), view.description]).toEqual([{ size: 1 }, undefined]);
 
   publish?.(record({ name: 'Renamed', type: 3, settings: undefined }));
   expect([view.name, view.iconClassNames, view.settings]).toEqual(['Renamed', 'icon-3', {}]);

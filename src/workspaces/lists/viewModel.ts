@@ -134,6 +134,8 @@ module('kelbro.models').factory(
       }
 
       reset() {
+        // also what the saved view doesn't have
+        for (const property of storedProperties) delete (this as StoredValues)[property];
         Object.assign(this, cloneDeep(this.#savedValues));
         this.triggerChange();
       }
