@@ -2,6 +2,16 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { RestClient } from './contracts';
 
+/** A failure is a text even where the answer would be bytes: who reads the reason finds it in the same place. */
+const readFailure = (data: unknown, _headers: unknown, status: number) => {
+  if (status < 400 || !(data instanceof ArrayBuffer)) return data;
+  try {
+    return JSON.parse(new TextDecoder().decode(data));
+  } catch {
+    return data;
+  }
+};
+
 /** The access token is added where all requests of the page pass. */
 const makeClient = (root: string) =>
   inject(['$http', 'globals'], ($http, { appType, version }): RestClient => {
@@ -15,6 +25,7 @@ const makeClient = (root: string) =>
           // without it a body is no JSON for the service, whatever the method
           ...(options.data === undefined ? {} : { 'content-type': 'application/json' }),
         },
+        ...(options.responseType === 'arraybuffer' ? { transformResponse: readFailure } : {}),
         ...options,
       }).then(({ data }) => data);
 
