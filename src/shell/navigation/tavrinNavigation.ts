@@ -60,7 +60,6 @@ module('kelbro').component('tavrinNavigation', {
       'TavrinUrlService',
       'TavrinWorkspaceSettingsDialogService',
       'WorkspacesAndListsLiveCache',
-      'WorkspaceService',
       'workspaceVisibility',
     ],
     function (
@@ -91,7 +90,6 @@ module('kelbro').component('tavrinNavigation', {
       TavrinUrlService,
       TavrinWorkspaceSettingsDialogService,
       WorkspacesAndListsLiveCache,
-      WorkspaceService,
       workspaceVisibility,
     ) {
       const onEnd = (end: () => void) => $scope.$on('$destroy', end);
@@ -333,7 +331,6 @@ module('kelbro').component('tavrinNavigation', {
         areThereAnyListsFromAnotherApp$: $scope.ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
         userViewModi,
         workspaceVisibility,
-        openCreateWorkspaceModal: () => WorkspaceService.openCreateWorkspaceModal().catch(() => {}), // cancelled
         GlobalResourceSearchDialog: makeDialog('GlobalResourceSearchDialog'),
         ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
         getListHref: ({ shortId, name }: List) => TavrinUrlService.getListHref({ listShortId: shortId, listName: name }),

@@ -97,9 +97,10 @@ test('the members of a list are counted with those of its workspace, each once',
     subscribe: () => () => {},
   });
   let mayRead = true;
+  const allWorkspacesById$ = ObservableValue<object>({});
   const injector = makePage({
     utils: { sortUsersByRole },
-    WorkspacesAndListsLiveCache: { allWorkspacesById$: ObservableValue({ 2: { id: 2 } }) },
+    WorkspacesAndListsLiveCache: { allWorkspacesById$ },
     TavrinStore: {
       listUsers: () => model('list', people(1, 2, 3)),
       workspaceUsers: () => model('workspace', people(2, 3, 4, 5, 6)),
@@ -117,10 +118,15 @@ test('the members of a list are counted with those of its workspace, each once',
     await settle(digest);
     return [element.find('span').text(), element.find('i').attr('class')];
   };
+  // after a reload the list may be there before its workspace
+  expect(await look()).toEqual(['USER_COUNT 3', 'tvi tvi-3members-o']);
+  allWorkspacesById$.setValue({ 2: { id: 2 } });
   expect(await look()).toEqual(['USER_COUNT 6', 'tvi tvi-3members-o']);
+  loads.length = 0;
   list$.setValue(makeList({ name: 'Other name' }));
+  allWorkspacesById$.setValue({ 2: { id: 2, name: 'Other name' } });
   expect(await look()).toEqual(['USER_COUNT 6', 'tvi tvi-3members-o']);
-  expect(loads).toEqual(['list', 'workspace']);
+  expect(loads).toEqual([]);
   list$.setValue(makeList({ visibility: 0 }));
   expect(await look()).toEqual(['USER_COUNT 3', 'tvi tvi-members-o']);
   mayRead = false;

@@ -90,11 +90,15 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
 
       $scope.$on(
         '$destroy',
-        bound.list$.stream((list: List | null | undefined) => {
-          const previous = list$.getValue();
-          list$.setValue(list ?? null);
-          if (previous?.id !== list?.id || previous?.visibility !== list?.visibility) followUsers(list ?? null);
-        }),
+        bound.list$.stream((list: List | null | undefined) => list$.setValue(list ?? null)),
+      );
+      // the workspace may become known after the list; other changes of either leave the users alone
+      const source$ = $scope.ComputedObservableValue([list$, workspace$], (list, workspace) =>
+        list ? `${list.id}/${list.visibility}/${workspace?.id}` : null,
+      );
+      $scope.$on(
+        '$destroy',
+        source$.stream(() => followUsers(list$.getValue())),
       );
       $scope.$on('$destroy', () => endUsers());
 

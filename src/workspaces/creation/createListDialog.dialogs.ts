@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs').factory(
                 // a list must not go elsewhere than the user thinks
                 showWorkspaces$: $scope.ComputedObservableValue(
                   [workspace$],
-                  (selected) => showWorkspaces || selected?.id !== workspace?.id,
+                  (selected) => showWorkspaces || !selected || selected.id !== workspace?.id,
                 ),
                 isDisabled$: $scope.ComputedObservableValue([listName$, workspace$], (name, selected) => !name || !selected),
                 users$,

@@ -38,7 +38,6 @@ module('tavrin.workspaces').controller(
       'TavrinOrganizationService',
       'TavrinWorkspaceSettingsDialogService',
       'WorkspaceService',
-      'tavrinLazyLoad',
     ],
     (
       $scope,
@@ -55,20 +54,14 @@ module('tavrin.workspaces').controller(
       TavrinOrganizationService,
       TavrinWorkspaceSettingsDialogService,
       WorkspaceService,
-      tavrinLazyLoad,
     ) => {
-      const { isLoading$, recentLists$, selectableOrganizations$, selectedOrganization$, workspaces$, workspacesWithSharedLists$ } =
-        SelectedOrganizationService;
+      const { isLoading$, recentLists$, selectedOrganization$, workspaces$, workspacesWithSharedLists$ } = SelectedOrganizationService;
       const rerenderCount$ = ObservableValue<number>(0);
 
       Object.assign($scope, {
         workspacesWithSharedLists$,
         workspacesAreLoading$: isLoading$,
         selectedOrganization$,
-        /** Whoever was invited has workspaces, but none in the own organization. */
-        hasOtherOrganizations$: $scope.ComputedObservableValue([selectableOrganizations$], ({ length }) => length > 1),
-        getOrganizationSelectionDialog: () =>
-          tavrinLazyLoad.makeDialog('tavrin.dialogs', 'OrganizationSelectionDialog')({ organizations$: selectableOrganizations$ }),
         organizationsById$: TavrinOrganizationService.organizationsById$,
         recentLists$,
         showRecentLists$: $scope.ComputedObservableValue(
