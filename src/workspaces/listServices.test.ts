@@ -75,6 +75,10 @@ test('a missing field is created for who may, an existing one is used', async ()
     listId: 1,
     name: 'ELEMENTCATEGORIES.PERSONS',
   });
+
+  const [one, other] = await Promise.all([1, 2].map(() => generator.getOrCreateFileElementForList(parameters)));
+  expect(other).toBe(one);
+  expect(dispatch).toHaveBeenCalledTimes(2);
 });
 
 test('an added list is new until it is opened, also after a reload', () => {

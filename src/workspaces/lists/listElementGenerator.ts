@@ -17,32 +17,46 @@ module('kelbro.list').factory(
       elementData: cloneDeep(elementDataDefaults),
     });
 
-    const getOrCreate =
-      (categoryName: ElementCategoryName) =>
-      async ({ list, elementcategories }: { list: Pick<List, 'id' | 'workspaceId'>; elementcategories: readonly ElementCategory[] }) => {
-        const elements = TavrinStore.elements({ listId: list.id });
-        const existing = await elements.load();
-        const category = find(elementcategories, { name: categoryName });
-        if (!category) throw new Error(`There is no element category named ${categoryName}.`);
-        const first = existing.find(({ elementcategory }) => elementcategory === category.id);
-        if (first) return first;
+    interface Where {
+      list: Pick<List, 'id' | 'workspaceId'>;
+      elementcategories: readonly ElementCategory[];
+    }
 
-        await TavrinStore.currentUser().checkPermissions({
-          listId: list.id,
-          workspaceId: list.workspaceId,
-          permissions: ['createListElements'],
-        });
-        const element: NewListElement = {
-          uuid: createUuid(),
-          listId: list.id,
-          elementcategory: category.id,
-          name: $translate.instant(category.translateId),
-          deprecated_at: null,
-          isPrimary: false,
-          ...defaultsOf(category),
-        };
-        return TavrinStore.dispatch<ListElement>(elements.create(element));
+    async function findOrCreate(categoryName: ElementCategoryName, { list, elementcategories }: Where) {
+      const elements = TavrinStore.elements({ listId: list.id });
+      const existing = await elements.load();
+      const category = find(elementcategories, { name: categoryName });
+      if (!category) throw new Error(`There is no element category named ${categoryName}.`);
+      const first = existing.find(({ elementcategory }) => elementcategory === category.id);
+      if (first) return first;
+
+      await TavrinStore.currentUser().checkPermissions({
+        listId: list.id,
+        workspaceId: list.workspaceId,
+        permissions: ['createListElements'],
+      });
+      const element: NewListElement = {
+        uuid: createUuid(),
+        listId: list.id,
+        elementcategory: category.id,
+        name: $translate.instant(category.translateId),
+        deprecated_at: null,
+        isPrimary: false,
+        ...defaultsOf(category),
       };
+      return TavrinStore.dispatch<ListElement>(elements.create(element));
+    }
+
+    function getOrCreate(categoryName: ElementCategoryName) {
+      /** By list. Files dropped on two entries in a row need one field, not two. */
+      const underWay = new Map<number, Promise<ListElement>>();
+      return (where: Where) => {
+        const { id } = where.list;
+        const element = underWay.get(id) ?? findOrCreate(categoryName, where).finally(() => underWay.delete(id));
+        underWay.set(id, element);
+        return element;
+      };
+    }
 
     return {
       createListElementFor(parameters) {
