@@ -14,6 +14,9 @@ import { announceDateLibrary } from './dateLibrary';
 import zones from './zones.json';
 
 moment.tz.load({ countries: [], ...zones });
+// the library has no words for weeks in these
+moment.updateLocale('ja', { relativeTime: { w: '1週間', ww: '%d週間' } });
+moment.updateLocale('ko', { relativeTime: { w: '일주일', ww: '%d주' } });
 // each locale makes itself the current one when it is loaded
 moment.locale('en');
 announceDateLibrary(moment);

@@ -144,9 +144,25 @@ export function getDateDisplayString(display: DateDisplay): string | undefined {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
+/** Of the library's words: for one and for several. */
+const unitsInWords: Partial<Record<string, readonly ['m' | 'h' | 'd' | 'w' | 'M' | 'y', 'mm' | 'hh' | 'dd' | 'ww' | 'MM' | 'yy']>> = {
+  minute: ['m', 'mm'],
+  hour: ['h', 'hh'],
+  day: ['d', 'dd'],
+  week: ['w', 'ww'],
+  month: ['M', 'MM'],
+  year: ['y', 'yy'],
+};
+
+/** In the unit that was chosen: the library would round 90 minutes to 2 hours. */
 function inWords([amount, unit]: DurationPair, locale?: string): string {
-  const length = moment.duration(amount, unit as unitOfTime.DurationConstructor);
-  return (locale ? length.locale(locale) : length).humanize();
+  const keys = unitsInWords[unit];
+  if (!keys || !amount) {
+    const length = moment.duration(amount, unit as unitOfTime.DurationConstructor);
+    return (locale ? length.locale(locale) : length).humanize();
+  }
+  const count = Math.abs(amount);
+  return moment.localeData(locale).relativeTime(count, true, keys[count === 1 ? 0 : 1], amount > 0);
 }
 
 /* ------------------------------------------------------- dates of an entry */
