@@ -958,7 +958,7 @@ export interface ElementData {
   predefinedCategories?: PredefinedCategory[];
   allowInlineCreation?: boolean;
   /** References: sent by the client; the service resolves it to the next three. */
-  childListUUID?: Uuid;
+  childListUUID?: Uuid | null;
   childList?: Pick<List, 'id' | 'uuid' | 'shortId' | 'name'>;
   childListElements?: ListElement[];
   /** Element of the child list that holds the references back. */

@@ -65,7 +65,7 @@ beforeEach(() => {
     },
     AuthenticationService: { isGuest: () => false, getUserSettings: () => ({}), updateUserSettings: vi.fn() },
     CollectionService: { getIconClassNamesForListElement: () => 'icon' },
-    TavrinConfirmService: { confirmDeleteElement: () => confirmed },
+    TavrinConfirmService: { confirmDeleteElement: () => confirmed, confirmDeprecateElement: () => confirmed },
     tavrinLazyLoad: { load: async () => ({}), makeDialog: () => vi.fn() },
   });
   (kit.injector as any).loadNewModules(['kelbro.list', 'tavrin.dialogs']);
@@ -164,6 +164,12 @@ test.each([
   });
   expect([scope.selectedElementCategory$.getValue().name, scope.needsMigration$.getValue()]).toEqual(['Textfield', true]);
   scope.toggleDeprecateOriginalElement();
+  const name = scope.newElementName$.getValue();
+  scope.newElementName$.setValue(' ');
+  dialog.submit();
+  await kit.settle();
+  expect([scope.showNameError$.getValue(), sent]).toEqual([true, []]);
+  scope.newElementName$.setValue(name);
   fails = failing;
   dialog.submit();
   await kit.settle();

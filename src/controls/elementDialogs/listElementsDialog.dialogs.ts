@@ -81,7 +81,8 @@ lazyModule('tavrin.dialogs').factory(
                 },
                 deprecate(element: ListElement) {
                   if (!canBeDeprecated(element)) return;
-                  TavrinConfirmService.confirmDeleteElement(element).then(
+                  // it can be restored
+                  TavrinConfirmService.confirmDeprecateElement(element).then(
                     () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).deprecate()),
                     () => {},
                   );

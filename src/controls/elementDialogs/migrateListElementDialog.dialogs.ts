@@ -31,6 +31,8 @@ lazyModule('tavrin.dialogs').factory(
           const newElementName$ = ObservableValue<string>(
             $translate.instant('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: listElement.name }),
           );
+          const showNameError$ = ObservableValue<boolean>(false);
+          newElementName$.onChange((name) => name && showNameError$.setValue(false));
           const selectedElementCategory$ = ObservableValue<ElementCategory>(selectableElementCategories[0] ?? elementCategory);
           const needsMigration$ = $scope.ComputedObservableValue([selectedElementCategory$], ({ id }) => id !== elementCategory.id);
           const migrationParameters = {};
@@ -53,6 +55,7 @@ lazyModule('tavrin.dialogs').factory(
 
           $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
             if (isCancel) return reject(reasonToClose);
+            if (!newElementName$.getValue()?.trim()) return showNameError$.setValue(true);
             const { description, businessData, elementData } = copy$.getValue();
             const source = TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
             const newElementPrototype = {
@@ -80,6 +83,7 @@ lazyModule('tavrin.dialogs').factory(
             listElements,
             copy$,
             newElementName$,
+            showNameError$,
             deprecateOriginalElement$,
             originalElementCanBeDeprecated,
             toggleDeprecateOriginalElement() {

@@ -97,14 +97,16 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
           resource?.deleteButtonTitle ?? $translate.instant('CONTROLS.CATEGORIES.REMOVE_BUTTON_TITLE'),
 
         submitCategory() {
-          const name = newCategoryName$.getValue();
+          const name = newCategoryName$.getValue().trim();
           if (!name) return;
           addCategories([name]);
           newCategoryName$.setValue('');
           focusInput();
         },
-        rename(uuid: string, name: string) {
-          if (name.trim()) modifyCategory(uuid, { name: name.trim() });
+        rename({ uuid, name: former }: PredefinedCategory, input: HTMLInputElement) {
+          const name = input.value.trim() || former;
+          input.value = name;
+          if (name !== former) modifyCategory(uuid, { name });
         },
         modifyCategory,
         getColorDialog: () => TavrinUiColorSelectDialog({ colors: categoryColors.map(({ colorHex }) => colorHex) }),

@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PredefinedCategory } from '../../shared/records';
@@ -46,20 +47,27 @@ lazyModule('tavrin.controls.settings').directive(
             getOptions().find(({ uuid }) => (businessData.categories as string[] | undefined)?.includes(uuid)) ??
             null,
         );
+        function select(category: PredefinedCategory | null) {
+          selectedCategory$.setValue(category);
+          // new entries take over both, until the service has answered
+          businessData.categories = category ? [category.uuid] : [];
+          businessData.categories_sort = category ? [category] : [];
+        }
 
         Object.assign(editor, {
           getResourceData,
           canCategoryBeDeleted: (category: PredefinedCategory) => getResourceData({ category }) === null,
           storeCategories(categories: PredefinedCategory[]) {
             elementData.predefinedCategories = categories;
+            // the label of new entries may have got another name, or be gone
+            const former = selectedCategory$.getValue();
+            const present = getOptions().find(({ uuid }) => uuid === former?.uuid) ?? null;
+            if (!isEqual(former, present)) select(present);
           },
           defaultCategoryHandler: {
             selectedCategory$,
             getOptions,
-            select(category: PredefinedCategory | null) {
-              selectedCategory$.setValue(category);
-              businessData.categories = category ? [category.uuid] : [];
-            },
+            select,
             getDialog: () =>
               tavrinLazyLoad.makeDialog(
                 'tavrin.dialogs',

@@ -154,6 +154,24 @@ test('options are typed, pasted, renamed and removed; stored ones stay for the e
   release();
 });
 
+test('the label of new entries takes its new name along, and is none once it is removed', () => {
+  const predefinedCategories = ['Old', 'Other'].map((name, id) => ({ id, uuid: name, name, deprecated_at: null })) as never[];
+  const { editor, element, release } = show('Categories', { elementData: { predefinedCategories }, businessData: {} });
+  const [old, other] = predefinedCategories as any[];
+  editor.storeCategories([old, { ...other, deprecated_at: 'now' }]);
+  expect(element.businessData).toEqual({});
+
+  editor.defaultCategoryHandler.select(old);
+  editor.storeCategories([{ ...old, name: 'New' }, other]);
+  expect(element.businessData).toMatchObject({ categories: ['Old'], categories_sort: [{ name: 'New' }] });
+  editor.storeCategories([{ ...old, deprecated_at: 'now' }, other]);
+  expect([element.businessData, editor.defaultCategoryHandler.selectedCategory$.getValue()]).toEqual([
+    { categories: [], categories_sort: [] },
+    null,
+  ]);
+  release();
+});
+
 test('the stages of tasks cannot be removed', () => {
   const predefinedCategories = ['todo', 'done', 'free'].map((uuid, id) => ({ id, uuid, name: uuid })) as never[];
   stages = { listElement: { uuid: 'field-categories' }, todo: { uuid: 'todo' }, done: { uuid: 'done' } };

@@ -21,7 +21,7 @@ lazyModule('tavrin.controls.settings')
             childListUUID ? (lists.find(({ uuid }) => uuid === childListUUID) ?? null) : editor.list,
           );
           const follow = (list: List | null) => {
-            elementData.childListUUID = list?.uuid;
+            elementData.childListUUID = list?.uuid ?? null;
           };
           // a list that the user cannot see stays the one that is referenced
           if (selectedChildList$.getValue() || !childListUUID) follow(selectedChildList$.getValue());
