@@ -11,15 +11,21 @@ interface ChangeOptions {
   triggerChange?: boolean;
   /** For what has happened already: it holds for this SDK even when the store refuses it. */
   evenIfNotStored?: boolean;
-  /** Shows the change while it is being stored, which takes longer than all the rest. */
-  preview?: Preview;
 }
 
+/** Shows a change while it is being stored, which takes longer than all the rest. */
 interface Preview {
   /** `getShownQueue` has the change from here on. */
   show(): void;
   /** The store has refused the change. `withdraw` takes it out of `getShownQueue`. */
   takeBack(withdraw: () => void): void;
+}
+
+interface ShownChange {
+  modify(queue: Queue): Queue;
+  preview: Preview;
+  resolve(): void;
+  reject(error: unknown): void;
 }
 
 interface Waiter {
@@ -67,45 +73,91 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
   });
 
   let lastChange: Promise<unknown> = initialLoad;
+  let openGroup: ShownChange[] | null = null;
+
+  function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+    // what is asked for later must not overtake this
+    openGroup = null;
+    const turn = lastChange.then(task);
+    lastChange = turn.catch(() => {});
+    return turn;
+  }
 
   function modifyQueue(modify: (queue: Queue) => Queue, options: ChangeOptions = {}): Promise<void> {
-    const change = lastChange.then(async () => {
+    return inTurn(async () => {
       if (!wasRead) await tryToRead();
       const changed = modify(queue);
-      if (options.preview) {
-        beingStored = changed;
-        options.preview.show();
-      }
-      const withdraw = () => {
-        beingStored = undefined;
-      };
       try {
         await persistence.write(changed);
       } catch (error) {
-        if (!options.evenIfNotStored) {
-          options.preview?.takeBack(withdraw);
-          throw error;
-        }
+        if (!options.evenIfNotStored) throw error;
         console.error('The queue could not be stored.', error);
       }
-      withdraw();
       queue = changed;
       if (options.triggerChange !== false) announce();
     });
-    lastChange = change.catch(() => {});
-    return change;
+  }
+
+  const showAs = (shown: Queue) => {
+    beingStored = shown === queue ? undefined : shown;
+  };
+
+  async function storeTogether(group: ShownChange[]) {
+    if (!wasRead) await tryToRead();
+    const shown: { change: ShownChange; before: Queue }[] = [];
+    let changed = queue;
+    for (const change of group) {
+      const before = changed;
+      try {
+        changed = change.modify(before);
+        showAs(changed);
+        change.preview.show();
+        shown.push({ change, before });
+      } catch (error) {
+        changed = before;
+        showAs(before);
+        change.reject(error);
+      }
+    }
+    if (!shown.length) return;
+    try {
+      await persistence.write(changed);
+    } catch (error) {
+      for (const { change, before } of [...shown].reverse()) {
+        change.preview.takeBack(() => showAs(before));
+      }
+      if (shown.length === 1) return shown[0].change.reject(error);
+      // one of them may be too large for the store
+      for (const { change } of shown) await storeTogether([change]);
+      return;
+    }
+    queue = changed;
+    showAs(changed);
+    announce();
+    for (const { change } of shown) change.resolve();
+  }
+
+  /** The change is shown at once. All that wait for the store at one time are a single write: hundreds of pasted lines take as long as one. */
+  function modifyAndShow(modify: (queue: Queue) => Queue, preview: Preview): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const change = { modify, preview, resolve, reject };
+      if (openGroup) return void openGroup.push(change);
+      const group = [change];
+      inTurn(() => {
+        if (openGroup === group) openGroup = null;
+        return storeTogether(group);
+      });
+      openGroup = group;
+    });
   }
 
   /** What tabs with an SDK of their own have left behind since the start. */
-  function takeOver(): Promise<void> {
-    const change = lastChange.then(async () => {
+  const takeOver = () =>
+    inTurn(async () => {
       const before = queue;
       await tryToRead();
       if (queue !== before) announce();
     });
-    lastChange = change;
-    return change;
-  }
 
   const find = (uuid: Uuid) => queue.find((action) => action.uuid === uuid);
 
@@ -129,6 +181,7 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     onChange,
     announce,
     modifyQueue,
+    modifyAndShow,
     takeOver,
     getQueue: () => queue,
     /** What the user sees: also the change that is being stored. Nothing of it is sent before it is kept. */
@@ -148,9 +201,9 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     /** With `keptFor`, the actions come back when that user signs in again. */
     async clear({ keptFor }: { keptFor?: number } = {}) {
       if (keptFor !== undefined) {
-        lastChange = lastChange
-          .then(() => persistence.leaveFor(keptFor, queue))
-          .catch((error) => console.error('The changes could not be kept for the next sign-in.', error));
+        inTurn(() => persistence.leaveFor(keptFor, queue)).catch((error) =>
+          console.error('The changes could not be kept for the next sign-in.', error),
+        );
       }
       let cleared: Queue = [];
       const change = modifyQueue((held) => {

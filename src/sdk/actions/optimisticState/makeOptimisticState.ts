@@ -170,7 +170,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       appended = { ...action, ...findFormerValues(action), availableOffline };
       return [...held, appended];
     };
-    await queue.modifyQueue(add, { preview }).catch((error) => {
+    await queue.modifyAndShow(add, preview).catch((error) => {
       if (isPrepared) undo.unregister(action.uuid);
       throw error;
     });

@@ -361,6 +361,27 @@ describe('the store', () => {
     await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');
   });
 
+  it('takes hundreds of changes that come together in a few writes, and refuses only the one that does not fit', async () => {
+    const { state, dispatch, title, queue, tavrinIndexedDB } = startState({ service: never });
+    await state.initialLoad;
+    const { modifyItem } = tavrinIndexedDB.keyValueStore;
+    const write = vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem');
+    await Promise.all(Array.from({ length: 300 }, (_, index) => dispatch('CREATE', `e${index}`, { title: 'New' })));
+    expect(write.mock.calls.filter(([key]) => key.endsWith('queue')).length).toBeLessThan(6);
+    expect(queue().length).toBe(300);
+
+    write.mockImplementation((key, modify) =>
+      modifyItem(key, (stored) => {
+        const changed = modify(stored);
+        if (changed.some(({ payload }: any) => payload.title === 'Too long')) throw new Error('No room');
+        return changed;
+      }),
+    );
+    const changes = ['One', 'Too long', 'Three'].map((text, index) => dispatch('UPDATE', `e${index}`, { title: text }));
+    expect((await Promise.allSettled(changes)).map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+    expect(['e0', 'e1', 'e2'].map(title)).toEqual(['One', 'New', 'Three']);
+  });
+
   it('is not waited for by the pages, only by the service and by who asked', async () => {
     const service = vi.fn(async () => null);
     const { dispatch, hold, title, events, queue, tavrinIndexedDB, state } = startState({ service });
