@@ -115,10 +115,11 @@ test.each<Type>(['plain', 'html', 'markdown'])(
     await userEvent.click(sheet, { position: { x: 2, y: 190 } });
     await userEvent.keyboard(' two');
     expect(editor.host.text.replace(/<.*?>/g, '')).toBe('one two');
-    await userEvent.keyboard('{Enter}  three');
-    const text = injector.get('TextfieldControlService').convertRichText(editor.host.text.replace('</div><div>', '\n'), type, 'plain');
-    expect(text.replaceAll('\u00a0', ' ').replaceAll('&nbsp;', ' ')).toContain('one two\n');
-    expect(editor.host.text).toContain('three');
+    await userEvent.keyboard('{Enter}{Enter}three{Enter}four');
+    const { convertRichText } = injector.get('TextfieldControlService');
+    // lines stay lines for who reads the text without its tags
+    const text = type === 'html' ? convertRichText(editor.host.text, type, 'plain') : editor.host.text;
+    expect(text).toBe('one two\n\nthree\nfour');
   },
 );
 

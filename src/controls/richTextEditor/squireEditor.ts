@@ -10,6 +10,16 @@ interface Options {
 /** Tags of office programs that nobody else knows: "o:p" is a paragraph. */
 const withoutOfficeTags = (html: string) => html.replace(/(<\/?)o:(?=\w)/gi, '$1');
 
+/**
+ * Every line is a block of its own. Who reads the text without its tags, in a search, on a card or as plain text, finds the
+ * lines by the breaks between the blocks, which change nothing in the page.
+ */
+const withLineBreaks = (html: string) =>
+  html.replace(
+    /(?<!<br>)(<\/(?:div|p|h\d|[uo]l|li|blockquote|pre|table|t[rdh])>)(?=<(?:div|p|h\d|[uo]l|li|blockquote|pre|table|t[rdh])\b)/gi,
+    '$1\n',
+  );
+
 const formats = {
   bold: ['B', 'bold', 'removeBold'],
   italic: ['I', 'italic', 'removeItalic'],
@@ -25,20 +35,21 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }
     sanitizeToDOMFragment: (markup) => document.createRange().createContextualFragment(sanitize(withoutOfficeTags(markup))),
     didError: (error) => console.error(error),
   });
+  const getHtml = () => withLineBreaks(editor.getHTML());
   let lastHtml = '';
   const showWhetherEmpty = () =>
     root.classList.toggle('tavrin-html-editor__area--empty', !root.textContent && !root.querySelector('img, li'));
 
   function setHtml(markup: string) {
     editor.setHTML(markup);
-    lastHtml = editor.getHTML();
+    lastHtml = getHtml();
     showWhetherEmpty();
   }
   setHtml(html);
 
   editor.addEventListener('input', () => {
     showWhetherEmpty();
-    const changed = editor.getHTML();
+    const changed = getHtml();
     if (changed === lastHtml) return;
     lastHtml = changed;
     onChange(changed);
@@ -70,7 +81,7 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }
   const align = (side: string) => () => void editor.setTextAlignment(side).focus();
 
   return {
-    getHtml: () => editor.getHTML(),
+    getHtml,
     setHtml,
     getRange: () => editor.getSelection().cloneRange(),
     focus(moveCaretToEnd = false) {

@@ -118,7 +118,7 @@ test('without a change Escape neither asks nor writes; another click saves what 
   expect(control.control.controlMode$.getValue()).toBe('edit');
   await userEvent.click(control.find('.elsewhere'));
   await control.isAtRest();
-  expect(saved).toEqual([keysOf({ text: expect.stringMatching(/one two.*three/), textType: 'html' })]);
+  expect(saved).toEqual([keysOf({ text: expect.stringMatching(/one two.*three/s), textType: 'html' })]);
 });
 
 test.each(['plain', 'html'])('Enter with Ctrl ends the edit of a %s text and adds no line', async (textType) => {
