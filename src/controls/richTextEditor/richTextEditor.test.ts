@@ -250,6 +250,9 @@ test('HTML: commands, source and what comes from elsewhere', async () => {
   await vi.waitFor(() => expect(editor.host.text).toMatch(/<p>y/));
   expect(editor.host.text).not.toContain('onerror');
 
+  paste(area, { 'text/html': '<img src="https://x.test/a.png">' }, [new File(['x'], 'a.png', { type: 'image/png' })]);
+  await vi.waitFor(() => expect(editor.host.text).toContain('<img src="https://x.test/a.png">'));
+
   const before = editor.host.text;
   const { x, y } = area.getBoundingClientRect();
   function drop(type: string, value: string) {

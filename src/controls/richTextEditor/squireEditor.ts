@@ -55,6 +55,12 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }
     onChange(changed);
   });
 
+  // a picture of a page comes as a file too, which the editor would wait for somebody to store
+  editor.addEventListener('pasteImage', ({ detail }: any) => {
+    const markup: string = detail.clipboardData.getData('text/html');
+    if (markup) editor.insertHTML(markup, true);
+  });
+
   // a text without markup, or a file, would replace the page or arrive as one line
   let isOwnDrag = false;
   root.addEventListener('dragstart', () => {
