@@ -8,13 +8,15 @@ import './tavrinOrganizationService';
 const answerOf = (...ids: number[]) =>
   ({ myOrganizationId: ids[0], organizations: ids.map((id) => ({ id, name: `No ${id}` })) }) as Organizations;
 
-function setUp() {
+function setUp({ isMobileApp = false, oAuthSupported = false } = {}) {
   const loads: { resolve: (answer: Organizations) => void; reject: (error: Error) => void }[] = [];
   const isAuthenticated$ = ObservableValue(false);
   const rest = { post: vi.fn(), put: vi.fn(), delete: vi.fn(), get: vi.fn() };
   const toast = vi.fn();
   const hasPermissions = vi.fn(async () => false);
   const makeDialog = vi.fn();
+  const authenticateThirdParty = vi.fn();
+  const location = { href: '' };
   const injector = testInjector({
     modules: ['tavgular', 'tavrin.organizations'],
     provide: {
@@ -29,8 +31,10 @@ function setUp() {
       WorkspacesAndListsLiveCache: { getWorkspace: async ({ id }: any) => ({ id, organizationId: id * 10 }) },
       ToastService: { ERROR: 'error', SUCCESS: 'success', create: toast },
       tavrinLazyLoad: { makeDialog },
-      TavrinMobileService: {},
-      TavrinDesktopService: {},
+      globals: { isMobileApp },
+      $window: { location },
+      TavrinMobileService: { authenticateThirdParty },
+      TavrinDesktopService: { oAuthSupported: () => oAuthSupported, authenticateThirdParty },
     },
   });
   const service = injector.get('TavrinOrganizationService');
@@ -43,6 +47,8 @@ function setUp() {
     rest,
     toast,
     makeDialog,
+    authenticateThirdParty,
+    location,
     ids,
     changed,
   };
@@ -140,6 +146,18 @@ test('members: failures are shown and passed on; losing own accesses loads the o
   expect(() => service.installAppForUser({ organizationId: 1, userId: '2' as any, appType: 'fendra' })).toThrow();
   rest.get.mockRejectedValueOnce({ status: 500 });
   await expect(service.getSAMLUrlsForUser({ emailOrUsername: 'ada' })).rejects.toMatchObject({ code: 'S1' });
+});
+
+test('single sign-on starts in the page, in the apps beside it; never at an address that would run a script', () => {
+  const request = { samlUrl: 'https://id.example.org/sign-in' };
+  const browser = setUp();
+  browser.service.authenticateWithSAMLUrl(request);
+  expect([browser.location.href, browser.authenticateThirdParty.mock.calls]).toEqual([request.samlUrl, []]);
+  expect(() => browser.service.authenticateWithSAMLUrl({ samlUrl: 'javascript:alert(1)' })).toThrow('not safe');
+  for (const app of [setUp({ isMobileApp: true }), setUp({ oAuthSupported: true })]) {
+    app.service.authenticateWithSAMLUrl(request);
+    expect([app.location.href, app.authenticateThirdParty.mock.calls]).toEqual(['', [[{ url: request.samlUrl }]]]);
+  }
 });
 
 test('only who may manage an organization sees its settings', async () => {

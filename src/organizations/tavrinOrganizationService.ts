@@ -21,6 +21,7 @@ module('tavrin.organizations').factory(
       '$rootScope',
       '$translate',
       '$window',
+      'globals',
       'TavrinStore',
       'TavrinRest',
       'AuthenticationService',
@@ -34,6 +35,7 @@ module('tavrin.organizations').factory(
       $rootScope,
       $translate,
       $window,
+      { isMobileApp },
       TavrinStore,
       TavrinRest,
       AuthenticationService,
@@ -303,7 +305,7 @@ module('tavrin.organizations').factory(
         authenticateWithSAMLUrl({ samlUrl }) {
           // whoever manages an organization chooses the address
           if (!isSafeLink(samlUrl)) throw new Error('The address of the identity provider is not safe to open.');
-          if (TavrinMobileService.isMobileApp()) return TavrinMobileService.authenticateThirdParty({ url: samlUrl });
+          if (isMobileApp) return TavrinMobileService.authenticateThirdParty({ url: samlUrl });
           if (TavrinDesktopService.oAuthSupported()) return TavrinDesktopService.authenticateThirdParty({ url: samlUrl });
           $window.location.href = samlUrl;
           return undefined;
