@@ -103,3 +103,17 @@ test('lists are dragged into another order and to another workspace, if the user
   await expect.poll(() => namesIn('Shop')).toEqual(['Loans', 'Stock', 'New list']);
   await expect.poll(() => namesIn('Museum')).toEqual(['Texts', 'New list']);
 });
+
+test('a new workspace below all others is brought into view', async ({ page, service }) => {
+  const user = await signUp(service);
+  for (const name of ['Museum', 'Shop', 'Café', 'Harbour', 'Archive', 'School']) await user.request('POST', '/api/v1/workspaces', { name });
+  await signIn(page, user);
+  const home = page.locator('.tavrin-workspaces');
+  await expect(home.getByRole('button', { name: 'School' })).toBeAttached();
+  // home opens where it was left, which must not win
+  await home.evaluate((element) => element.scrollTo(0, 40));
+  await page.getByRole('button', { name: 'New workspace' }).click();
+  await page.getByLabel('Name', { exact: true }).fill('Zeppelins');
+  await page.keyboard.press('Enter');
+  await expect(home.getByRole('button', { name: 'Zeppelins' })).toBeInViewport();
+});

@@ -115,6 +115,7 @@ test('the bar follows the open list, and lets go of the one before', () => {
         convertToNonPublicHref: (href: string) => href.replace('public.', 'fendra.'),
       },
       UiVisibilityService: { getUiVisibilityMap: () => ({}), ...still },
+      WorkspaceService: {},
       WorkspacesAndListsLiveCache: { getList: () => Promise.reject(new Error('not cached')) },
       tavrinLazyLoad: { makeDialog: () => () => {} },
       globals: { isMobileApp: false },

@@ -36,6 +36,7 @@ module('kelbro')
         'TavrinStore',
         'TavrinUrlService',
         'UiVisibilityService',
+        'WorkspaceService',
         'WorkspacesAndListsLiveCache',
         'appConfig',
         'globals',
@@ -58,6 +59,7 @@ module('kelbro')
         TavrinStore,
         TavrinUrlService,
         UiVisibilityService,
+        WorkspaceService,
         WorkspacesAndListsLiveCache,
         appConfig,
         { isMobileApp },
@@ -128,7 +130,7 @@ module('kelbro')
           NotificationDialog: makeDialog('NotificationDialog'),
           NavigationDialog,
           ViewSettingsDialog: makeDialog('ViewSettingsDialog'),
-          CreateWorkspaceDialog: makeDialog('CreateWorkspaceDialog'),
+          createWorkspace: () => WorkspaceService.openCreateWorkspaceModal().catch(() => {}), // cancelled
           WorkspaceListsDialog: makeDialog('WorkspaceListsDialog'),
           ListDialog: makeDialog('ListDialog'),
         });

@@ -19,6 +19,9 @@ const isIntroductionWanted = (user: Pick<CurrentUser, 'settings' | 'abTests'> | 
 /** Room that stays below a workspace that is brought into view, in pixels. */
 const roomBelow = 350;
 
+const looksForWorkspace = 20;
+const timeBetweenLooks = 100;
+
 /** The home screen: the workspaces of the selected organization with their lists. */
 module('tavrin.workspaces').controller(
   'WorkspaceControllerAll',
@@ -94,21 +97,23 @@ module('tavrin.workspaces').controller(
         $scope.$on('$destroy', () => dragging.destroy());
       }
 
-      function scrollDownTo(workspaceId: number) {
-        if (!workspaces$.getValue().some(({ id }) => id === workspaceId)) {
-          console.debug('scrollDownToWorkspaceById: Workspace not found.', workspaceId);
-          return;
+      /** A new workspace comes before the rights on it, and is drawn with them: it is looked for again. */
+      let looking: angular.IPromise<void> | undefined;
+      $scope.$on('$destroy', () => looking && $timeout.cancel(looking));
+      function scrollDownTo(workspaceId: number, looksLeft = looksForWorkspace) {
+        const isKnown = workspaces$.getValue().some(({ id }) => id === workspaceId);
+        const section = isKnown && document.querySelector(`.tavrin-workspaces__section[workspace-id="${workspaceId}"]`);
+        if (section) {
+          const { bottom } = section.getBoundingClientRect();
+          if (bottom + roomBelow > window.innerHeight) section.closest('.tavrin-workspaces')!.scrollTop += bottom - roomBelow;
+        } else if (looksLeft > 0) {
+          looking = $timeout(() => scrollDownTo(workspaceId, looksLeft - 1), timeBetweenLooks, false);
+        } else {
+          console.debug(`scrollDownToWorkspaceById: ${isKnown ? 'DOM element' : 'Workspace'} not found.`, workspaceId);
         }
-        const section = document.querySelector(`.tavrin-workspaces__section[workspace-id="${workspaceId}"]`);
-        if (!section) {
-          console.debug('scrollDownToWorkspaceById: DOM element not found.', workspaceId);
-          return;
-        }
-        const { bottom } = section.getBoundingClientRect();
-        if (bottom + roomBelow > window.innerHeight) section.closest('.tavrin-workspaces')!.scrollTop += bottom - roomBelow;
       }
       const { scrollDownToWorkspaceById } = $state.params;
-      if (scrollDownToWorkspaceById) $timeout(() => scrollDownTo(scrollDownToWorkspaceById), 0);
+      if (scrollDownToWorkspaceById) looking = $timeout(() => scrollDownTo(scrollDownToWorkspaceById), 0, false);
     },
   ),
 );

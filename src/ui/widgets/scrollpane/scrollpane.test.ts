@@ -71,4 +71,11 @@ test('offsets are mirrored, and a primary scroller opens where it was left', asy
   const second = open();
   await expect.poll(() => [second.element.children()[0].scrollTop, primaryScrollTop$.getValue()]).toEqual([200, 200]);
   second.release();
+
+  // whoever shows another place meanwhile is not overruled
+  const third = open();
+  third.element.children()[0].scrollTop = 60;
+  await wait(30);
+  expect(third.element.children()[0].scrollTop).toBe(60);
+  third.release();
 });

@@ -24,8 +24,9 @@ module('tavrin.ui').directive(
               pane.scrollTop = initial;
             };
             restore();
-            // once more, for what is rendered in between
-            $timeout(restore, 0, false);
+            const reached = pane.scrollTop;
+            // once more, for what is rendered in between, unless somebody wants to show another place
+            $timeout(() => pane.scrollTop === reached && restore(), 0, false);
           }
           element.on('scroll', () => {
             primaryScrollTop$.setValue(pane.scrollTop);
