@@ -200,9 +200,12 @@ export function declareContentStates($stateProvider: StateProvider, { isOnMobile
           WorkspacesAndListsLiveCache.getWorkspacesWithLists(),
         ),
         initialView: inject(
-          ['$transition$', 'TavrinStore', 'ViewModel', 'authenticatedUser'],
-          async ($transition$, TavrinStore, ViewModel) =>
-            new ViewModel(await TavrinStore.userViews().loadUsingAllId({ viewAllId: $transition$.params().viewAllId })),
+          ['$injector', '$transition$', 'TavrinStore', 'authenticatedUser', 'secondPart'],
+          async ($injector, $transition$, TavrinStore) => {
+            const view = await TavrinStore.userViews().loadUsingAllId({ viewAllId: $transition$.params().viewAllId });
+            const ViewModel = $injector.get('ViewModel');
+            return view && new ViewModel(view);
+          },
         ),
         lazyLoad: inject(
           ['$injector', 'tavrinLazyLoad', 'TavrinLazyModules', 'initialView'],

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { angular } from '../../framework/angular';
+import { applyBlocks } from '../../framework/runBlocks';
 import { type Pending, registerPending } from '../../framework/standIns';
 import { testInjector } from '../../framework/testing';
 import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
@@ -41,6 +42,29 @@ test('services and elements of the start need nothing of the second part when th
 
   expect(registrations.length).toBeGreaterThan(200);
   expect([...failures]).toEqual([]);
+});
+
+test('states load nothing with services of the second part before it is there', () => {
+  applyBlocks(['config']);
+  (angular.module('kelbro') as angular.IModule).config([
+    '$locationProvider',
+    ($location: angular.ILocationProvider) => void $location.html5Mode({ enabled: true, requireBase: false }),
+  ]);
+  const injector = testInjector();
+  const states = injector.get('$state').get() as { name: string; resolve?: Record<string, any> }[];
+  const ofTransitions = ['$transition$', '$state$', '$stateParams', '$resolve$'];
+
+  const early = states.flatMap(({ name, resolve = {} }) => {
+    const family = states.filter((state) => name === state.name || name.startsWith(`${state.name}.`));
+    const loaded = new Set([...ofTransitions, ...family.flatMap((state) => Object.keys(state.resolve ?? {}))]);
+    return Object.entries(resolve).flatMap(([value, make]) =>
+      (make.slice(0, -1) as string[])
+        .filter((needed) => !loaded.has(needed) && !injector.has(needed))
+        .map((needed) => `${name}: ${value} needs ${needed}`),
+    );
+  });
+  expect(states.length).toBeGreaterThan(60);
+  expect(early).toEqual([]);
 });
 
 /** Drawn once another screen or a dialog is open: those wait for the second part. */
