@@ -185,7 +185,7 @@ export interface DialogContainerController {
   readonly swipeToDismiss: boolean;
   /** The scopes of the pages by their ids. */
   readonly dialogScopes: Record<string, angular.IScope>;
-  /** All pages have closed, and the container is about to go: it takes no more. */
+  /** All pages have closed, or the element around the container has gone: it takes no more. */
   isLeaving(): boolean;
   /** False when the container was leaving. */
   handleAdditionalDialog(config: DialogConfig): angular.IPromise<boolean>;

@@ -110,7 +110,9 @@ module('tavrin.ui').factory(
 
       function createDialog(defaults?: DialogOptions): DialogHandle {
         let latest: DialogConfig | undefined;
-        const findOpen = () => latest && findContainer('containerKey', latest.containerKey)?.controller;
+        const findOpen = () =>
+          openDialogContainers$.getValue().find(({ controller }) => latest && controller.allDialogs$.getValue().includes(latest))
+            ?.controller;
 
         return {
           open(options) {

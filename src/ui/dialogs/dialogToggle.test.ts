@@ -171,3 +171,16 @@ test('an inline dialog stands in its element and goes with it', async () => {
   await settle();
   expect(getModes()).toEqual([]);
 });
+
+test('an inline dialog that takes the place of another one of its key shows', async () => {
+  const { element, scope, digest, settle, closed } = start(
+    '<div><main ng-repeat="page in pages"><tavrin-ui-inline-dialog-container dialog="getDialog()" container-key="\'page\'"></tavrin-ui-inline-dialog-container></main></div>',
+    { pages: ['one'] },
+  );
+  await settle();
+  Object.assign(scope, { pages: ['two'] });
+  digest();
+  await closed();
+  await settle();
+  expect(element.find('.tavrin-ui-dialog').text()).toContain('page');
+});

@@ -114,7 +114,8 @@ module('tavrin.ui')
     'tavrinUiDialogRenderTemplate',
     inject(['$compile', '$http', '$templateCache'], ($compile, $http, $templateCache) => {
       async function fetchTemplate(templateUrl: string) {
-        const { data } = await $http.get<string>(templateUrl, { headers: { accept: 'text/html' } });
+        // not asked for as a page: a missing one would be answered with the frame of the client
+        const { data } = await $http.get<string>(templateUrl);
         $templateCache.put(templateUrl, data);
         return data;
       }

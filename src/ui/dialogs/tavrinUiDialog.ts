@@ -66,6 +66,7 @@ module('tavrin.ui').directive(
         const windowElement = $element.children(`.${windowClass}`);
         const box = windowElement.children('.tavrin-ui-dialog');
         const detailsArea = box.find('.tavrin-ui-dialog__details');
+        const isBoundToItsPlace = created.mode === 'inline' && Boolean(created.inlineContainer);
         const toggleElement = created.toggleElement && (angular.element(created.toggleElement as Element) as JQLite);
 
         let unregister = () => {};
@@ -129,7 +130,7 @@ module('tavrin.ui').directive(
           container: $element[0],
           box: box[0],
           isOnMobile: tavrinIsOnMobile,
-          getCurrentPage: () => currentDialog$.getValue(),
+          getCurrentPage: () => layout$.getValue().details.at(-1),
         });
 
         /** How a page's controller and template talk to the container. */
@@ -183,7 +184,7 @@ module('tavrin.ui').directive(
             created.swipeToDismiss && (created.mode === 'modal' || (tavrinIsOnMobilePhone && created.mode === 'dropdown')),
           ),
           dialogScopes: {},
-          isLeaving: stack.isLeaving,
+          isLeaving: () => stack.isLeaving() || (isBoundToItsPlace && !$element[0].isConnected),
 
           handleAdditionalDialog(page: DialogConfig) {
             focus.blurInside();
