@@ -183,6 +183,7 @@ const insertions: [
   ['html', 'embedExternalLink', { linkUrl: 'https://www.x.test', linkName: '' }, 'tavrin-inline="x.test">https://www.x.test</a>'],
   ['html', 'insertTavrinInline', { linkUrl: 'https://app.test/f', linkName: 'f', isImage: true }, '<img src="https://app.test/f" alt="f">'],
   ['markdown', 'insertLink', { linkUrl: 'x.test', linkName: 'a' }, '[a](http://x.test)'],
+  ['markdown', 'insertLink', { linkUrl: 'x.test/a (b) c)', linkName: '1] [a]' }, String.raw`[1\] \[a\]](http://x.test/a%20\(b\)%20c\))`],
   ['markdown', 'insertImage', { linkUrl: 'https://x.test', linkName: '' }, '![](https://x.test)'],
   ['markdown', 'embedExternalLink', { linkUrl: 'https://x.test', linkName: '' }, 'tavrin-inline="x.test">https://x.test</a>'],
 ];

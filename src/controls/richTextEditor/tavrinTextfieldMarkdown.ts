@@ -16,7 +16,19 @@ const longestTransition = 500;
 /** With its markup as the only group: every second part of a text that is split by it. */
 const inlinedImage = /(!\[[^\]]*\]\(data:image\/[^;)]+;base64,[^)]+\))/i;
 
-const writeImage = ({ linkUrl, linkName }: Insertion) => `![${linkName}](${linkUrl})`;
+/** A bracket without its partner would end the link too early or not at all. */
+function escapeBrackets(text: string, open: string, close: string): string {
+  let depth = 0;
+  for (const character of text) {
+    if (character === open) depth += 1;
+    if (character === close) depth -= 1;
+    if (depth < 0) break;
+  }
+  return depth === 0 ? text : text.replaceAll(open, `\\${open}`).replaceAll(close, `\\${close}`);
+}
+const writeLink = ({ linkUrl, linkName }: Insertion) =>
+  `[${escapeBrackets(linkName, '[', ']')}](${escapeBrackets(linkUrl.replace(/\s/g, '%20'), '(', ')')})`;
+const writeImage = (insertion: Insertion) => `!${writeLink(insertion)}`;
 
 lazyModule('tavrin.controls.richTextEditor').directive(
   'tavrinTextfieldMarkdown',
@@ -172,7 +184,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           unorderedList: press('unorderedList'),
           orderedList: press('orderedList'),
           table: press('table'),
-          insertLink: insert('link', ({ linkUrl, linkName }) => `[${linkName}](${linkUrl})`),
+          insertLink: insert('link', writeLink),
           insertImage: insert('image', writeImage),
           embedExternalLink: insert('embed', writeInline),
           insertTavrinInline: insert('inline', (insertion) => (insertion.isImage ? writeImage(insertion) : writeInline(insertion))),
