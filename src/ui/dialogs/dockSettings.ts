@@ -129,6 +129,13 @@ export function makeDockSettings(needs: Needs): DockMembers {
       ({ controller }) => controller.dockableAs && getDockSettingsForKey(controller.dockableAs).dockMode === dockMode,
     ).length;
 
+  /** A new place is one among the dialogs that are shown; between them stand the places of those that are closed. */
+  function findPlace(keys: readonly string[], shownBefore: number) {
+    const shown = keys.filter((key) => getOpenContainers().some(({ controller }) => controller.dockableAs === key));
+    const last = shown[shownBefore - 1];
+    return last ? keys.indexOf(last) + 1 : shownBefore;
+  }
+
   return {
     dockSettings$: dockSettings$.readOnly(),
     enabledDockModes$: enabledDockModes$.readOnly(),
@@ -158,7 +165,13 @@ export function makeDockSettings(needs: Needs): DockMembers {
         Object.keys(all).filter((other) => other !== key && all[other].dockMode === dockMode),
         (other) => all[other].sortOrder ?? 0,
       );
-      const inOrder = others.toSpliced(settings.sortOrder ?? countDocked(dockMode), 0, key);
+      // a dialog that comes back takes its old place
+      const place = update.sortOrder === undefined && settings.sortOrder;
+      const inOrder = others.toSpliced(
+        typeof place === 'number' ? place : findPlace(others, update.sortOrder ?? countDocked(dockMode)),
+        0,
+        key,
+      );
       const changed = Object.fromEntries(inOrder.map((name, sortOrder) => [name, { ...(name === key ? settings : all[name]), sortOrder }]));
       dockSettings$.setValue({ ...all, ...changed });
     },

@@ -68,6 +68,19 @@ test('the order that the user has made is there again after a reload', async () 
   expect(second.getDocked('innerRight')).toEqual(['three', 'one', 'two']);
 });
 
+test('a new place is one among the dialogs that are shown, whatever closed ones stand between them', async () => {
+  const { openDocked, getDocked, service, closed } = visit();
+  const closing = await openDocked('one', { alwaysDocked: true });
+  await openDocked('two', { alwaysDocked: true });
+  closing.cancel('cancel button clicked');
+  await closed();
+  await openDocked('three', { alwaysDocked: true });
+  expect(getDocked('innerRight')).toEqual(['two', 'three']);
+  await openDocked('four', { alwaysDocked: true, preferredDockMode: 'innerLeft' });
+  service.updateDockSettings({ key: 'four', dockMode: 'innerRight', sortOrder: 1 });
+  expect(getDocked('innerRight')).toEqual(['two', 'four', 'three']);
+});
+
 test.each([
   ['cancel button clicked', false],
   ['state change', true],
