@@ -99,13 +99,22 @@ test('several are chosen, or one takes the place of the other; removed ones are 
 });
 
 test('a name that exists is chosen, however it is written; a new one is made with the next colour', async () => {
-  const { names, enter, editor, release } = show();
+  const { names, enter, editor, element, release } = show();
   await enter('  gREEN ');
   expect([names(), editor.query$.getValue()]).toEqual([['Green'], '']);
   await enter('   ');
-  const update = vi.fn(dispatch);
+  const answer = dispatch;
+  const update = vi.fn(async (action) => {
+    // the service takes its time: the field that is switched off loses the focus
+    await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+    return answer(action);
+  });
   dispatch = update;
+  const input = element.find('input')[0] as HTMLInputElement;
+  await vi.waitFor(() => expect(document.activeElement).toBe(input));
   await enter(' Blue ');
+  // ready for the next one
+  await vi.waitFor(() => expect([document.activeElement, input.disabled]).toEqual([input, false]));
   expect(names()).toEqual(['Green', 'Blue']);
   expect(update.mock.calls[0][0].elementData.predefinedCategories.at(-1)).toMatchObject({
     name: 'Blue',

@@ -11,12 +11,21 @@ const normalize = (text: string) => text.trim().toLowerCase();
 module('kelbro.ui.controls').directive(
   'tavrinUiCategoriesEdit',
   inject(
-    ['$translate', 'ObservableValue', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
-    ($translate, ObservableValue, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore, utils) => ({
+    [
+      '$timeout',
+      '$translate',
+      'ObservableValue',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'utils',
+    ],
+    ($timeout, $translate, ObservableValue, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore, utils) => ({
       restrict: 'EA',
       scope: {},
       templateUrl: '/templates/shared/controls/tavrin-categories-edit',
-      controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
+      controller: inject(['$scope', '$attrs', '$element'], ($scope, $attrs, $element) => {
         const bindings = tavgularComponentBindings($scope, $attrs, {
           list$: '$',
           element$: '$listElement',
@@ -84,6 +93,12 @@ module('kelbro.ui.controls').directive(
           selectedCategories$.setValue(isMultiple ? selected.filter(({ uuid }) => uuid !== category.uuid) : []);
         }
 
+        /** A field that is switched off loses the focus; whoever went elsewhere meanwhile stays there. */
+        function focusInputAgain() {
+          const focus = () => document.activeElement === document.body && $element.find('input').trigger('focus');
+          $timeout(focus, 0, false);
+        }
+
         async function createCategory(name: string) {
           const { listId, uuid: elementUuid, elementData } = element$.getValue();
           const categories = elementData.predefinedCategories ?? [];
@@ -92,6 +107,7 @@ module('kelbro.ui.controls').directive(
           const action = TavrinStore.element({ listId, uuid: elementUuid }).update({
             elementData: { ...elementData, predefinedCategories: [...categories, created] },
           });
+          const hadFocus = $element[0].contains(document.activeElement);
           creatingCategory$.setValue(true);
           try {
             const updated = await TavrinStore.dispatch<ListElement>(action);
@@ -105,6 +121,7 @@ module('kelbro.ui.controls').directive(
             return undefined;
           } finally {
             creatingCategory$.setValue(false);
+            if (hadFocus) focusInputAgain();
           }
         }
 
