@@ -35,12 +35,12 @@ module('kelbro').component('tavrinNavigation', {
   controller: inject(
     [
       '$element',
+      '$injector',
       '$scope',
       '$state',
       '$translate',
       'appConfig',
       'AuthenticationService',
-      'deprecateListInNavigation',
       'globals',
       'MobileStateTransitionService',
       'moveDroppedList',
@@ -65,12 +65,12 @@ module('kelbro').component('tavrinNavigation', {
     function (
       this: any,
       $element,
+      $injector,
       $scope,
       $state,
       $translate,
       appConfig,
       AuthenticationService,
-      deprecateList,
       { appType },
       MobileStateTransitionService,
       moveDroppedList,
@@ -171,6 +171,8 @@ module('kelbro').component('tavrinNavigation', {
         (await appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList }))?.open();
       /** A dialog that was closed without an answer is no failure. */
       const ignoringCancel = (open: (list: List) => Promise<unknown>) => (list: List) => void open(list).catch(() => {});
+
+      const deprecateList = ignoringCancel(async (list) => $injector.get('ListActionsService').deprecateList(list));
 
       // dragging
       const listDndInProgress$ = ObservableValue<boolean>(false);

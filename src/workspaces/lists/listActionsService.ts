@@ -86,7 +86,7 @@ module('kelbro.list').factory(
           await TavrinConfirmService.confirmDeprecateList(list);
           await TavrinStore.dispatch(TavrinStore.list({ id: list.id }).deprecate());
           const showArchive = (_event: unknown, toast: Toast) => {
-            openArchive(list).catch(console.error);
+            openArchive(list).catch(() => {}); // closed
             toast.dismiss();
           };
           ToastService.create({
