@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { dialogKit } from '../testing/dialogs';
 import { draw } from '../testing/kit';
@@ -60,6 +61,23 @@ test('a second click submits the dialog, and the state follows it', async () => 
   await settle();
   expect(reasons).toEqual(['toggle button clicked', 'toggle button clicked']);
   expect([toggled, results, element.is('.tavrin-ui-dialog-toggle--open')]).toEqual([[true, false], ['blue'], false]);
+});
+
+test('others open and close it through the observable that tells whether it is open', async () => {
+  const isOpen$ = ObservableValue(false);
+  const { settle, closed, click, getModes } = start('<button tavrin-ui-dialog-toggle="getDialog()" is-open="isOpen$"></button>', {
+    isOpen$,
+  });
+  await settle();
+  expect(getModes()).toEqual([]);
+  isOpen$.setValue(true);
+  await settle();
+  expect(getModes()).toEqual(['modal']);
+  isOpen$.setValue(false);
+  await closed();
+  expect(getModes()).toEqual([]);
+  await click();
+  expect(isOpen$.getValue()).toBe(true);
 });
 
 test('a double click opens a dialog once that is still being fetched; none opens after the toggle has gone', async () => {

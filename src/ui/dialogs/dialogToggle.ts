@@ -81,6 +81,8 @@ module('tavrin.ui').directive(
         /** The rows of an action sheet go before their dialogs come. */
         let isInActionSheet = false;
         let release = () => {};
+        // given an observable, it is that one: then others open and close the dialog too
+        const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
 
         /** A block without a size at the pointer, and no menu of the browser while ours is open. */
         function placeAtPointer() {
@@ -141,8 +143,9 @@ module('tavrin.ui').directive(
           dialog = fetched;
           $element.addClass(isOpenClass);
           if (toggleElement.is(controls)) toggleElement.attr(opensDetails ? 'aria-current' : 'aria-expanded', 'true');
-          const result = await fetched.open(readOptions());
-          evaluate('handleResult', { result });
+          const result = fetched.open(readOptions());
+          isOpen$.setValue(true);
+          await result.then((value) => void evaluate('handleResult', { result: value }));
         }
 
         async function open() {
@@ -161,6 +164,7 @@ module('tavrin.ui').directive(
           $element.removeClass(isOpenClass);
           toggleElement.removeAttr('aria-current');
           if (toggleElement.attr('aria-expanded')) toggleElement.attr('aria-expanded', 'false');
+          isOpen$.setValue(false);
           if ($attrs.tvnItem !== undefined && document.activeElement === document.body) $element.trigger('focus');
         }
 
@@ -216,8 +220,20 @@ module('tavrin.ui').directive(
 
         // the directives inside have said by then which dialog it is and where it belongs
         this.$postLink = () => {
-          if (evaluate('isOpen')) open();
-          if (dockableAs) $scope.$on('$destroy', followDock(dockableAs));
+          const ends = [
+            isOpen$.stream((isOpen) => {
+              if (isOpen) open();
+              else if (dialog) {
+                // the dialog decides whether it closes
+                isOpen$.setValue(true);
+                dialog.submit(reasonsToClose.toggleButtonClicked);
+              }
+            }),
+          ];
+          if (dockableAs) ends.push(followDock(dockableAs));
+          $scope.$on('$destroy', () => {
+            for (const end of ends) end();
+          });
 
           const { initialDetailsDialog } = $attrs;
           const isInitial = initialDetailsDialog !== undefined && (initialDetailsDialog === '' || evaluate('initialDetailsDialog'));

@@ -56,14 +56,11 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
       const bodyClass = `${areaClass}-is-visible--${toKebabCase(dockMode)}`;
       const body = angular.element(document.body);
       const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
-      const endOfTransitions = TavrinGlobalEventService.onTransitionEnd({
-        element: $element,
-        eventFilter: ({ target }) => target === $element.children()[0],
-        callback: () => TavrinGlobalEventService.triggerResize(),
-      });
+      // what lies beside the area has another place and size then
+      const endOfChanges = visible$.onChange(() => $scope.$applyAsync(() => TavrinGlobalEventService.triggerResize()));
       $scope.$on('$destroy', () => {
         unsubscribe();
-        endOfTransitions();
+        endOfChanges();
         body.removeClass(bodyClass);
       });
     },
