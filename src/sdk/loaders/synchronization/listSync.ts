@@ -102,9 +102,13 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
     if (listEntries?.length) {
       const known = listEntries.flatMap(({ uuid }) => held('LIST_ENTRY', { listId, uuid }) ?? []);
-      await inMemoryDb.updateMultiple(
-        listEntries.map(({ uuid }) => ({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, value: null, options: forced })),
-      );
+      await inMemoryDb.updateMultipleOf({
+        resource: 'LIST_ENTRY',
+        values: listEntries,
+        getIdentifiers: ({ uuid }) => ({ listId, uuid }),
+        remove: true,
+        ...forced,
+      });
       const { publish } = resourceHandlers.LIST_ENTRIES;
       if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
       // the service names them by their uuid alone

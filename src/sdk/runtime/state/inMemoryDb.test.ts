@@ -356,6 +356,39 @@ describe('what is stored of a list', () => {
     expect(changes() - before).toBe(1);
   });
 
+  it('does not undo what is written while it is read, and is read again after a failure', async () => {
+    await fill(await started());
+    let goOn = () => {};
+    const gate = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    const { db, storage } = await started({
+      adapt({ LIST_ENTRIES }) {
+        const { load } = LIST_ENTRIES;
+        LIST_ENTRIES.load = async (identifiers) => {
+          const entries = await load(identifiers);
+          await gate;
+          return entries;
+        };
+      },
+    });
+    const read = vi.spyOn(storage.LIST_ENTRIES, 'load').mockRejectedValueOnce(new Error('The store was closed.'));
+    await expect(db.ensureListStateIsLoaded({ listId: 7 })).rejects.toThrow('closed');
+
+    const loading = db.ensureListStateIsLoaded({ listId: 7 });
+    await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
+    const writing = Promise.all([
+      db.update('VIEWS', { listId: 7 }, [{ listId: 7, uuid: 'view' }]),
+      db.updateMultipleOf({ resource: 'LIST_ENTRY', values: [entry('a')], remove: true }),
+      db.update('LIST_ENTRY', { listId: 7, uuid: 'b' }, entry('b')),
+    ]);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    goOn();
+    await Promise.all([loading, writing]);
+    expect(namesOf(db)).toEqual(['b']);
+    expect(Object.keys(db.getData().viewsPerList[7])).toEqual(['view']);
+  });
+
   it('stays away when the user has lost the list', async () => {
     const sdk = await started();
     await fill(sdk);

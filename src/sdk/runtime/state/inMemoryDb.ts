@@ -234,8 +234,17 @@ export function makeInMemoryDb({
 
   let timesCleared = 0;
 
-  // both promises are those of the moment of the call: a `clear` that is called later ends later
-  const whenReady = () => Promise.all([load(), clearing]);
+  type Owner = 'listId' | 'workspaceId' | 'organizationId';
+  const nameOf = (owner: Owner, id: unknown) => `${owner} ${id}`;
+  /** What was read from the store when it was needed. Never forgotten: what is stored later is in the tree already. */
+  const readings = new Map<string, { result: Promise<void>; end: Promise<void> }>();
+
+  /** A reading that is under way would put what was stored before in the place of what is written meanwhile. */
+  const endOfReadings = (identifiers: Identifiers = {}) =>
+    (['listId', 'workspaceId', 'organizationId'] as const).flatMap((owner) => readings.get(nameOf(owner, identifiers[owner]))?.end ?? []);
+
+  // all promises are those of the moment of the call: a `clear` that is called later ends later
+  const whenReady = (identifiers?: Identifiers) => Promise.all([load(), clearing, ...endOfReadings(identifiers)]);
 
   const shouldBePersisted = (kind: string, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
     store.isSupported !== false &&
@@ -254,7 +263,7 @@ export function makeInMemoryDb({
     const options = validateParameters(givenOptions, { forcePersist: flag(false), triggerChange: flag(true) });
 
     const run = async () => {
-      await whenReady();
+      await whenReady(identifiers);
       const value = change(resourceHandlers[kind].get(getData(), identifiers));
       if (value === undefined) return getData();
       if (options.forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
@@ -306,11 +315,11 @@ export function makeInMemoryDb({
   const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async (params) => {
     const { resource: kind, values, getIdentifiers, forcePersist = false, triggerChange: isAnnounced = true, remove = false } = params;
     if (!values.length) return null;
-    await whenReady();
-    if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
-
     const handler = resourceHandlers[kind];
     const identifiersOf = getIdentifiers ?? ((value: any) => pick(value, Object.keys(handler.identifierValidation)));
+    await whenReady(identifiersOf(values[0]));
+    if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
+
     const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
     const step = history.change(
       (data) => {
@@ -347,7 +356,7 @@ export function makeInMemoryDb({
       });
 
     const run = async () => {
-      await Promise.allSettled([load(), clearing]);
+      await Promise.allSettled([load(), clearing, ...[...readings.values()].map(({ end }) => end)]);
       // what is written later would outlive the deletion
       await writes;
       const accessToken = getData().accessToken ?? null;
@@ -369,19 +378,15 @@ export function makeInMemoryDb({
 
   /* --------------------------------------------- what is read when needed */
 
-  /** By list, workspace and organization. Never forgotten: what is stored later is in the tree already. */
-  const loads = {
-    list: new Map<number, Promise<void>>(),
-    workspace: new Map<number, Promise<void>>(),
-    organization: new Map<number, Promise<void>>(),
-  };
-
-  function once(kind: keyof typeof loads, id: number, load: () => Promise<void>): Promise<void> {
-    const known = loads[kind].get(id);
-    if (known) return known;
-    const loading = load();
-    loads[kind].set(id, loading);
-    return loading;
+  function once(owner: Owner, id: number, read: () => Promise<void>): Promise<void> {
+    const name = nameOf(owner, id);
+    const known = readings.get(name);
+    if (known) return known.result;
+    const result = read();
+    // after a failure the next one who needs it tries again
+    const end = result.catch(() => void readings.delete(name));
+    readings.set(name, { result, end });
+    return result;
   }
 
   async function loadIntoTree(kinds: ResourceKind[], identifiers: Identifiers, isWanted = (_values: any[]) => true) {
@@ -405,7 +410,9 @@ export function makeInMemoryDb({
     await whenReady();
     await announcing(isAnnounced, () =>
       availability.isListAvailableOffline({ listId })
-        ? once('list', listId, () => loadIntoTree(OF_LIST, { listId }, () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }))))
+        ? once('listId', listId, () =>
+            loadIntoTree(OF_LIST, { listId }, () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }))),
+          )
         : loadIntoTree(['LAST_USED_VIEW_UUID_PER_LIST'], { listId }, ([uuid]) => uuid !== null),
     );
   };
@@ -416,13 +423,13 @@ export function makeInMemoryDb({
       triggerChange: flag(true),
     });
     await whenReady();
-    await announcing(isAnnounced, () => once('workspace', workspaceId, () => loadIntoTree(OF_WORKSPACE, { workspaceId })));
+    await announcing(isAnnounced, () => once('workspaceId', workspaceId, () => loadIntoTree(OF_WORKSPACE, { workspaceId })));
   };
 
   const ensureOrganizationStateIsLoaded: InMemoryDb['ensureOrganizationStateIsLoaded'] = async (params) => {
     const { organizationId } = validateParameters(params, { organizationId: { type: 'number' } });
     await whenReady();
-    await once('organization', organizationId, async () => {
+    await once('organizationId', organizationId, async () => {
       await loadIntoTree(['ACCESSES_PER_ORGANIZATION'], { organizationId });
       triggerChange();
     });
