@@ -242,7 +242,7 @@ export function declareAccountStates($stateProvider: StateProvider) {
     .state('oauthClients', {
       url: '/developer',
       views: { '@': dialogPage({ from: 'tavrin.dialogs', name: 'OAuthClientsDialog' }) },
-      resolve: { ...resolvePartials.forbidIfGuest, ...resolvePartials.notAvailableOffline },
+      resolve: { ...resolvePartials.setTitle, ...resolvePartials.forbidIfGuest, ...resolvePartials.notAvailableOffline },
     })
     .state('oauthAuthorization', oauthAuthorizationState);
 }

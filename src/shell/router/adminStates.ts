@@ -1,5 +1,6 @@
 import type { StateProvider } from '@uirouter/angularjs';
 import { type Injectables, inject } from '../../framework/injectables';
+import { resolvePartials } from './routerService';
 import { dialogPage, lazyLoad, screen } from './screens';
 
 const debugModule = 'tavrin.debug';
@@ -13,7 +14,7 @@ function declareDebugStates($stateProvider: StateProvider) {
     .state('debug', {
       url: '/debug',
       views: { '@': { templateUrl: '/templates/debug/debug-index' } },
-      resolve: { lazyLoad: lazyLoad(debugModule) },
+      resolve: { ...resolvePartials.setTitle, lazyLoad: lazyLoad(debugModule) },
     })
     .state('debug.tavrinUiList', {
       url: '/tavrin-ui-list',

@@ -13,6 +13,9 @@ const optionalName = { dynamic: true, value: '' };
 /** Handed over by whoever navigates; not part of the address. */
 export const filterParameter = { dynamic: true, inherit: false, value: {} };
 
+/** The router itself takes note of a new state with a priority of 10000. */
+const beforeAllOthers = 10_001;
+
 const initialElementcategories = inject(['TavrinStore'], (TavrinStore) => TavrinStore.elementcategories().load());
 
 /** The home screen of a phone is the navigation itself. */
@@ -116,11 +119,15 @@ export function declareContentStates($stateProvider: StateProvider, { isOnMobile
           ['list', 'list.entry'].includes($transition$.to().name ?? '') &&
           $transition$.params('to').listShortId === $transition$.params('from').listShortId;
         if (staysInList) return;
-        CollectionService.setList(null);
-        CollectionService.setView(null);
-        CollectionService.setElements(null);
-        CollectionService.setFilter(null);
-        CollectionService.setSavedFilters(null);
+        // The page shows the list until another screen is there, and keeps it when that one cannot be opened.
+        const forget = () => {
+          CollectionService.setList(null);
+          CollectionService.setView(null);
+          CollectionService.setElements(null);
+          CollectionService.setFilter(null);
+          CollectionService.setSavedFilters(null);
+        };
+        $transition$.onSuccess({}, forget, { priority: beforeAllOthers });
       }),
     })
 
@@ -167,9 +174,10 @@ export function declareContentStates($stateProvider: StateProvider, { isOnMobile
         ),
       },
       onEnter: inject(
-        ['NavigationBarParameterService', 'SelectedOrganizationService', 'initialWorkspace'],
-        (NavigationBarParameterService, SelectedOrganizationService, initialWorkspace) => {
+        ['NavigationBarParameterService', 'SelectedOrganizationService', 'TavrinTitleService', 'initialWorkspace'],
+        (NavigationBarParameterService, SelectedOrganizationService, TavrinTitleService, initialWorkspace) => {
           NavigationBarParameterService.setParams({ title: initialWorkspace.name, workspace: initialWorkspace });
+          TavrinTitleService.setTitle(initialWorkspace.name);
           SelectedOrganizationService.setSelectedOrganizationIdIfNeeded(initialWorkspace.organizationId);
         },
       ),

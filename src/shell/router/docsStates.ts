@@ -2,6 +2,7 @@ import type { StateProvider, Transition } from '@uirouter/angularjs';
 import { pick } from 'lodash-es';
 import { type Injectables, inject } from '../../framework/injectables';
 import { makeDialogSlot } from './dialogSlot';
+import { resolvePartials } from './routerService';
 import { dialogPage, hasModule, lazyLoad } from './screens';
 
 const docsModule = 'tavrin.apiDocumentation';
@@ -41,6 +42,7 @@ export function declareDocsStates($stateProvider: StateProvider) {
         }),
       },
       resolve: {
+        ...resolvePartials.setTitle,
         lazyLoad: lazyLoad(docsModule),
         mainDialogDeferred: inject(['$q'], ($q) => $q.defer<void>()),
       },

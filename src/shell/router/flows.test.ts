@@ -105,6 +105,20 @@ test('what fails says so, keeps the asked address and is remembered for after si
   expect(history.getLastState()).toMatchObject({ name: 'userView' });
 });
 
+test('a list stays whole until another screen is there', async () => {
+  const page = await openAddress('/c/abc/', { user: ada });
+  const $state = page.injector.get('$state');
+  const CollectionService = page.injector.get('CollectionService');
+  const list: any = { id: 1, name: 'Winter lectures' };
+  CollectionService.setList(list);
+  $state.go('list', { listShortId: 'gone' });
+  await page.rest();
+  expect([page.errors.length, CollectionService.getList()]).toEqual([1, list]);
+  $state.go('index');
+  await page.rest();
+  expect(CollectionService.getList()).toBeNull();
+});
+
 test('a session that the service refuses does not go round between screens', async () => {
   const page = await openAddress('/', { user: ada });
   const refuse = () => Promise.reject({ code: 'UNAUTHENTICATED', statusCode: 401 });
