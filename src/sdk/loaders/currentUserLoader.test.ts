@@ -78,6 +78,19 @@ test('the held user is answered at once, and the pages hear of the present one; 
   expect(sdk.components.inMemoryDb.getData().currentUser).toMatchObject({ name: 'Ada L.' });
 });
 
+test('settings that were not sent yet do not jump back, neither after a new start nor when the service answers', async () => {
+  answers['auth/currentuser'] = () => ({ id: 1, name: 'Ada', settings: { theme: 'light', language: 'en' } });
+  await ofUser('load');
+  await sdk.dispatch({ action: 'UPDATE_USER_SETTINGS', identifiers: {}, payload: { theme: 'dark' } } as never);
+  sdk.close();
+  sdk = start();
+
+  answers['auth/currentuser'] = () => ({ id: 1, name: 'Ada L.', settings: { theme: 'light', language: 'de' } });
+  expect(await ofUser('load')).toMatchObject({ name: 'Ada', settings: { theme: 'dark', language: 'en' } });
+  const changed = { name: 'Ada L.', settings: { theme: 'dark', language: 'de' } };
+  expect(await sdk.event(({ resource, user }) => resource === 'CURRENT_USER' && user?.name === 'Ada L.')).toMatchObject({ user: changed });
+});
+
 test('an answer that arrives after signing out does not bring the user back', async () => {
   const { inMemoryDb } = sdk.components;
   await inMemoryDb.update('ACCESS_TOKEN', {}, 'token');

@@ -25,12 +25,15 @@ type FeedParameters = ReturnType<typeof validateParameters<typeof feedParameters
 
 /** The signed-in user, and what happens in all of the lists and workspaces together. */
 export default (tools: LoaderTools): Loaders => {
-  const { tavrinFetch, inMemoryDb, resourceHandlers, tavrinIndexedDB } = tools;
+  const { tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, tavrinIndexedDB } = tools;
   const rules = makeLoaderRules(tools);
   const loadLatestActivities = makeLoadLatestActivities(tools);
   const luceneSearchComments = makeLuceneSearchComments(tools);
 
-  /** Answers what is held, and tells the pages when the service has sent the present state. */
+  /**
+   * Answers what is held, and tells the pages when the service has sent the present state. Both with the changes that still
+   * wait to be sent: a setting must not jump back when the page is loaded again.
+   */
   async function loadCurrentUser(): Promise<CurrentUser> {
     const refreshed = rules.askAndStore<CurrentUser>(
       () => tavrinFetch.get('auth/currentuser'),
@@ -38,20 +41,18 @@ export default (tools: LoaderTools): Loaders => {
     );
     // awaited below only when nothing is held
     refreshed.catch(() => {});
-    const held = await inMemoryDb.initialLoad.then(
-      () => resourceHandlers.CURRENT_USER.get(inMemoryDb.getData(), {}),
-      () => null,
-    );
+    const show = (): CurrentUser | null => rules.peek('CURRENT_USER');
+    const held = await optimisticState.initialLoad.then(show).catch(() => null);
     if (held) {
-      const publish = ({ answer, isStored }: Awaited<typeof refreshed>) =>
-        isStored && resourceHandlers.CURRENT_USER.publish({ identifiers: {}, publishType: 'CHANGED', resource: answer });
+      const publish = ({ isStored }: Awaited<typeof refreshed>) =>
+        isStored && resourceHandlers.CURRENT_USER.publish({ identifiers: {}, publishType: 'CHANGED', resource: show() });
       refreshed.then(publish).catch(() => {}); // without a connection the held user stays
       return held;
     }
     const { answer, isStored } = await refreshed;
     // who has signed out meanwhile must not appear signed in again
     if (!isStored) throw TavrinErrorCodes.NOT_FOUND;
-    return answer;
+    return show() ?? answer;
   }
 
   /** Reads the stored activities into memory, source by source, so that a newer request can take over in between. */

@@ -35,7 +35,8 @@ export default ({
       () => tavrinFetch.get('auth/currentuser', { query }),
       (answer) => store('CURRENT_USER', answer),
     );
-    if (isStored) publish('CURRENT_USER', user);
+    // with the changes that still wait to be sent
+    if (isStored) publish('CURRENT_USER', resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {}));
     return user;
   }
 
