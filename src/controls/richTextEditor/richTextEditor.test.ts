@@ -214,6 +214,21 @@ test.each(insertions)(
   },
 );
 
+test('what stands behind a link or a picture in a text that was just typed stays, and undo takes only the insertion back', async () => {
+  const editor = await edit('html', '');
+  const text = () => editor.find('.tavrin-html-editor__area').textContent?.replaceAll('\u00a0', ' ');
+  await userEvent.keyboard('see plan now{ArrowLeft>4}{Shift>}{ArrowLeft>4}{/Shift}');
+  kit.answers.push(async () => ({ linkUrl: 'https://x.test', linkName: 'the plan' }));
+  await editor.api.insertLink!();
+  await userEvent.keyboard('!');
+  kit.answers.push(async () => ({ linkUrl: 'https://x.test/a.png', linkName: '' }));
+  await editor.api.insertImage!();
+  await userEvent.keyboard('?');
+  expect([text(), editor.find('img')?.previousSibling?.textContent]).toEqual(['see the plan!? now', '!']);
+  for (let step = 0; step < 6 && editor.find('a'); step += 1) editor.api.undo!();
+  expect(text()).toBe('see plan now');
+});
+
 test('a link takes the place of the link around the selection', async () => {
   const editor = await edit('html', 'a <a href="https://x.test">old</a> b');
   const range = document.createRange();

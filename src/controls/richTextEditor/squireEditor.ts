@@ -96,9 +96,10 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }
     },
     /** In the place of what is selected, and of the elements of that name around or within it. */
     insert(markup: string, range: Range, replacedTag: 'a' | 'img') {
-      editor.setSelection(range).saveUndoState(range);
+      // rebuilds the texts around the range, which alone is right afterwards
+      editor.saveUndoState(range);
       for (const element of root.querySelectorAll(replacedTag)) if (range.intersectsNode(element)) element.remove();
-      editor.insertHTML(markup).focus();
+      editor.setSelection(range).insertHTML(markup).focus();
     },
     commands: {
       bold: toggle('bold'),
