@@ -18,6 +18,7 @@ export function makeStorage(getStorage: () => Storage, probeKey: string): KeyVal
     getItem: (key) => storage?.getItem(key) ?? null,
     setItem: (key, value) => storage?.setItem(key, String(value)),
     removeItem: (key) => storage?.removeItem(key),
+    getKeys: () => Object.keys(storage ?? {}),
   };
 }
 

@@ -290,9 +290,9 @@ export interface OfflineStore {
     setItem(key: string, value: any): Promise<void>;
     /**
      * Reads a value and writes what `change` makes of it, in one transaction: several SDKs share the store, and each
-     * replaces only what is its own.
+     * replaces only what is its own. `also` changes another value in the same transaction.
      */
-    modifyItem(key: string, change: (value: any) => any): Promise<void>;
+    modifyItem(key: string, change: (value: any) => any, also?: { key: string; change: (value: any) => any }): Promise<void>;
   };
   getItem(store: StoreDescriptor, identifiers: Identifiers): Promise<any>;
   setItem(store: StoreDescriptor, identifiers: Identifiers, value: any): Promise<void>;
@@ -561,6 +561,11 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   clearQueue(options?: { keptFor?: number }): Promise<void>;
   /** Goes on with the changes that were left behind: by tabs that are gone, and by the ended session of who signs in. */
   takeOverChanges(): Promise<void>;
+  /**
+   * Changes that a page has sent and seen no answer to before it was left. Those that are queued or were done are passed over.
+   * Answers false when they are somebody else's: they wait for him.
+   */
+  takeLeftChanges(params: { userId: number | null; actions: NewAction[] }): Promise<boolean>;
   revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
   retryAction(params: { uuid: Uuid }): Promise<void>;
   dropAction(params: { uuid: Uuid }): Promise<void>;

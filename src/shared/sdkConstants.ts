@@ -43,6 +43,7 @@ const commands = [
   'clearOfflineStorage',
   'clearAccessToken',
   'clearQueue',
+  'takeLeftChanges',
   'requestSocketRoom',
   'releaseSocketRoom',
   'isSocketRoomActive',

@@ -28,6 +28,29 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   await expect(titles(page)).toHaveText(['Pressure gauge', 'Boiler']);
 });
 
+test('what the data SDK takes to its grave is handed to the next one', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const [textfield] = await ask(ada, 'GET', 'elementcategories');
+  const notes = randomUUID();
+  await ask(ada, 'POST', `lists/${list.id}/elements`, { uuid: notes, name: 'Notes', elementcategory: textfield.id });
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await titles(page).first().click();
+  await field(page, 'Notes').locator('.tavrin-control').click();
+  await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('Serviced in Ma');
+
+  await page.evaluate(() => {
+    // the worker hears nothing any more
+    MessagePort.prototype.postMessage = () => {};
+  });
+  await page.reload();
+  await expect(field(page, 'Notes')).toContainText('Serviced in Ma');
+  const readEntries = () => ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 });
+  await expect.poll(async () => (await readEntries())[0][`${notes}_text`]).toBe('Serviced in Ma');
+});
+
 test('what was written while the session ended elsewhere is saved after signing in again', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });

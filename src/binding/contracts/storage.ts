@@ -3,6 +3,7 @@ export interface KeyValueStorage {
   getItem(key: string): string | null;
   setItem(key: string, value: unknown): void;
   removeItem(key: string): void;
+  getKeys(): string[];
 }
 
 declare module '../../framework/injectables' {

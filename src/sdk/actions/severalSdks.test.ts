@@ -103,3 +103,41 @@ test('what an ended session has left is sent when its user signs in again, and b
   await vi.waitFor(async () => expect(await storedTags(sdk)).toEqual([]));
   expect(received).toEqual([1]);
 });
+
+test('what a left page hands over is taken once: not if it is queued, on its way or done, and from its user only', async () => {
+  const store = makeStore();
+  const first = await signIn(store);
+  const change = (tagId: number, further = {}) => ({
+    uuid: `change-${tagId}`,
+    action: 'ASSIGN_USER_TAG',
+    identifiers: {},
+    payload: { listId: 1, listEntryId: tagId, tagId },
+    ...further,
+  });
+  const left = { userId: 1, actions: [1, 2, 3].map((tagId) => change(tagId)) };
+  await first.dispatch(change(1));
+  first.close();
+
+  const second = open(store);
+  expect(await second.command('takeLeftChanges', { ...left, userId: 2 })).toBe(false);
+  expect(await storedTags(second)).toEqual([1]);
+  const arriving = second.dispatch(change(3));
+  await Promise.all([second.command('takeLeftChanges', left), second.command('takeLeftChanges', left), arriving]);
+  expect(await storedTags(second)).toEqual([1, 2, 3]);
+  await connect();
+  await vi.waitFor(async () => expect(await storedTags(second)).toEqual([]));
+  second.close();
+
+  const third = open(store);
+  expect(await third.command('takeLeftChanges', left)).toBe(true);
+  expect(await storedTags(third)).toEqual([]);
+  expect(received.sort()).toEqual([1, 2, 3]);
+
+  isOnline = false;
+  third.components.connectionChecker.checkConnection();
+  await third.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
+  const members = [4, 5].map((tagId) => change(tagId, { transactionId: 'of a page that is gone' }));
+  await third.command('takeLeftChanges', { userId: 1, actions: members });
+  const queue = await third.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
+  expect(queue).toMatchObject(members.map(({ uuid }) => ({ uuid, committed: true, transactionId: queue[0].transactionId })));
+});

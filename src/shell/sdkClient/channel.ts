@@ -19,7 +19,8 @@ export interface Channel {
 
 const patience = 30000;
 const responseTypes = new Set(['loadResponse', 'commandResponse', 'dispatchResponse', 'broadcastResponse']);
-const secrets = /password|token/i;
+/** Fields that neither the console nor a plain storage may see. */
+export const secretNames = /password|token/i;
 
 /** A copy for the console, which leaves out passwords and tokens wherever they stand. */
 export function withoutSecrets(value: unknown): unknown {
@@ -27,7 +28,7 @@ export function withoutSecrets(value: unknown): unknown {
   if (!isPlainObject(value)) return value;
   return Object.fromEntries(
     Object.entries(value as object)
-      .filter(([key]) => !secrets.test(key))
+      .filter(([key]) => !secretNames.test(key))
       .map(([key, inner]) => [key, withoutSecrets(inner)]),
   );
 }

@@ -3,6 +3,7 @@ import { v4 as createUUID } from 'uuid';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
+import type { UnansweredChanges } from './unansweredChanges';
 
 interface UndoContext {
   restore: () => void;
@@ -43,6 +44,7 @@ interface Options {
   isMobileApp: boolean;
   commands: Pick<TavrinStore, 'revertAction' | 'beginTransaction' | 'commitTransaction' | 'rollbackTransaction'>;
   reportWorkerError: (error: WorkerError) => void;
+  unanswered: Omit<UnansweredChanges, 'handOverLeft'>;
 }
 
 type DispatchMembers = Pick<
@@ -51,7 +53,7 @@ type DispatchMembers = Pick<
 >;
 
 /** The road of every change to the SDK, and the way back. */
-export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError }: Options): DispatchMembers {
+export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError, unanswered }: Options): DispatchMembers {
   const stacks: Record<'undo' | 'redo', UndoStackEntry[]> = { undo: [], redo: [] };
   let currentContext: UndoContext | null = null;
   let undoOrRedoInProgress = false;
@@ -59,10 +61,12 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
   const onTheWay = new Set<angular.IPromise<unknown>>();
   const wait = (duration: number) => $q<void>((resolve) => setTimeout(resolve, duration));
 
-  const prepare = (action: ActionObject): angular.IPromise<ActionObject> =>
-    isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)
-      ? $q.resolve(action)
-      : $q.resolve(withOwnFiles(action.payload)).then((payload) => ({ ...action, payload }));
+  /** At once where it can: a page that is being left has no later. */
+  function send(action: ActionObject): angular.IPromise<any> {
+    const post = (params: ActionObject) => ask({ type: 'dispatchRequest', params });
+    if (isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)) return post(action);
+    return $q.resolve(withOwnFiles(action.payload)).then((payload) => post({ ...action, payload }));
+  }
 
   function restore(context: UndoContext | null) {
     if (!context || context === currentContext) return;
@@ -116,8 +120,9 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       const { action, identifiers, payload } = actionParams;
       const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUUID() };
 
-      const answer = prepare(actionObject)
-        .then((params) => ask({ type: 'dispatchRequest', params }))
+      unanswered.add(actionObject);
+      const answer = send(actionObject)
+        .finally(() => unanswered.onAnswer(actionObject))
         .then(
           (result) => {
             if (addToUndoStack) {
@@ -154,7 +159,11 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
         $q
           .resolve()
           .then(() => body({ transactionId }))
-          .then((result) => commands.commitTransaction({ transactionId }).then(() => result))
+          .then((result) => {
+            unanswered.onCommit(transactionId);
+            return commands.commitTransaction({ transactionId }).then(() => result);
+          })
+          .finally(() => unanswered.onTransactionEnd(transactionId))
           .catch((error) => commands.rollbackTransaction({ transactionId }).then(() => $q.reject(error))),
       ) as angular.IPromise<any>,
 

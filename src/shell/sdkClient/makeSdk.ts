@@ -1,5 +1,6 @@
 import { keyBy } from 'lodash-es';
-import type { BuildConstants } from '../../sdk/types';
+import type { KeyValueStorage } from '../../binding/contracts';
+import type { BuildConstants, SdkEvent } from '../../sdk/types';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { EcMap, TavrinStore } from '../contracts';
 import { makeChannel } from './channel';
@@ -13,13 +14,16 @@ import { makePermissions } from './permissions';
 import { makeResourceTools } from './resources';
 import { threadKey } from './threadNames';
 import { defaultThread, offeredThread, type Surroundings, startSdk, type ThreadName, workerScriptUrl } from './threads';
+import { makeUnansweredChanges } from './unansweredChanges';
 
 interface Options {
   $q: angular.IQService;
   globals: BuildConstants;
   surroundings: Omit<Surroundings, 'isInDevelopment' | 'isMobileApp'>;
   isInLegacyBrowser: boolean;
-  storage: { getItem(key: string): string | null; setItem(key: string, value: string): void; removeItem(key: string): void };
+  storage: KeyValueStorage;
+  /** Whose changes are dispatched. */
+  getUserId: () => number | null;
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;
   filterListEntries: (params: any) => any;
@@ -46,7 +50,12 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
       isMobileApp: globals.isMobileApp,
     });
 
-  const events = makeEvents({ $q, globals, onResourceChanged: (event) => resourceTools.onResourceChanged(event) });
+  const events = makeEvents({ $q, globals, onResourceChanged });
+  function onResourceChanged(event: SdkEvent) {
+    resourceTools.onResourceChanged(event);
+    // what somebody has left waits until he signs in again
+    if (event.resource === 'CURRENT_USER') unanswered.handOverLeft();
+  }
   const resourceTools = makeResourceTools({
     $q,
     ask: (message) => channel.ask(message),
@@ -89,6 +98,9 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   }
   checkConnectionWithBrowser(store.checkConnection);
 
+  const unanswered = makeUnansweredChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
+  // before anything else changes
+  unanswered.handOverLeft();
   Object.assign(
     store,
     makeDispatch({
@@ -97,6 +109,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
       isMobileApp: globals.isMobileApp,
       commands: store,
       reportWorkerError: events.reportWorkerError,
+      unanswered,
     }),
   );
 

@@ -13,7 +13,8 @@ test.each<ThreadName>(['shared worker', 'web worker', 'main thread'])('the SDK a
     globals: { ...buildConstants, workerScript, pretendToBeOffline: true },
     surroundings: { isInsideElectron: false, isInternetExplorer: false, isOnIos: false, isInsideAnIframe: false },
     isInLegacyBrowser: false,
-    storage: { getItem: () => thread, setItem() {}, removeItem() {} },
+    storage: { getItem: () => thread, setItem() {}, removeItem() {}, getKeys: () => [] },
+    getUserId: () => null,
     loadIntoPage: () => import('./mainThreadWorker/main'),
     filterListEntries: () => [],
   });

@@ -24,6 +24,7 @@ module('tavrin.sdk')
           $q,
           globals,
           storage,
+          getUserId: () => $injector.get('AuthenticationService').getCurrentUserId() ?? null,
           surroundings: {
             isInsideAnIframe,
             isInsideElectron,

@@ -1,4 +1,4 @@
-import { isEmpty } from 'lodash-es';
+import { groupBy, isEmpty } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
@@ -62,7 +62,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   /* ------------------------------------------------ the queue and what it shows */
 
-  const queue = makeActionQueue({ persistence: makeQueuePersistence(tools), loadStateFor: ensureRequiredStateIsLoadedForAction });
+  const persistence = makeQueuePersistence(tools);
+  const queue = makeActionQueue({ persistence, loadStateFor: ensureRequiredStateIsLoadedForAction });
   const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });
   // the first subscriber: whoever hears of a change later finds it in the data
   inMemoryDb.onChange(optimisticData.update);
@@ -212,7 +213,18 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     flushInTheBackground();
     return answer;
   }
-  const dispatch = (action: NewAction) => enqueue(action);
+  /** The changes that are on their way into the queue. */
+  const arriving = new Set<Uuid>();
+
+  async function dispatch(action: NewAction): Promise<any> {
+    const { uuid } = action;
+    if (uuid) arriving.add(uuid);
+    try {
+      return await enqueue(action);
+    } finally {
+      if (uuid) arriving.delete(uuid);
+    }
+  }
 
   async function dispatchMulitipleInTransaction(actions: NewAction[]) {
     const { transactionId } = transactions.beginTransaction();
@@ -224,6 +236,30 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       throw error;
     }
     return transactions.commitTransaction({ transactionId });
+  }
+
+  async function takeLeftChanges({ userId, actions }: { userId: number | null; actions: NewAction[] }): Promise<boolean> {
+    await Promise.all([inMemoryDb.initialLoad, queue.initialLoad]);
+    if ((inMemoryDb.getData().currentUser?.id ?? null) !== userId) return false;
+    const candidates = actions.filter(({ uuid }) => uuid && !arriving.has(uuid));
+    await persistence.withUnknown(
+      candidates.map(({ uuid }) => uuid as Uuid),
+      async (unknown) => {
+        // another page may have handed them over meanwhile
+        const isLost = ({ uuid }: NewAction) => uuid && unknown.has(uuid) && !arriving.has(uuid) && !queue.find(uuid);
+        const lost = candidates.filter(isLost);
+        for (const group of Object.values(groupBy(lost, ({ uuid, transactionId }) => transactionId ?? uuid))) {
+          try {
+            if (group[0].transactionId) await dispatchMulitipleInTransaction(group);
+            // its page is gone: nobody waits for what the service says
+            else await dispatch({ ...group[0], waitForServerResponse: false });
+          } catch (error) {
+            console.error('A change of a page that was left is lost.', group.map(printable), error);
+          }
+        }
+      },
+    );
+    return true;
   }
 
   const undo = makeUndo({
@@ -332,6 +368,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     dispatch,
     clearQueue,
     takeOverChanges,
+    takeLeftChanges,
     revertAction: undo.revert,
     retryAction,
     dropAction,

@@ -1,4 +1,5 @@
 import { v4 as createUuid } from 'uuid';
+import type { Uuid } from '../../../shared/records';
 import type { ActionObject, OptimisticStateTools } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
 import { printable, withoutPasswords } from './secrets';
@@ -7,6 +8,11 @@ import { makeStoredFiles } from './storedFiles';
 const KEY = 'tavrin-offline-storage-queue';
 const LIFE = 'tavrin-queue-of-';
 const TAKEOVER = 'tavrin-queue-takeover';
+const HANDOVER = 'tavrin-queue-handover';
+/** The uuids of the changes that have left the queue, newest first: done, dropped or taken back. */
+const ENDED = 'tavrin-ended-changes';
+/** A page that was left is soon followed by another, or others are open and hear of it. */
+const REMEMBERED = 500;
 
 /**
  * `keptBy` names the SDK that stored the action and sends it. `keptFor` is the user whose session ended before it was sent: the
@@ -22,6 +28,7 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
   const ownId = createUuid();
   const files = makeStoredFiles(globals);
   let hasTakenOver = false;
+  let ownUuids: Uuid[] = [];
 
   const isAlive = new Promise<boolean>((resolve) => {
     if (!locks) return resolve(false);
@@ -74,16 +81,38 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
           }),
         ),
       );
+      ownUuids.push(...taken.map(({ uuid }) => uuid));
       return files.afterRead(taken);
     },
 
     async write(queue: readonly ActionObject[]): Promise<void> {
       if (store.isSupported === false) return;
       const own = await toStored(queue);
-      await store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) => [
-        ...(stored ?? []).filter(isOfOthers),
-        ...own.map((action): StoredAction => ({ ...action, keptBy: ownId })),
-      ]);
+      const remaining = new Set(own.map(({ uuid }) => uuid));
+      const ended = ownUuids.filter((uuid) => !remaining.has(uuid));
+      const remember = (former: Uuid[] | null) => [...ended, ...(former ?? [])].slice(0, Math.max(REMEMBERED, ended.length));
+      await store.keyValueStore.modifyItem(
+        KEY,
+        (stored: StoredAction[] | null) => [
+          ...(stored ?? []).filter(isOfOthers),
+          ...own.map((action): StoredAction => ({ ...action, keptBy: ownId })),
+        ],
+        ended.length ? { key: ENDED, change: remember } : undefined,
+      );
+      ownUuids = [...remaining];
+    },
+
+    /** Gives `task` those of the uuids that no SDK has ever stored; one SDK after the other. */
+    async withUnknown(uuids: Uuid[], task: (unknown: Set<Uuid>) => Promise<void>): Promise<void> {
+      // without a store nobody could tell what was done
+      if (store.isSupported === false) return;
+      const run = async () => {
+        const stored: StoredAction[] = (await store.keyValueStore.getItem(KEY)) ?? [];
+        const ended: Uuid[] = (await store.keyValueStore.getItem(ENDED)) ?? [];
+        const known = new Set([...stored.map(({ uuid }) => uuid), ...ended]);
+        await task(new Set(uuids.filter((uuid) => !known.has(uuid))));
+      };
+      await (locks ? locks.request(HANDOVER, run) : run());
     },
 
     /** Leaves the actions for the next sign-in of the user, as if they had never been tried. */

@@ -19,6 +19,7 @@ export default ({ inMemoryDb, optimisticState, synchronization, SocketService, c
     ]),
     ...forward(optimisticState, [
       'clearQueue',
+      'takeLeftChanges',
       'retryAction',
       'dropAction',
       'revertAction',

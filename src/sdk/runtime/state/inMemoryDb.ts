@@ -25,7 +25,7 @@ import { changeTree } from './workingCopy';
 export const SCHEMA_VERSION = 31;
 
 /** What a user cannot get back from the service: the changes that were not sent yet, and the sign-in. */
-const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token'];
+const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'tavrin-ended-changes'];
 
 /** Read at every start, in this order. */
 const START: ResourceKind[] = [

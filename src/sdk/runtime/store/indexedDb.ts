@@ -143,18 +143,20 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       }
       await write(KEY_VALUE_STORE, (store) => put(store, key, value));
     },
-    async modifyItem(key, change) {
+    async modifyItem(key, change, also) {
       let failure: unknown;
       const written = write(KEY_VALUE_STORE, (store) => {
-        const request = store.get(key);
-        request.onsuccess = () => {
-          try {
-            put(store, key, change(request.result || null) ?? null);
-          } catch (error) {
-            failure = error;
-            store.transaction.abort();
-          }
-        };
+        for (const item of also ? [{ key, change }, also] : [{ key, change }]) {
+          const request = store.get(item.key);
+          request.onsuccess = () => {
+            try {
+              put(store, item.key, item.change(request.result || null) ?? null);
+            } catch (error) {
+              failure = error;
+              store.transaction.abort();
+            }
+          };
+        }
       });
       await written.catch((error) => {
         throw failure ?? error;

@@ -1,3 +1,4 @@
+import type { KeyValueStorage } from '../../../binding/contracts';
 import { settle as takeTurns, testInjector } from '../../../framework/testing';
 import type { BuildConstants, SdkEvent } from '../../../sdk/types';
 import { buildConstants } from '../../../shared/buildConstants';
@@ -66,7 +67,10 @@ export function makeSdkDouble() {
 }
 
 /** The page's client over such an SDK. */
-export function makeClient(globals: Partial<BuildConstants> = {}) {
+export function makeClient(
+  globals: Partial<BuildConstants> = {},
+  storage: KeyValueStorage = { getItem: () => null, setItem() {}, removeItem() {}, getKeys: () => [] },
+) {
   const sdk = makeSdkDouble();
   const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');
   const store = makeSDK({
@@ -74,7 +78,8 @@ export function makeClient(globals: Partial<BuildConstants> = {}) {
     globals: { ...buildConstants, environment: 'production', workerScript: 'sdk.js', ...globals },
     surroundings: { isInsideElectron: true, isInternetExplorer: false, isOnIos: false, isInsideAnIframe: false },
     isInLegacyBrowser: false,
-    storage: { getItem: () => null, setItem() {}, removeItem() {} },
+    storage,
+    getUserId: () => 1,
     loadIntoPage: () => Promise.reject(new Error('not in this test')),
     filterListEntries: ({ listEntries }) => listEntries,
     browser: { Worker: sdk.Worker } as typeof globalThis,

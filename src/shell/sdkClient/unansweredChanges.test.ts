@@ -1,0 +1,81 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeStorage } from '../../binding/storage';
+import type { SdkEvent } from '../../sdk/types';
+import { makeClient } from './testing/sdkDouble';
+
+const keys = () => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-unanswered-'));
+const written = () => keys().flatMap((key) => JSON.parse(localStorage[key]).actions.map(({ payload }: any) => payload.name));
+const rename = (name: string) => ({ action: 'UPDATE_LIST', identifiers: { id: 1 }, payload: { name } }) as const;
+const open = () =>
+  makeClient(
+    {},
+    makeStorage(() => localStorage, 'probe'),
+  );
+
+afterEach(() => {
+  window.dispatchEvent(new Event('pageshow'));
+  for (const key of keys()) localStorage.removeItem(key);
+  vi.restoreAllMocks();
+});
+
+test('what the data SDK has not answered is handed over by the next page, in its order', async () => {
+  const { sdk, store } = open();
+  await store.dispatch(rename('answered'));
+  const answer = sdk.hold();
+  const dispatches = [store.dispatch(rename('first')), store.dispatch(rename('second'))];
+  expect(written()).toEqual([]);
+  window.dispatchEvent(new Event('pagehide'));
+  // editors close after that, too
+  dispatches.push(store.dispatch(rename('last')));
+  expect(written()).toEqual(['first', 'second', 'last']);
+
+  const next = open();
+  await vi.waitFor(() => expect(next.sdk.sent('takeLeftChanges')).toHaveLength(1));
+  const sent = ['first', 'second', 'last'].map((name) => sdk.requests.find(({ params }) => params?.payload?.name === name).params);
+  expect(next.sdk.sent('takeLeftChanges')[0].params).toEqual({ userId: 1, actions: sent });
+  // they are another user's, who signs in later
+  expect(written()).toHaveLength(3);
+
+  next.sdk.answer('takeLeftChanges', () => true);
+  next.sdk.emit({ name: 'resourceChanged', resource: 'CURRENT_USER' } as SdkEvent);
+  await vi.waitFor(() => expect(written()).toEqual([]));
+
+  // the page was only out of sight
+  window.dispatchEvent(new Event('pagehide'));
+  expect(written()).toHaveLength(3);
+  answer();
+  await Promise.all(dispatches);
+  expect(written()).toEqual([]);
+});
+
+test('files, secrets and transactions without an end are not written down', async () => {
+  const { sdk, store } = open();
+  let transactions = 0;
+  sdk.answer('beginTransaction', () => ({ transactionId: `t${++transactions}` }));
+  for (const name of ['UPDATE_LIST', 'CREATE_EMAIL', 'commitTransaction']) sdk.answer(name, () => new Promise(() => {}));
+  store.dispatch({ action: 'CREATE_EMAIL', identifiers: {}, payload: { name: 'secret', password: 'x' } });
+  store.dispatch({ ...rename('file'), payload: { name: 'file', files: [new File([], 'a')] } });
+
+  sdk.answer('UPDATE_LIST', () => null);
+  const inTransaction = (name: string, further?: object) =>
+    store.runInTransaction(async ({ transactionId }) => {
+      await store.dispatch(rename(name), { transactionId });
+      if (further) await store.dispatch({ ...rename(name), payload: further }, { transactionId });
+    });
+  inTransaction('whole');
+  inTransaction('with a token', { name: 'with a token', providerData: { token: 'x' } });
+  store.runInTransaction(({ transactionId }) => store.dispatch(rename('open'), { transactionId }).then(() => new Promise(() => {})));
+  await vi.waitFor(() => expect(sdk.sent('commitTransaction')).toHaveLength(2));
+  window.dispatchEvent(new Event('pagehide'));
+  expect(written()).toEqual(['whole']);
+});
+
+test('a storage without room changes nothing for the dispatch', async () => {
+  const { store } = open();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  window.dispatchEvent(new Event('pagehide'));
+  await expect(store.dispatch(rename('a'))).resolves.toBeNull();
+});

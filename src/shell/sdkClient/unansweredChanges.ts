@@ -1,0 +1,117 @@
+import { v4 as createUUID } from 'uuid';
+import type { KeyValueStorage } from '../../binding/contracts';
+import type { ActionObject } from '../contracts';
+import { secretNames } from './channel';
+
+const prefix = 'tavrin-unanswered-';
+/** A page that is only out of sight hears its answers within this time. */
+const patience = 5000;
+
+/** What the next page of the same user gives to its data SDK. */
+export interface LeftChanges {
+  userId: number | null;
+  actions: ActionObject[];
+}
+
+interface Options {
+  storage: KeyValueStorage;
+  getUserId: () => number | null;
+  /** Answers whether the data SDK has taken care of them: it leaves the changes of other users alone. */
+  handOver: (left: LeftChanges) => PromiseLike<boolean>;
+}
+
+/** Files, passwords and keys to other services have no place in the plain storage of the browser. */
+function mayBeWritten(value: unknown): boolean {
+  if (value instanceof Blob) return false;
+  if (typeof value !== 'object' || value === null) return true;
+  return Object.entries(value).every(([key, inner]) => !secretNames.test(key) && mayBeWritten(inner));
+}
+
+/**
+ * The changes that the data SDK has not answered. Its worker can end with its last page before it has stored them. So they are
+ * written down while the page is being left, and the next page hands them over: the SDK passes over those that it has after all.
+ */
+export function makeUnansweredChanges({ storage, getUserId, handOver }: Options) {
+  const ownKey = prefix + createUUID();
+  const changes = new Map<string, ActionObject>();
+  const committed = new Set<string>();
+  let isBeingLeft = false;
+  let isWritten = false;
+
+  const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: ActionObject) => transactionId ?? dependentOnTransactionId ?? uuid;
+
+  function write() {
+    const all = [...changes.values()];
+    // a transaction is done whole or not at all
+    const incomplete = new Set(all.filter(({ payload }) => !mayBeWritten(payload)).map(groupOf));
+    const isWhole = (action: ActionObject) => {
+      const group = groupOf(action);
+      return !incomplete.has(group) && (group === action.uuid || committed.has(group));
+    };
+    const actions = all.filter(isWhole);
+    if (!actions.length) return;
+    try {
+      storage.setItem(ownKey, JSON.stringify({ userId: getUserId(), actions } satisfies LeftChanges));
+      isWritten = true;
+    } catch (error) {
+      // no room: the worker may store them all the same
+      console.error('Changes that are on their way could not be written down.', error);
+    }
+  }
+
+  function forget(uuid: string) {
+    changes.delete(uuid);
+    if (changes.size || !isWritten) return;
+    storage.removeItem(ownKey);
+    isWritten = false;
+  }
+
+  function leave() {
+    isBeingLeft = true;
+    write();
+  }
+  function stay() {
+    isBeingLeft = false;
+  }
+  window.addEventListener('pagehide', leave);
+  window.addEventListener('pageshow', stay);
+  // the last that a phone tells a page
+  document.addEventListener('visibilitychange', () => (document.hidden ? leave() : stay()));
+
+  async function handOverLeft() {
+    for (const key of storage.getKeys()) {
+      const text = key.startsWith(prefix) && key !== ownKey && storage.getItem(key);
+      if (!text) continue;
+      try {
+        if (await handOver(JSON.parse(text))) storage.removeItem(key);
+      } catch (error) {
+        console.error('Changes of a page that was left could not be handed over.', error);
+      }
+    }
+  }
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key?.startsWith(prefix) && newValue) setTimeout(handOverLeft, patience);
+  });
+
+  return {
+    add(action: ActionObject) {
+      changes.set(action.uuid, action);
+      if (isBeingLeft) write();
+    },
+    /** The members of a transaction are safe with its end only. */
+    onAnswer({ uuid, transactionId }: ActionObject) {
+      if (!transactionId) forget(uuid);
+    },
+    onCommit(transactionId: string) {
+      committed.add(transactionId);
+      if (isBeingLeft) write();
+    },
+    onTransactionEnd(transactionId: string) {
+      committed.delete(transactionId);
+      for (const action of [...changes.values()]) if (action.transactionId === transactionId) forget(action.uuid);
+    },
+    handOverLeft,
+  };
+}
+
+export type UnansweredChanges = ReturnType<typeof makeUnansweredChanges>;
