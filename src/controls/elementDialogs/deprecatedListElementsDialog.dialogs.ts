@@ -24,6 +24,8 @@ lazyModule('tavrin.dialogs').factory(
             const model = TavrinStore.elements({ listId });
             const deprecatedListElements$ = ObservableValue<ListElement[]>([]);
             const initialLoadInProgress$ = ObservableValue<boolean>(true);
+            /** Nobody knows then whether there are any. */
+            const hasLoadingFailed$ = ObservableValue<boolean>(false);
             /** One at a time. */
             const listElementUpdateInProgress$ = ObservableValue<ListElement | null>(null);
 
@@ -31,8 +33,14 @@ lazyModule('tavrin.dialogs').factory(
               model
                 .loadDeprecated()
                 .then(
-                  (elements) => deprecatedListElements$.setValue(elements),
-                  (error) => console.error('reloadDeprecatedListElements', error),
+                  (elements) => {
+                    deprecatedListElements$.setValue(elements);
+                    hasLoadingFailed$.setValue(false);
+                  },
+                  (error) => {
+                    console.error('reloadDeprecatedListElements', error);
+                    hasLoadingFailed$.setValue(true);
+                  },
                 )
                 .finally(() => initialLoadInProgress$.setValue(false));
             reload();
@@ -54,6 +62,7 @@ lazyModule('tavrin.dialogs').factory(
             Object.assign($scope, {
               deprecatedListElements$,
               initialLoadInProgress$,
+              hasLoadingFailed$,
               listElementUpdateInProgress$,
               getIconClassNamesForListElement: CollectionService.getIconClassNamesForListElement,
               restoreListElement: (element: ListElement) =>

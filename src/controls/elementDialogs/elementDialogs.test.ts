@@ -49,7 +49,10 @@ beforeEach(() => {
       }),
       elements: () => ({
         load: async () => elements,
-        loadDeprecated: async () => elements.slice(1, 3),
+        async loadDeprecated() {
+          if (fails === 'load') throw new Error('offline');
+          return elements.slice(1, 3);
+        },
         subscribe: () => () => {},
         ...actions('create', 'sort'),
       }),
@@ -190,6 +193,17 @@ test('removed fields come back or go for good, one at a time', async () => {
   confirmed = Promise.reject(new Error('no'));
   await scope.deleteListElement(second);
   expect([names(), scope.listElementUpdateInProgress$.getValue()]).toEqual([['restore'], null]);
+  dialog.cancel();
+  await kit.closed();
+});
+
+test('removed fields that could not be loaded are not called none', async () => {
+  fails = 'load';
+  const { dialog } = await open('DeprecatedListElementsDialog', { list$: ObservableValue(list) });
+  await vi.waitFor(() => {
+    kit.digest();
+    expect(kit.boxes().find('.tavrin-ui-content-placeholder__text').text()).toBe('LIST_ELEMENTS.ERRORS.LOADING_FAILED');
+  });
   dialog.cancel();
   await kit.closed();
 });
