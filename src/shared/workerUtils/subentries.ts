@@ -93,7 +93,8 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     .filter((entry) => !allChildren.has(entry.uuid))
     .map((entry) => ({
       entry,
-      order: [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder]), toNumber(entry.id)] as const,
+      // by the place that it gets below, else the next evaluation would move it once more
+      order: [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder] || entry.id), toNumber(entry.id)] as const,
     }));
   topLevel.sort(({ order: one }, { order: other }) => {
     for (const part of [0, 1, 2] as const) if (one[part] !== other[part]) return one[part] - other[part];

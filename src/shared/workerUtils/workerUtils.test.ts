@@ -153,6 +153,11 @@ test('the tree keys follow the lists of children', () => {
   const withoutPlace = [make(1, [], { Subentries_sortOrder: 0 }), make(2, [], { id: undefined })];
   evaluate(withoutPlace);
   expect(withoutPlace.map((entry) => (entry as any)[`${subentries.uuid}_sortOrder`])).toEqual([1, 1_000_001]);
+  // one that has left its parent finds its place at once
+  const family = [make(1, [2]), make(2, []), make(3, [])];
+  evaluate(family);
+  Object.assign(family[0], { [`${subentries.uuid}_references`]: [] });
+  expect([evaluate(family).length, pathsOf(family), evaluate(family)]).toEqual([2, ['000001', '000002', '000003'], []]);
   expect(() => evaluate([make(1, [3]), make(2, [3]), make(3, [])])).toThrow('Cyclic hierarchy detected');
   expect(evaluate([make(1, [2]), make(2, [1])])).toEqual([]);
 });
