@@ -4,7 +4,7 @@ import { errorOf } from '../../shared/utils/errorOf';
 import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownAddress';
 import { resolvePartials } from './routerService';
-import { dialogPage, lazyLoad, screen } from './screens';
+import { dialogPage, lazyLoad, makeDialog, screen } from './screens';
 import { askToSignOut, declareSignInStates } from './signInStates';
 import { verifyEmailState } from './verifyEmailState';
 
@@ -100,27 +100,17 @@ export function declareAccountStates($stateProvider: StateProvider) {
       },
       onEnter: inject(
         [
+          '$injector',
           '$state',
           '$transition$',
           '$translate',
           'appConfig',
           'SharedAppLogic',
           'TavrinConfirmService',
-          'tavrinLazyLoad',
           'TavrinUrlService',
           'hasAccess',
         ],
-        (
-          $state,
-          $transition$,
-          $translate,
-          appConfig,
-          SharedAppLogic,
-          TavrinConfirmService,
-          tavrinLazyLoad,
-          TavrinUrlService,
-          hasAccess,
-        ) => {
+        ($injector, $state, $transition$, $translate, appConfig, SharedAppLogic, TavrinConfirmService, TavrinUrlService, hasAccess) => {
           const { accessAllId, redirect } = $transition$.params();
           const goOn = () => {
             const path = getOwnPath(redirect);
@@ -129,11 +119,12 @@ export function declareAccountStates($stateProvider: StateProvider) {
           if (hasAccess) {
             goOn();
           } else if (appConfig.get('supportsPasswordAccesses') !== false) {
-            tavrinLazyLoad
-              .makeDialog(
-                'tavrin.auth.password-protected-access',
-                'AuthenticatePasswordProtectedAccessDialog',
-              )({ accessAllId })
+            const PasswordDialog = makeDialog(
+              $injector,
+              'tavrin.auth.password-protected-access',
+              'AuthenticatePasswordProtectedAccessDialog',
+            );
+            PasswordDialog({ accessAllId })
               .then((dialog) => dialog.open())
               .then(goOn)
               .catch(() => {});

@@ -1,6 +1,6 @@
 import type { Transition } from '@uirouter/angularjs';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
-import type { RouterServiceProvider } from '../contracts';
+import type { DialogOpener, RouterServiceProvider } from '../contracts';
 
 export const getOrLoadTemplate: RouterServiceProvider['getOrLoadTemplate'] = ({ templateUrl, $http, $templateCache }) =>
   $templateCache.get<string>(templateUrl) ??
@@ -21,6 +21,12 @@ export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) 
   inject(['$injector', 'tavrinLazyLoad', ...after], ($injector, tavrinLazyLoad) =>
     hasModule($injector, moduleName) ? tavrinLazyLoad.load(moduleName) : null,
   );
+
+/** Opens a dialog of a lazy module; while that is not built, the one that says so. */
+export const makeDialog = ($injector: Injector, moduleName: string, name: keyof Injectables): DialogOpener =>
+  hasModule($injector, moduleName)
+    ? $injector.get('tavrinLazyLoad').makeDialog(moduleName, name)
+    : (parameters) => $injector.get('$q').when(($injector.get(name) as any)(parameters));
 
 type Controller = string | angular.Injectable<(...values: any[]) => unknown>;
 
