@@ -123,7 +123,7 @@ test.each<Type>(['plain', 'html', 'markdown'])(
   },
 );
 
-test.each<Type>(['html', 'markdown'])('undo and redo belong to the %s editor while it has the focus', async (type) => {
+test.each<Type>(['plain', 'html', 'markdown'])('undo and redo belong to the %s editor while it has the focus', async (type) => {
   const { requestExclusiveKeyListenerAccess, hasKeyListenerAccess, releaseExclusiveKeyListenerAccess } =
     injector.get('TavrinGlobalEventService');
   requestExclusiveKeyListenerAccess('app');
@@ -132,7 +132,8 @@ test.each<Type>(['html', 'markdown'])('undo and redo belong to the %s editor whi
     ({ type: 'keydown', keyCode, which: keyCode, ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, ...more }) as any;
   const undo = key(90, { ctrlKey: true });
   await vi.waitFor(() => expect(hasKeyListenerAccess('app', undo)).toBe(false));
-  expect(hasKeyListenerAccess('app', key(65))).toBe(true);
+  // a plain input keeps all that is typed to itself
+  expect(hasKeyListenerAccess('app', key(65))).toBe(type !== 'plain');
   await userEvent.keyboard(' two');
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor.host.text).not.toContain('two');
