@@ -43,6 +43,20 @@ describe('entries', () => {
   });
 });
 
+it('entries and activities stay as they are when an answer comes that was read before their latest change', async () => {
+  const { state, events } = startState();
+  const version = (day: number, further = {}) => [record('a', { day, updated_at: `2026-01-0${day}T00:00:00.000Z`, ...further })];
+  const comment = { type: TYPE.COMMENT, created_in: CREATED_IN.LIST };
+  for (const day of [2, 1]) {
+    events.length = 0;
+    await state.onListEntriesArrived({ listId: 1, listEntries: version(day) });
+    await state.onListActivitiesArrived({ listId: 1, listActivities: version(day, comment) });
+  }
+  const { entriesPerList, activitiesPerList } = state.getData();
+  expect([entriesPerList[1].a, activitiesPerList[1].a]).toMatchObject([{ day: 2 }, { day: 2 }]);
+  expect(events).toEqual([]);
+});
+
 describe('elements', () => {
   it('replace the whole set; what is unchanged or changed by the user is not told', async () => {
     const { state, events, inMemoryDb, dispatch } = startState({

@@ -2,6 +2,7 @@ import { differenceBy, isEqual, keyBy, partition, pick, reject } from 'lodash-es
 import { activityTypes, minimalNewNotificationColumns } from '../../shared/constants/activities';
 import type { Activity, ActivityFilter, List, WorkspaceWithLists } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { isOutdated } from '../isOutdated';
 import { mergePeople } from '../loaders/mergePeople';
 import type { Identifiers, InMemoryDb, MergeHandlers, PublishType, ResourceHandlers, StateTree } from '../types';
 
@@ -56,6 +57,16 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
 
   const held = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
   const shown = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(getOptimisticData(), identifiers);
+
+  /** An answer can be overtaken on its way by a change that was made after it was read. */
+  function withoutOutdated<Item extends { uuid: string; updated_at?: unknown }>(
+    collection: string,
+    identifiers: Identifiers,
+    arrived: Item[],
+  ): Item[] {
+    const known = held(collection, identifiers) ?? {};
+    return arrived.filter((item) => !isOutdated(item, known[item.uuid]));
+  }
 
   /** One event for each group that is not empty. */
   function publishGroups(kind: string, identifiers: Identifiers, groups: Record<Kind, any[]>, user?: any) {
@@ -127,13 +138,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onListEntriesArrived(params) {
-      const { listId, listEntries, user, forcePersist, publishChanges } = validateParameters(params, {
+      const { listId, user, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
         listId: number,
         listEntries: array,
         ...arrival,
       });
-      if (!listEntries.length) return;
+      if (!arrived.listEntries.length) return;
       await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const listEntries = withoutOutdated('LIST_ENTRIES', { listId }, arrived.listEntries);
       const groups = makeGroups<any>();
       for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
       await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist });
@@ -143,13 +155,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onListActivitiesArrived(params) {
-      const { listId, listActivities, forcePersist, publishChanges } = validateParameters(params, {
+      const { listId, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
         listId: number,
         listActivities: array,
         ...arrival,
       });
-      if (!listActivities.length) return;
+      if (!arrived.listActivities.length) return;
       await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const listActivities = withoutOutdated('ACTIVITIES', { listId }, arrived.listActivities);
       const merge = makeActivityMerge('ACTIVITIES', { listId }, listActivities);
       const filter = inMemoryDb.getListSynchronization({ listId })?.activitiesFilter ?? FILTER.NONE;
       const values = listActivities.filter((activity) => passesFilter(activity, filter) && belongsToList(activity));
@@ -158,13 +171,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onWorkspaceActivitiesArrived(params) {
-      const { workspaceId, workspaceActivities, forcePersist, publishChanges } = validateParameters(params, {
+      const { workspaceId, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
         workspaceId: number,
         workspaceActivities: array,
         ...arrival,
       });
-      if (!workspaceActivities.length) return;
+      if (!arrived.workspaceActivities.length) return;
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+      const workspaceActivities = withoutOutdated('ACTIVITIES_PER_WORKSPACE', { workspaceId }, arrived.workspaceActivities);
       const merge = makeActivityMerge('ACTIVITIES_PER_WORKSPACE', { workspaceId }, workspaceActivities);
       await inMemoryDb.updateMultipleOf({ resource: 'WORKSPACE_ACTIVITY', values: workspaceActivities, forcePersist });
       if (publishChanges) merge.publish();

@@ -3,7 +3,6 @@ import { activityTypes } from '../../../shared/constants/activities';
 import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
-import { isOutdated } from '../../isOutdated';
 import type { ListSynchronization, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
@@ -50,13 +49,6 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* -------------------------------------------------------- the downloads */
 
-  /** A change of this user can be answered while a page is on its way that was read before it. */
-  async function withoutOutdated<Item extends { uuid: string; updated_at: Stamp }>(kind: ResourceKind, listId: number, items: Item[]) {
-    await inMemoryDb.ensureListStateIsLoaded({ listId });
-    const known: Record<string, Item | undefined> = held(kind, { listId }) ?? {};
-    return items.filter((item) => !isOutdated(item, known[item.uuid]));
-  }
-
   const synchronizeEntries = (download: ListDownload) =>
     downloadPages<ListSynchronization, ListEntry>({
       download,
@@ -65,10 +57,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       mark: 'nextWatermark',
       items: 'listEntries',
       canSkip: true,
-      store: async (listEntries) =>
+      store: (listEntries) =>
         optimisticState.onListEntriesArrived({
           listId: download.id,
-          listEntries: await withoutOutdated('LIST_ENTRIES', download.id, listEntries),
+          listEntries,
           forcePersist: true,
           publishChanges: isAvailable(download.id),
         }),
@@ -82,10 +74,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       mark: 'nextActivitiesWatermark',
       options: { filter: download.record.activitiesFilter },
       items: 'activities',
-      store: async (listActivities) =>
+      store: (listActivities) =>
         optimisticState.onListActivitiesArrived({
           listId: download.id,
-          listActivities: await withoutOutdated('ACTIVITIES', download.id, listActivities),
+          listActivities,
           forcePersist: true,
           publishChanges: isAvailable(download.id),
         }),
