@@ -1,5 +1,5 @@
 import { omit } from 'lodash-es';
-import { CODES, type Json, type List, type ListElement, type Uuid, type Workspace } from '../src/shared/records';
+import { CODES, type Json, type List, type ListElement, type Uuid, type Workspace, type WorkspaceWithLists } from '../src/shared/records';
 import { backgrounds } from './backgrounds';
 import { caller } from './caller';
 import { categoryOf, elements, elementsOf, isOfCategory, type NewElement, visibleElements } from './elements';
@@ -12,8 +12,10 @@ import { found } from './errors';
 import { copyFile, files } from './files';
 import { filters } from './filters';
 import { changeList, makeList } from './lists';
-import { grantOf } from './rights';
+import { demand, grantOf } from './rights';
+import { type StoredUser, workspaces } from './tables';
 import { makeView, views, visibleViews } from './views';
+import { makeWorkspace, visibleLists } from './workspaces';
 
 /** What the copy has in place of the records of the list. */
 interface Replacements {
@@ -184,4 +186,20 @@ export function copyList(list: List, workspace: Omit<Workspace, 'lists'>, { uuid
     // addresses for mails and calendars stay with the list to which they were given
     settings: translate(omit(list.settings, 'emails', 'iCalLink'), replacements),
   });
+}
+
+/** Copies what the user can see of a workspace: he owns the copy. */
+export function copyWorkspace(
+  workspace: Omit<Workspace, 'lists'>,
+  user: StoredUser,
+  { uuid, name }: Pick<Wanted, 'uuid' | 'name'>,
+): WorkspaceWithLists {
+  const { organizationId } = user;
+  if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);
+  const { resourceTags } = workspace;
+  const made = makeWorkspace(user, { uuid, name: name?.trim() || workspace.name, organizationId, resourceTags });
+  const { description, iconClassNames, iconColor, iconBackgroundColor } = workspace;
+  const copy = workspaces.update(made.id, { description, iconClassNames, iconColor, iconBackgroundColor });
+  for (const list of visibleLists(caller().holder, workspace.id)) copyList(list, copy, {});
+  return { ...copy, lists: visibleLists(caller().holder, copy.id) };
 }

@@ -1,4 +1,5 @@
 import { difference, isEqual, union } from 'lodash-es';
+import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { recordActivity } from '../activities';
@@ -11,7 +12,7 @@ import { copyFile, files } from '../files';
 import { syncElements, syncEntries } from '../pushes';
 import type { Grant } from '../rights';
 import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
-import { type StoredEntry, writeEntry } from './store';
+import { getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTrees } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -81,9 +82,23 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 
 const isOfElement = (key: string, { uuid }: ListElement) => key.startsWith(`${uuid}_`);
 
+/**
+ * The name of the copy of an entry. A request that names itself gives its copies the same names when it comes again, because
+ * its answer was lost: so they are found, and not made twice.
+ */
+export type NameCopy = (source: Uuid) => Uuid;
+export const nameCopies =
+  (request?: Uuid): NameCopy =>
+  (source) =>
+    request ? deriveUuid(source, request) : createUuid();
+
+/** What an earlier attempt has made of these entries in that list. */
+export const findCopies = (listId: number, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] =>
+  entries.flatMap(({ uuid }) => getEntryByUuid(nameCopy(uuid)) ?? []).filter((copy) => copy.listId === listId);
+
 /** Copies entries within their list. Trees are copied with them, as far as their entries are. */
-export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
-  const uuids = new Map(entries.map(({ uuid }) => [uuid, crypto.randomUUID() as Uuid]));
+export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] {
+  const uuids = new Map(entries.map(({ uuid }) => [uuid, nameCopy(uuid)]));
   const trees = elementsOf(list.id).filter(isOfCategory('Subentries'));
   const copies = entries.map((entry): GivenEntry => {
     const values = Object.entries(entry).filter(([key]) => key.charAt(36) === '_' && !trees.some((tree) => isOfElement(key, tree)));
@@ -107,7 +122,7 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
 
 export interface Move extends Record<string, unknown> {
   deprecateSourceEntries: boolean;
-  listEntryUuidMap?: Readonly<Record<Uuid, Uuid>> | null;
+  nameCopy: NameCopy;
   suggestionsMap?: Readonly<Record<Uuid, Uuid | '' | null>> | null;
 }
 
@@ -177,8 +192,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
         if (value !== undefined) values[`${to.uuid}_${suffix}`] = valueFor(from, to, suffix, value);
       }
     }
-    const uuid = move.listEntryUuidMap?.[entry.uuid];
-    return { ...values, ...(uuid ? { uuid } : {}), sortOrder: entry.sortOrder, checklists: entry.checklists };
+    return { ...values, uuid: move.nameCopy(entry.uuid), sortOrder: entry.sortOrder, checklists: entry.checklists };
   });
   const { list } = source;
   const originOf = (index: number): Origin => {

@@ -1,5 +1,5 @@
-import { copyList } from '../copies';
-import { found } from '../errors';
+import { copyList, copyWorkspace } from '../copies';
+import { failure, found } from '../errors';
 import { boolean, optional, text, uuid } from '../parameters';
 import { demand } from '../rights';
 import { route } from '../route';
@@ -12,6 +12,13 @@ export default [
       const workspace = found(workspaces.find(params.workspaceId));
       demand('createListsInWorkspace', 'workspace', workspace.id);
       return copyList(list, workspace, body);
+    },
+  }),
+  route('POST /api/v1/clone/workspace/:workspaceId', 'workspace: getWorkspace', {
+    body: { uuid: optional(uuid), name: optional(text) },
+    handle({ workspace, user, body }) {
+      if (!user) throw failure('UNAUTHENTICATED');
+      return copyWorkspace(workspace, user, body);
     },
   }),
 ];

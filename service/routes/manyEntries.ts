@@ -3,7 +3,7 @@ import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/sha
 import { recordActivity } from '../activities';
 import { elementsOf, findElement, isOfCategory, isVisible } from '../elements';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
-import { type BulkChange, changeMany, copyEntries, type Move, moveToList } from '../entries/bulk';
+import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
 import {
   changeEntry,
   deleteForGood,
@@ -162,11 +162,13 @@ export default [
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {
-    body: { ...selection, shouldCopyAll: optional(boolean) },
-    handle({ list, grant, body: { shouldCopyAll = false, ...wanted } }) {
+    body: { uuid: optional(uuid), ...selection, shouldCopyAll: optional(boolean) },
+    handle({ list, grant, body: { uuid: request, shouldCopyAll = false, ...wanted } }) {
       demand('getListEntries', 'list', list.id);
-      const entries = selectEntries(list, wanted, shouldCopyAll).filter((entry) => !entry.deprecated_at);
-      const copies = copyEntries(list, grant, entries);
+      const selected = selectEntries(list, wanted, shouldCopyAll);
+      const nameCopy = nameCopies(request);
+      const earlier = request ? findCopies(list.id, selected, nameCopy) : [];
+      const copies = earlier.length ? earlier : copyEntries(list, grant, selected.filter(isLive), nameCopy);
       return toEntries(
         list.id,
         copies.map(({ id }) => found(getEntry(id))),
@@ -206,6 +208,7 @@ export default [
 
   route('PUT /api/v1/lists/:sourceListAllId/moveToList/:targetListAllId', 'list: getListEntries', {
     body: {
+      uuid: optional(uuid),
       ...selection,
       shouldMoveAll: optional(boolean),
       deprecateSourceEntries: optional(boolean),
@@ -215,16 +218,23 @@ export default [
     handle({
       list,
       grant,
+      user,
       params,
-      body: { shouldMoveAll = false, deprecateSourceEntries = true, listEntryUuidMap, suggestionsMap, ...wanted },
+      body: { uuid: request, shouldMoveAll = false, deprecateSourceEntries = true, listEntryUuidMap, suggestionsMap, ...wanted },
     }) {
       const target = found(lists.find(params.targetListAllId));
       const targetGrant = demand('createListEntries', 'list', target.id);
       if (deprecateSourceEntries) demand('deprecateListEntries', 'list', list.id);
-      const entries = selectEntries(list, wanted, shouldMoveAll).filter((entry) => !entry.deprecated_at);
-      const uuids = Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]);
-      const move: Move = { deprecateSourceEntries, listEntryUuidMap: Object.fromEntries(uuids), suggestionsMap };
-      return toEntries(target.id, moveToList({ list, grant }, { list: target, grant: targetGrant }, entries, move));
+      const selected = selectEntries(list, wanted, shouldMoveAll);
+      const given = new Map(Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]));
+      const nameCopy = nameCopies(request);
+      const move: Move = { deprecateSourceEntries, nameCopy: (source) => given.get(source) ?? nameCopy(source), suggestionsMap };
+      // whoever names a copy may name any entry: his own are those that came from here
+      const isCopy = ({ created_by, originData }: StoredEntry) =>
+        created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);
+      const earlier = request ? findCopies(target.id, selected, move.nameCopy).filter(isCopy) : [];
+      if (earlier.length) return toEntries(target.id, earlier);
+      return toEntries(target.id, moveToList({ list, grant }, { list: target, grant: targetGrant }, selected.filter(isLive), move));
     },
   }),
 

@@ -156,14 +156,18 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
      * What the service makes of a new record. It refuses one that is there already: then an earlier attempt has made it and
      * its answer was lost, and `readMade` reads what that would have been.
      */
-    async makeOnce(make: () => Promise<any>, readMade: () => Promise<any>): Promise<any> {
+    async makeOnce(
+      make: () => Promise<any>,
+      readMade: () => Promise<any>,
+      refusal = TavrinErrorCodes.RESOURCE_ALREADY_EXISTS,
+    ): Promise<any> {
       try {
         return await make();
       } catch (error: any) {
-        if (error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
-        const made = await readMade().catch((refusal) => {
+        if (error?.code !== refusal.code) throw error;
+        const made = await readMade().catch((failure) => {
           // without an answer nobody knows: a later attempt asks again
-          if (!refusal?.code) throw refusal;
+          if (!failure?.code) throw failure;
         });
         if (!made) throw error;
         return made;

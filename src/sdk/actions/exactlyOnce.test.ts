@@ -132,6 +132,57 @@ test('everything new is made once when the connection is cut before the answer',
   await whenSent(sdk);
 }, 60_000);
 
+test('copies and rules are made once when the connection is cut before the answer', async () => {
+  const sdk = start();
+  await sdk.components.optimisticState.initialLoad;
+  const { id: listId, workspaceId } = list;
+  const listElements: any[] = await ask('POST', `lists/${listId}/elements`, { uuid: createUuid(), name: 'Date', elementcategory: 4 });
+  const date = listElements.find(({ name }) => name === 'Date');
+  const add = (name: string) =>
+    ask('POST', `lists/${listId}/entries`, { uuid: createUuid(), [title]: name, [`${date.uuid}_date`]: '2999-01-01' });
+  const [fern] = [await add('Fern'), await add('Moss')];
+  const other = await ask('POST', `workspaces/${workspaceId}/lists`, { name: 'Elsewhere' });
+  const titlesIn = async (id: number) => {
+    const held: any[] = await ask('POST', `lists/${id}/entries/filter`, { filter: null, limit: 100 });
+    return held.map(({ displayString }) => displayString).sort();
+  };
+  /** The service does it, and nobody hears of it. */
+  const dispatch = async (action: ActionName, identifiers: object, payload: object) => {
+    const disturbances = ['POST', 'PUT'].map((method) => ({ request: `${method} /api/v1/`, kind: 'cut', times: 1 }));
+    await user.request('PUT', '/test/disturbances', { disturbances });
+    const answer = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true });
+    await user.request('PUT', '/test/disturbances', { disturbances: [] });
+    return answer;
+  };
+
+  const everything = { listEntryUuids: [] };
+  const copies = await dispatch('COPY_LIST_ENTRIES', { listId }, { ...everything, shouldCopyAll: true });
+  expect(copies.map(({ displayString }: any) => displayString).sort()).toEqual(['Fern', 'Moss']);
+  expect(await titlesIn(listId)).toEqual(['Fern', 'Fern', 'Moss', 'Moss']);
+
+  const toOther = { ...everything, targetListId: other.id, shouldMoveAll: true, listEntryUuidMap: null };
+  expect(await dispatch('MOVE_LIST_ENTRIES_TO_LIST', { listId }, { ...toOther, deprecateSourceEntries: false })).toHaveLength(4);
+  expect(await titlesIn(other.id)).toHaveLength(4);
+  const one = { ...toOther, shouldMoveAll: false, listEntryUuids: [copies[0].uuid], listEntryUuidMap: { [copies[0].uuid]: createUuid() } };
+  expect(await dispatch('MOVE_LIST_ENTRIES_TO_LIST', { listId }, one)).toMatchObject([{ uuid: one.listEntryUuidMap[copies[0].uuid] }]);
+  expect([await titlesIn(listId), await titlesIn(other.id)].map(({ length }) => length)).toEqual([3, 5]);
+
+  const recurrence = { elementId: date.id, entryId: fern.id };
+  const rule = await dispatch('CREATE_RECURRENCE_RULE', { listId }, { ...recurrence, rule: { frequency: 'weekly', interval: 2 } });
+  expect(await ask('GET', `lists/${listId}/recurrence/rules`)).toEqual([rule]);
+  // that entry has another rule already
+  const refused = { ...recurrence, rule: { frequency: 'daily', interval: 1 } };
+  sdk.dispatch({ action: 'CREATE_RECURRENCE_RULE', identifiers: { listId }, payload: refused, failSilently: true }).catch(() => {});
+  await sdk.event(({ queue }) => queue?.[0]?.payload.rule?.frequency === 'daily' && queue[0].retryCount === 1);
+  await whenSent(sdk);
+
+  const copy = await dispatch('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Copy' });
+  expect(copy).toMatchObject({ name: 'Copy', lists: [{ name: 'Plants' }, { name: 'Elsewhere' }] });
+  const workspaces: any[] = await ask('GET', 'users/me/workspacesWithLists');
+  expect(workspaces.filter(({ name }) => name === 'Copy')).toHaveLength(1);
+  expect(await titlesIn(copy.lists[0].id)).toHaveLength(3);
+}, 60_000);
+
 test('what was changed without a connection reaches the service once, after all tabs were closed', async () => {
   isConnected = false;
   const offline = start();

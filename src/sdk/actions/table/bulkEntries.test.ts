@@ -111,7 +111,7 @@ describe('changes that the service makes alone', () => {
     [
       'COPY_LIST_ENTRIES',
       selection,
-      { method: 'post', url: 'lists/1/entries/copy/filter', body: { ...selection, shouldCopyAll: false } },
+      { method: 'post', url: 'lists/1/entries/copy/filter', body: { ...selection, shouldCopyAll: false, uuid: 'uuid-of-action' } },
       [makeEntry(3)],
       [{ 1: 1, 2: 2, 3: 3 }, ['added 3']],
       names('COPYING_MULTIPLE_ENTRIES_FAILED'),
@@ -220,6 +220,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
           deprecateSourceEntries: true,
           shouldMoveAll: false,
           filter: null,
+          uuid: 'uuid-of-action',
         },
         isSilent: false,
       },

@@ -246,7 +246,9 @@ export default (tools: FamilyTools): ActionDefinitions => {
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
       payloadValidation: { listEntryUuids: array, shouldCopyAll: flag, filter },
-      save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), payload),
+      // by the uuid the service knows a request that comes again, and answers with the copies that it has made
+      save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
+        tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
       ...mergesEntries,
       ...messageWithNames('COPYING_MULTIPLE_ENTRIES_FAILED'),
     }),
@@ -311,13 +313,13 @@ export default (tools: FamilyTools): ActionDefinitions => {
       },
       optimisticServerResponse: (data, _identifiers, { targetListId, listEntryUuidMap }) =>
         Object.values((listEntryUuidMap ?? {}) as Record<Uuid, Uuid>).flatMap((uuid) => findEntry(data, targetListId, uuid) ?? []),
-      save(_data, { listId }, payload) {
+      save(_data, { listId }, payload, _updatePayload, { uuid }) {
         const { targetListId, ...body } = payload;
         const url = buildUrl('lists/:sourceListAllId/moveToList/:targetListAllId', {
           sourceListAllId: listId,
           targetListAllId: targetListId,
         });
-        return tavrinFetch.put(url, body);
+        return tavrinFetch.put(url, { ...body, uuid });
       },
       updateInMemoryDb: ({ inMemoryDb, payload: { targetListId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

@@ -1,4 +1,6 @@
-import type { Reminder } from '../../../shared/records';
+import { isEqual } from 'lodash-es';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { RecurrenceRule, Reminder } from '../../../shared/records';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import type { ActionDefinitions } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
@@ -6,6 +8,12 @@ import { action, type FamilyTools } from '../actionHandler';
 const number = { type: 'number' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const textOrNull = { type: ['string', 'null'], default: null } as const;
+
+/** What is absent and what is null mean the same. */
+const recursAlike = (one: Partial<RecurrenceRule>, other: Partial<RecurrenceRule>) =>
+  (['frequency', 'interval', 'byDay', 'byMonthDay', 'until', 'count'] as const).every((key) =>
+    isEqual(one[key] ?? null, other[key] ?? null),
+  );
 
 /** Reminders, repeated entries and the order of the columns of a board: only the service knows what comes of them. */
 export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
@@ -78,9 +86,22 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
       identifierValidation: { listId: number },
       payloadValidation: { elementId: number, entryId: number, rule: { type: 'object' } },
       save: (_data, { listId }, { elementId, entryId, rule }) =>
-        tavrinFetch.post(
-          buildUrl('/lists/:listId/elements/:elementId/entries/:entryId/recurrence/rules', { listId, elementId, entryId }),
-          rule,
+        makeOnce(
+          () =>
+            tavrinFetch.post(
+              buildUrl('/lists/:listId/elements/:elementId/entries/:entryId/recurrence/rules', { listId, elementId, entryId }),
+              rule,
+            ),
+          async () => {
+            const { occurrence } = await tavrinFetch.get(
+              buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: entryId }),
+            );
+            if (!occurrence) return null;
+            const made = await tavrinFetch.get(buildUrl('lists/:listId/recurrence/rules/:ruleId', { listId, ruleId: occurrence.ruleId }));
+            return made.elementId === elementId && recursAlike(made, rule) ? made : null;
+          },
+          // an entry has one rule
+          TavrinErrorCodes.NOT_ELIGIBLE,
         ),
     }),
 

@@ -30,7 +30,7 @@ const cases: Case[] = [
     'delete workspaces/2 {}', waits, '', 'One[]', 'WORKSPACE {"id":2} removed: 2'],
   // the copy has none of the lists of the other
   ['CLONE_WORKSPACE', ofTwo, before, {}, { id: 3, name: 'Copy' },
-    'post clone/workspace/2 {}', waits, '', `Copy[] ${same}`, 'WORKSPACE {"id":3} added: 3'],
+    'post clone/workspace/2 {"uuid":"uuid-of-action"}', waits, '', `Copy[] ${same}`, 'WORKSPACE {"id":3} added: 3'],
   ['RESTORE_WORKSPACE', { id: 3 }, before, undefined, { id: 3, name: 'Back', lists: [] },
     'put workspaces/3/restore', waits, '', `Back[] ${same}`, 'WORKSPACE {"id":3} added: 3'],
   ['TRANSFER_WORKSPACE_OWNERSHIP', ofTwo, before, { userId: 7 }, { ...withoutLists, created_by: 7 },

@@ -111,7 +111,14 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: 
       resource: 'WORKSPACE',
       publishType: 'ADDED',
       payloadValidation: { name: { type: ['string', 'undefined'] } },
-      save: (_data, identifiers, { name }) => tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name }),
+      save: (_data, identifiers, { name }, _updatePayload, { uuid }) =>
+        makeOnce(
+          () => tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name, uuid }),
+          async () => ({
+            ...(await tavrinFetch.get(urlOf('workspaces/:workspaceAllId', { id: uuid }))),
+            lists: await tavrinFetch.get(urlOf('workspaces/:workspaceAllId/lists', { id: uuid })),
+          }),
+        ),
       // the action names the workspace that was copied
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('WORKSPACE', { id: resource.id }, resource),
     }),
