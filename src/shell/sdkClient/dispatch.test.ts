@@ -77,6 +77,26 @@ test('undo right after a change takes back that change, also while it is stored 
   expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, uuid, uuid]);
 });
 
+test('a change without a way back is told once, and does not stand before the older ones', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  sdk.answer('beginTransaction', () => ({ transactionId: 't' }));
+  await store.dispatch(update);
+  await store.runInTransaction(async ({ transactionId }) => {
+    for (let count = 0; count < 2; count++) await store.dispatch({ ...update, action: 'MOVE_LIST_ENTRIES_TO_LIST' }, { transactionId });
+  });
+  const [{ params: older }] = sdk.sent('UPDATE_LIST');
+  sdk.answer('revertAction', ({ params }) =>
+    params.uuid === older.uuid
+      ? { removeFromSourceStack: [older.uuid], addToTargetStack: [older.uuid] }
+      : Promise.reject({ message: 'This action cannot be undone.' }),
+  );
+  await expect(store.undo()).rejects.toMatchObject({ message: 'This action cannot be undone.' });
+  expect(logged).not.toHaveBeenCalled();
+  await store.undo();
+  await expect(store.undo()).rejects.toThrow('Nothing to undo.');
+});
+
 test('a store that became unusable is also reported as an error of the worker', async () => {
   const { sdk, store } = makeClient();
   vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -13,6 +13,7 @@ interface UndoStackEntry {
   uuid: string;
   /** The screen on which the action was made. */
   context: UndoContext | null;
+  transactionId?: string;
 }
 
 /** What the SDK has reverted, and what would revert that again. */
@@ -26,6 +27,9 @@ const undoLimit = 1000;
 /** How long an undo waits for changes that are on their way, so that whoever presses the keys right after an edit takes back that edit. */
 const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
 const isBeingSent = (error: unknown) => (error as Error)?.message === 'Cannot revert an action that is currently running.';
+
+/** Some changes have no way back, such as moving entries to another list. */
+const hasNoWayBack = (error: unknown) => ['This action cannot be undone.', 'Action not registered.'].includes((error as Error)?.message);
 
 /** A copy with files of its own, at any depth: the SDK may read them long after the page has let go of them. */
 async function withOwnFiles(value: any): Promise<any> {
@@ -92,7 +96,13 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
         return null;
       },
       (error) => {
-        console.error(error);
+        if (hasNoWayBack(error)) {
+          // the user is told once, and reaches the older ones with the next key
+          const { uuid, transactionId } = entry;
+          stacks[source] = stacks[source].filter(
+            (other) => other.uuid !== uuid && !(transactionId && other.transactionId === transactionId),
+          );
+        } else console.error(error);
         return $q.reject(error);
       },
     ) as angular.IPromise<null>;
@@ -126,7 +136,8 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
         .then(
           (result) => {
             if (addToUndoStack) {
-              stacks.undo = [...stacks.undo, { uuid: actionObject.uuid, context: currentContext }].slice(-undoLimit);
+              const { uuid, transactionId } = actionObject;
+              stacks.undo = [...stacks.undo, { uuid, transactionId, context: currentContext }].slice(-undoLimit);
               stacks.redo = [];
             }
             return result;
