@@ -40,7 +40,7 @@ test('whoever is prepared stands there once; a new name for the same address rep
   expect(users$.getValue()).toMatchObject([jon, { fullname: 'Ida Marie Holm', initials: 'IMH', isImagePreferred: false }]);
   expect(element.text()).toContain(names.listOwner);
   expect(users$.getValue().map((user) => scope.getUserRole(user).translateId)).toEqual([names.listAdmin, names.listAdmin]);
-  expect(scope.AddMemberDialog()).toEqual({ listId: -1, disabledUsers: [jon] });
+  expect(scope.AddMemberDialog()).toEqual({ listId: -1, disabledUsers: [ada, jon] });
   scope.removeUser(jon);
   expect(users$.getValue()).toHaveLength(1);
   release();

@@ -44,11 +44,11 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
         resource: bindings.resource,
         getUserRole: (user?: Pick<PreparedAccessUser, 'id'> | null) => (user?.id === currentUser$.getValue()?.id ? ownerRole : adminRole),
         removeUser: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
-        // there is no list yet that could say who is in it
+        // there is no list yet that could say who is in it, and whose it is
         AddMemberDialog: () =>
           makeAddDialog({
             listId: -1,
-            disabledUsers: users$.getValue().filter(({ invite }) => !invite),
+            disabledUsers: [currentUser$.getValue(), ...users$.getValue().filter(({ invite }) => !invite)],
             ...(isForList ? {} : { title: $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE') }),
           }),
         addMember,
