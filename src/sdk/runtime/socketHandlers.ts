@@ -46,8 +46,8 @@ export function initSocketHandlers(options: Options): void {
     emitEvent({ name: 'broadcastMessage', resource, identifiers, message });
 
   /** Announces a kind that stands for one whole value, as the user sees it with the changes that still wait. */
-  async function storeAndPublish(resource: string, value: unknown) {
-    await inMemoryDb.update(resource, {}, value);
+  async function changeAndPublish(resource: string, change: (held: any) => unknown) {
+    await inMemoryDb.modify(resource, {}, change);
     const handler = resourceHandlers[resource];
     handler.publish({ identifiers: {}, publishType: 'CHANGED', resource: handler.get(optimisticState.getData(), {}) });
   }
@@ -95,13 +95,10 @@ export function initSocketHandlers(options: Options): void {
       resourceHandlers.CATEGORY_SORT_ORDER.publish({ identifiers, publishType: 'CHANGED', resource: sortOrder, user });
     },
     async 'socket::push::tags'({ data: tag }) {
-      await inMemoryDb.initialLoad;
-      await storeAndPublish('USER_TAGS', sortBy(merge(inMemoryDb.getData().userTags, [tag]), 'sortOrder'));
+      await changeAndPublish('USER_TAGS', (held) => sortBy(merge(held, [tag]), 'sortOrder'));
     },
     async 'socket::push::tagAssignments'({ data: assignments }) {
-      if (!assignments) return;
-      await inMemoryDb.initialLoad;
-      await storeAndPublish('USER_TAG_ASSIGNMENTS', merge(inMemoryDb.getData().userTagAssignments, assignments));
+      if (assignments) await changeAndPublish('USER_TAG_ASSIGNMENTS', (held) => merge(held, assignments));
     },
     'socket::sync::organization'({ organizationId }) {
       if (Number.isFinite(organizationId)) tellPages('tavrin-organization-changed', organizationId);

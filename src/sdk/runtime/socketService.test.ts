@@ -72,7 +72,7 @@ const activities = 'tavrin_room_useractivities_1';
 
 test('rooms are joined with the first request and left with the last release, many in one message', async () => {
   const { service } = start();
-  expect(FakeSocket.last.url).toBe('https://a/?appType=fendra');
+  expect(FakeSocket.last.url).toBe('wss://a/?appType=fendra');
   FakeSocket.last.open();
   const { sent } = FakeSocket.last;
   const after = async (...changes: (() => void)[]) => {

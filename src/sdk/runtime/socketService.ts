@@ -27,7 +27,9 @@ const listRoomsOfUserRoom = {
 
 /** The one push connection to the service, and the rooms in which it listens. */
 export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connectionChecker, globals }: Options): SocketService {
-  const client = makeSocketClient({ url: `${urlUtils.getAbsolutePath('')}?appType=${encodeURIComponent(globals.appType)}`, WebSocket });
+  // browsers before 2024 open a socket only at an address of its own scheme
+  const url = `${urlUtils.getAbsolutePath('').replace(/^http/, 'ws')}?appType=${encodeURIComponent(globals.appType)}`;
+  const client = makeSocketClient({ url, WebSocket });
   const subscribers = new Map<string, ChangeCallbacks<InternalEvent>>();
   const currentRooms = new Set<string>();
   const roomRequestCounts = new Map<string, number>();

@@ -389,6 +389,26 @@ describe('what is stored of a list', () => {
     expect(Object.keys(db.getData().viewsPerList[7])).toEqual(['view']);
   });
 
+  it('is no more than the last used view while the list is not kept: each reading leaves the tree alone, and a newer view too', async () => {
+    const kind = 'LAST_USED_VIEW_UUID_PER_LIST';
+    const { db, changes, storage } = await started();
+    const show = (uuid: string) => db.update(kind, { listId: 8 }, uuid);
+    await show('table');
+    const [count, tree] = [changes(), db.getData()];
+    await db.ensureListStateIsLoaded({ listId: 8 });
+    expect(changes()).toBe(count);
+    expect(db.getData()).toBe(tree);
+
+    const { load } = storage[kind];
+    storage[kind].load = async (identifiers) => {
+      const stored = await load(identifiers);
+      await show('calendar');
+      return stored;
+    };
+    await db.ensureListStateIsLoaded({ listId: 8 });
+    expect(db.getData().lastUsedViewIdPerList[8]).toBe('calendar');
+  });
+
   it('stays away when the user has lost the list', async () => {
     const sdk = await started();
     await fill(sdk);

@@ -408,12 +408,15 @@ export function makeInMemoryDb({
   const ensureListStateIsLoaded: InMemoryDb['ensureListStateIsLoaded'] = async (params) => {
     const { listId, triggerChange: isAnnounced } = validateParameters(params, { listId: integer, triggerChange: flag(true) });
     await whenReady();
+    const getLastUsedView = () => resourceHandlers.LAST_USED_VIEW_UUID_PER_LIST.get(getData(), { listId });
+    const former = getLastUsedView();
     await announcing(isAnnounced, () =>
       availability.isListAvailableOffline({ listId })
         ? once('listId', listId, () =>
             loadIntoTree(OF_LIST, { listId }, () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }))),
           )
-        : loadIntoTree(['LAST_USED_VIEW_UUID_PER_LIST'], { listId }, ([uuid]) => uuid !== null),
+        : // a view that was opened during the reading is newer
+          loadIntoTree(['LAST_USED_VIEW_UUID_PER_LIST'], { listId }, ([uuid]) => uuid !== null && getLastUsedView() === former),
     );
   };
 

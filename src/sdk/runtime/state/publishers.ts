@@ -19,7 +19,7 @@ function describeChange(
   { publishType, resource }: Pick<Publication, 'publishType' | 'resource'>,
   further?: PublishType,
 ): ResourceChanges | undefined {
-  if (!['ADDED', 'CHANGED', 'REMOVED', further].includes(publishType)) {
+  if (!publishType || !['ADDED', 'CHANGED', 'REMOVED', further].includes(publishType)) {
     console.warn('unsupported publish type:', publishType);
     return undefined;
   }

@@ -54,8 +54,13 @@ const perId = (tree: TreeKey, owner: 'listId' | 'workspaceId' | 'organizationId'
   identifierValidation: { [owner]: number },
   get: (data, identifiers) => (data[tree] as any)?.[identifiers[owner]],
   set(data, identifiers, value) {
-    if (value != null) writable(data, tree)[identifiers[owner]] = value;
-    else if ((data[tree] as any)?.[identifiers[owner]] != null) delete writable(data, tree)[identifiers[owner]];
+    const id = identifiers[owner];
+    const held = (data[tree] as any)?.[id];
+    if (value == null) {
+      if (held != null) delete writable(data, tree)[id];
+    } else if (value !== held) {
+      writable(data, tree)[id] = value;
+    }
     return data;
   },
   publish,
