@@ -107,7 +107,9 @@ it('does the same with every change of entries as a client without a connection'
     ],
     ['DEPRECATE_LIST_ENTRY', { listId, uuid: f }, { deprecated_at: new Date(), removeEntriesFromReferences: false }],
     ['UPDATE_LIST_ENTRY', { listId, uuid: a }, { [`${Below.uuid}_references`]: [b] }],
-    ['DEPRECATE_LIST_ENTRIES', { listId }, { listEntryUuids: [a], shouldDeleteAll: false }],
+    // the first of them is below the other one
+    ['DEPRECATE_LIST_ENTRIES', { listId }, { listEntryUuids: [b, a], shouldDeleteAll: false }],
+    ['RESTORE_LIST_ENTRIES', { listId }, { listEntryUuids: [b, a], shouldRestoreAll: false }],
   ];
   for (const [action, identifiers, payload] of steps) {
     await sdk.dispatch({ action, identifiers, payload } as never);
@@ -115,4 +117,5 @@ it('does the same with every change of entries as a client without a connection'
     const held = Object.values(sdk.components.optimisticState.getData().entriesPerList[listId] ?? {}) as Record<string, any>[];
     expect(byUuid(held), action).toEqual(byUuid(await list.all()));
   }
+  expect((await list.byTitle())['A!'][`${Below.uuid}_references`]).toEqual([b]);
 });

@@ -13,6 +13,7 @@ import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { getTaskData, isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
+import { putParentsFirst } from '../../src/shared/workerUtils/subentries';
 import { type Change, recordActivity } from '../activities';
 import { caller } from '../caller';
 import { now } from '../database';
@@ -234,7 +235,7 @@ export function removeEntries(
 ): void {
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
   const trees = treesOf(list.id);
-  const removed = entries.flatMap(({ id }) => {
+  const removed = putParentsFirst(entries, trees).flatMap(({ id }) => {
     // one that went with its parent is removed already
     const entry = found(getEntry(id));
     if (entry.deprecated_at) return [];
@@ -253,7 +254,7 @@ export function removeEntries(
 export function restoreEntries(list: List, entries: readonly StoredEntry[]): void {
   const restoral = { deprecated_at: null, deprecated_by: null };
   const trees = treesOf(list.id);
-  const restored = entries.flatMap(({ id }) => {
+  const restored = putParentsFirst(entries, trees).flatMap(({ id }) => {
     const entry = found(getEntry(id));
     if (!entry.deprecated_at) return [];
     for (const tree of trees) {

@@ -1,3 +1,4 @@
+import { sortBy, sumBy } from 'lodash-es';
 import { baseLengthOfHierarchyValue } from '../constants/filters';
 import type { ListElement, ListEntry, Uuid } from '../records';
 
@@ -103,3 +104,7 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
   for (const [index, { entry }] of topLevel.entries()) visit(entry, index);
   return listEntriesByUuid;
 }
+
+/** In this order, entries that are removed or restored together stay together: what is below one goes with it. */
+export const putParentsFirst = <Entry extends object>(entries: readonly Entry[], trees: readonly Pick<ListElement, 'uuid'>[]): Entry[] =>
+  sortBy(entries, (entry) => sumBy(trees, ({ uuid }) => (entry as Values)[`${uuid}_parents`]?.length ?? 0));

@@ -99,6 +99,8 @@ export function makeCreateDeprecateRestore({
   }): StateTree {
     const held = findEntry(data, listId, listEntryUuid);
     if (!held) return data;
+    // one that went with its parent stays below it, and comes back with it
+    if (held.deprecated_at) return _markListEntryAsUpdated(data, held, 'REMOVED', markResourceAsUpdated);
     const changes: Entry = { deprecated_at: deprecatedAt };
 
     // found before anything changes: they lose their parents below

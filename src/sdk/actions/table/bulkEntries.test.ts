@@ -35,6 +35,14 @@ describe('selections', () => {
       expect(trial.undo).toEqual({ action: 'RESTORE_LIST_ENTRIES', identifiers, payload: { listEntryUuids: undone.map(uuidOf) } });
   });
 
+  it.each([[[1, 2]], [[2, 1]]])('keep children below parents that are removed with them: %j', async (ids) => {
+    const payload = { listEntryUuids: ids.map(uuidOf) };
+    const before = holdLists({ entries: makeTree('1(2),3') });
+    const { shown } = await tryAction('DEPRECATE_LIST_ENTRIES', { identifiers, payload, before, answer: [] });
+    const restored = await tryAction('RESTORE_LIST_ENTRIES', { identifiers, payload, before: shown, answer: [] });
+    expect([drawTree(shown), drawTree(restored.shown)]).toEqual(['3', '1(2),3']);
+  });
+
   it('are known to the service alone when the list is not kept here', async () => {
     const trial = await remove({ listEntryUuids: [], shouldDeleteAll: true }, false);
     expect([trial.isPossible, trial.undo, trial.undoFailure, trial.requests.length]).toEqual([

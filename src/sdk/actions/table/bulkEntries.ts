@@ -2,6 +2,7 @@ import { omit, pick, pickBy, uniq } from 'lodash-es';
 import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../../../shared/records';
 import { getPrimaryKey } from '../../../shared/utils/entryTests';
 import { getListEntryNameForList } from '../../../shared/utils/text';
+import { putParentsFirst } from '../../../shared/workerUtils/subentries';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
@@ -58,6 +59,12 @@ export default (tools: FamilyTools): ActionDefinitions => {
       invert: all,
       preFilterListEntries: (entries) => entries.filter(({ deprecated_at }) => Boolean(deprecated_at) === areDeprecated),
     });
+
+  const inOrder = (data: StateTree, listId: number, uuids: readonly Uuid[]): Entry[] =>
+    putParentsFirst(
+      uuids.flatMap((uuid) => findEntry(data, listId, uuid) ?? []),
+      routines.getElementsOfCategory(data, listId, 'Subentries'),
+    );
 
   const undoWith = (name: string, undone: string, listId: number, listEntryUuids: Uuid[] | null) => {
     if (!listEntryUuids) throw new Error(`${undone} cannot be undone in this context.`);
@@ -178,7 +185,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
             `DEPRECATE_LIST_ENTRIES: Skipping optimistic update due to too many entries being affected (${affected.length}).`,
           );
         }
-        for (const listEntryUuid of affected) {
+        for (const { uuid: listEntryUuid } of inOrder(data, listId, affected)) {
           routines.optimisticallyDeprecateListEntry({
             data,
             listId,
@@ -225,7 +232,8 @@ export default (tools: FamilyTools): ActionDefinitions => {
       isOptimisticUpdatePossible: (data, { listId }, { listEntryUuids, filter: tree, shouldRestoreAll }) =>
         routines.areAffectedListEntriesCached({ data, listId, listEntryUuids, filter: tree, invert: shouldRestoreAll }),
       optimistic(data, { listId }, payload, markResourceAsUpdated) {
-        for (const listEntryUuid of findAffected(data, listId, payload, payload.shouldRestoreAll, true) ?? []) {
+        const affected = findAffected(data, listId, payload, payload.shouldRestoreAll, true) ?? [];
+        for (const { uuid: listEntryUuid } of inOrder(data, listId, affected)) {
           routines.optimisticallyRestoreListEntry({ data, listId, listEntryUuid, markResourceAsUpdated });
         }
         return data;
