@@ -49,6 +49,24 @@ test('the newest listener that accepts a key owns it, from the next turn on', as
   end();
 });
 
+test('a release takes effect after its request, however old the timers are', async () => {
+  // a browser makes the timers of timers of timers wait longer
+  for (let depth = 0; depth < 8; depth += 1) await nextTurn();
+  const { port1, port2 } = new MessageChannel();
+  const released = new Promise<void>((resolve) => {
+    port1.onmessage = () => {
+      service.releaseExclusiveKeyListenerAccess('late');
+      resolve();
+    };
+  });
+  service.requestExclusiveKeyListenerAccess('late');
+  port2.postMessage(null);
+  await released;
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(service.isExclusiveKeyListenerAccessRequested()).toBe(false);
+  port1.close();
+});
+
 test('a click is told from a drag by more than five pixels', () => {
   const fire = (type: string, clientX: number) => document.body.dispatchEvent(new MouseEvent(type, { clientX, bubbles: true }));
   const didMove = [105, 106].map((x) => {
@@ -62,6 +80,12 @@ test('a click is told from a drag by more than five pixels', () => {
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ' }));
   expect(service.didCursorMoveDuringLastClick()).toBe(false);
   expect(service.clientX$.getValue()).toBe(106);
+  // the browser's own dragging ends without a release, and the pointer goes on
+  fire('mousedown', 100);
+  fire('dragend', 300);
+  fire('mousemove', 300);
+  expect(service.didCursorMoveDuringLastClick()).toBe(false);
+  fire('mousemove', 106);
   const touch = { type: 'touchmove', originalEvent: { touches: [{ clientX: 7 }, { clientX: 9 }] } } as any;
   expect([service.getClientX(touch), service.isMultiTouchGesture(touch)]).toEqual([7, true]);
   expect(service.getClientX({ type: 'touchend', originalEvent: { touches: [] } } as any)).toBe(undefined);

@@ -25,6 +25,13 @@ function makeKeyListenerStack() {
     if (identifier === undefined || identifier === null) throw new Error('identifier is required');
   };
 
+  // timers of different ages may fire in another order than they were made: each runs whatever is next
+  const waiting: (() => void)[] = [];
+  function inNextTurn(change: () => void) {
+    waiting.push(change);
+    setTimeout(() => waiting.shift()!());
+  }
+
   function remove(identifier: unknown) {
     if (!stack.some((access) => access.identifier === identifier)) return;
     stack = stack.filter((access) => access.identifier !== identifier);
@@ -34,7 +41,7 @@ function makeKeyListenerStack() {
   const members = {
     requestExclusiveKeyListenerAccess(identifier: unknown, accepts: KeyListenerAccess['accepts'] = acceptEverything) {
       requireIdentifier(identifier);
-      setTimeout(() => {
+      inNextTurn(() => {
         stack = [...stack.filter((access) => access.identifier !== identifier), { identifier, accepts }];
         triggerChange();
       });
@@ -43,7 +50,7 @@ function makeKeyListenerStack() {
     releaseExclusiveKeyListenerAccess(identifier: unknown, { useTimeout }: { useTimeout?: boolean } = {}) {
       requireIdentifier(identifier);
       if (useTimeout === false) remove(identifier);
-      else setTimeout(() => remove(identifier));
+      else inNextTurn(() => remove(identifier));
     },
 
     hasKeyListenerAccess(identifier: unknown, event?: any) {
@@ -115,7 +122,9 @@ module('kelbro.utils').factory(
 
       let didCursorMove = false;
       let isPressed = false;
+      let endPress = () => {};
       $document.on('mousedown', (press: any) => {
+        endPress();
         didCursorMove = false;
         isPressed = true;
         const isFar = (from: number, to: number | undefined) => to !== undefined && Math.abs(to - from) > clickTolerance;
@@ -124,11 +133,13 @@ module('kelbro.utils').factory(
           didCursorMove = true;
           end();
         });
-        $document.one('mouseup', () => {
+        endPress = () => {
           isPressed = false;
           end();
-        });
+        };
       });
+      // the browser's own dragging swallows the release
+      $document.on('mouseup dragend', () => endPress());
       // the next click is one of the keyboard, whatever the pointer did before; nobody may keep the key from here
       document.addEventListener(
         'keydown',

@@ -66,6 +66,14 @@ test('when calls once, with the value as it is', () => {
   expect(observer).not.toHaveBeenCalled();
   user$.setValue({ id: 2 });
   expect(observer.mock.calls).toEqual([[{ id: 2 }]]);
+
+  // also when somebody else changes the value while it is being told
+  const step$ = ObservableValue(0);
+  const once = vi.fn();
+  step$.onChange((step) => step === 1 && step$.setValue(2));
+  ObservableValue.when(step$, once);
+  step$.setValue(1);
+  expect(once.mock.calls).toEqual([[2]]);
 });
 
 test('a read-only view follows, but cannot be set', () => {

@@ -90,8 +90,11 @@ function followOnce(test: (value: unknown) => boolean) {
       observer(observable.getValue());
       return () => {};
     }
+    let isTold = false;
     const end = observable.onChange((value) => {
-      if (!passes(value)) return;
+      // a pass that is under way still calls those that have ended
+      if (isTold || !passes(value)) return;
+      isTold = true;
       end();
       observer(value);
     });

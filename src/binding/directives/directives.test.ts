@@ -128,7 +128,7 @@ test('an asynchronous text never shows what its expression has left behind', () 
 
 test('fields and observables follow each other', () => {
   const text$ = ObservableValue('a');
-  const ticked$ = ObservableValue(false);
+  const ticked$ = ObservableValue<boolean | undefined>(false);
   const told = vi.fn();
   text$.onChange(told);
   const page = draw(injector, '<p><input tav-model="text$"><input type="checkbox" tav-model="ticked$"></p>', { text$, ticked$ });
@@ -140,6 +140,8 @@ test('fields and observables follow each other', () => {
   expect([text$.getValue(), told.mock.calls.length]).toEqual(['typed', 2]);
   box.click();
   expect(ticked$.getValue()).toBe(true);
+  ticked$.setValue(undefined);
+  expect(box.checked).toBe(false);
   page.release();
 });
 
