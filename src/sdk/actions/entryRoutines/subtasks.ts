@@ -32,9 +32,10 @@ export function makeSubtasks({
   }): StateTree {
     const { listElementKey, done, todo } = taskData;
     const isDone = (entry: Entry) => isTaskDone(entry, taskData);
-    if (isDone(oldListEntry) === isDone(updatedListEntry)) return data;
-
     const { listId } = updatedListEntry;
+    const isRuleOn = LIST.get(data, { id: listId })?.settings?.autoCheckSubentries !== false;
+    if (!isRuleOn || isDone(oldListEntry) === isDone(updatedListEntry)) return data;
+
     const choose = (entry: Entry, category: { id: number }) => {
       const values = computeListEntryPropertiesForOptimisticUpdate(data, entry, { [listElementKey]: [category.id] });
       _markListEntryAsUpdated(data, { ...entry, ...values }, 'CHANGED', markResourceAsUpdated);

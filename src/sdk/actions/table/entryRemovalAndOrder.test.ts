@@ -161,11 +161,14 @@ describe('REORDER_LIST_ENTRY', () => {
     );
   });
 
-  it('finishes what is below a task, whatever the list says', async () => {
-    const changes = { ...taskList.changes, settings: { autoCheckSubentries: false } };
+  it.each([
+    [{}, [2]],
+    [{ autoCheckSubentries: false }, [1]],
+  ])('finishes what is below a task, unless the list says otherwise: %j', async (settings, expected) => {
+    const changes = { ...taskList.changes, settings };
     const payload = { elementIdX: makeElement('Categories').id, valuesX: [2] };
     const { shown } = await reorder(payload, makeTree('1(2)', { 2: { Categories_categories: [1] } }), { ...taskList, changes });
-    expect(entriesIn(shown, ['Categories_categories'])[2]).toEqual([2]);
+    expect(entriesIn(shown, ['Categories_categories'])[2]).toEqual(expected);
   });
 });
 

@@ -176,18 +176,19 @@ export default (tools: FamilyTools): ActionDefinitions => {
         };
         routines._markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
 
-        const [subentriesElement] = routines.getElementsOfCategory(data, listId, 'Subentries');
-        const taskData = subentriesElement && routines.getTaskDataOfList(data, listId);
-        return taskData
-          ? routines.handleSubtasksAfterCategoryValueChanged({
-              data,
-              taskData,
-              oldListEntry,
-              updatedListEntry,
-              subentriesElement,
-              markResourceAsUpdated,
-            })
-          : data;
+        const taskData = routines.getTaskDataOfList(data, listId);
+        if (!taskData) return data;
+        for (const subentriesElement of routines.getElementsOfCategory(data, listId, 'Subentries')) {
+          routines.handleSubtasksAfterCategoryValueChanged({
+            data,
+            taskData,
+            oldListEntry,
+            updatedListEntry,
+            subentriesElement,
+            markResourceAsUpdated,
+          });
+        }
+        return data;
       },
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers, '/reorder'), payload, withOthers),
       updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: entriesIn(resource), inMemoryDb }),

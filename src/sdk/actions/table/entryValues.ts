@@ -18,7 +18,7 @@ const isChosenAnew = (former: unknown, chosen: unknown) =>
 /** The values of one entry. */
 export default (tools: FamilyTools): ActionDefinitions => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, isListAvailableOffline } = tools;
-  const { LIST, LIST_ELEMENT, CURRENT_USER } = resourceHandlers;
+  const { LIST_ELEMENT, CURRENT_USER } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const routines = makeEntryRoutines(tools);
   const { findEntry, storeEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
@@ -118,7 +118,6 @@ export default (tools: FamilyTools): ActionDefinitions => {
         const taskData = routines.getTaskDataOfList(data, listId);
         const titleKey = `${listElements.find(({ isPrimary }) => isPrimary)?.uuid}_text`;
         const isShownInParent = titleKey in payload || Boolean(taskData && taskData.listElementKey in payload);
-        const isRuleOn = LIST.get(data, { id: listId })?.settings?.autoCheckSubentries !== false;
 
         for (const listElement of trees) {
           const keys = treeKeysOf(listElement);
@@ -132,7 +131,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
             const records = (parent[keys.childrenSort] ?? []).map((other: Entry) => (other.uuid === uuid ? record : other));
             _markListEntryAsUpdated(data, { ...parent, [keys.childrenSort]: records }, 'CHANGED', markResourceAsUpdated);
           }
-          if (taskData && isRuleOn) {
+          if (taskData) {
             routines.handleSubtasksAfterCategoryValueChanged({
               data,
               taskData,
