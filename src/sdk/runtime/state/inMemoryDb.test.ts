@@ -308,6 +308,24 @@ describe('changes', () => {
     expect(await store.getAllFor(store.OBJECT_STORES.LIST_ENTRIES, 8)).toHaveLength(2);
   });
 
+  it('reach the store in their order, single ones as well as many at once', async () => {
+    const sdk = await started({
+      adapt({ LIST_ENTRY }) {
+        const { save } = LIST_ENTRY;
+        LIST_ENTRY.save = async (...change) => {
+          await new Promise((resolve) => setTimeout(resolve, 5));
+          await save(...change);
+        };
+      },
+    });
+    await fill(sdk);
+    await Promise.all([
+      sdk.db.update('LIST_ENTRY', { listId: 7, uuid: 'a' }, entry('a', 'old')),
+      sdk.db.updateMultipleOf({ resource: 'LIST_ENTRY', values: [entry('a', 'new')] }),
+    ]);
+    expect([namesOf(sdk.db), await storedNames(sdk)]).toEqual([['new'], ['new']]);
+  });
+
   it('of a batch are announced once, after the last', async () => {
     const { db, changes } = await started();
     const updates = ['a', 'b', 'c'].map((uuid) => ({ resource: 'LIST_ENTRY', identifiers: { listId: 7, uuid }, value: entry(uuid) }));

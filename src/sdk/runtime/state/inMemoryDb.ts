@@ -227,8 +227,14 @@ export function makeInMemoryDb({
 
   /* ---------------------------------------------------------- the changes */
 
-  /** Single writes run one after the other, also behind a failed one. */
   let writes: Promise<unknown> = Promise.resolve();
+  /** One after the other, also behind a failed one: an older value must not reach the store after a newer one. */
+  function inOrder(write: () => Promise<unknown>): Promise<unknown> {
+    const writing = writes.then(write);
+    writes = writing.catch(() => {});
+    return writing;
+  }
+
   /** Ends when no `clear` is under way. */
   let clearing: Promise<unknown> = Promise.resolve();
 
@@ -273,10 +279,8 @@ export function makeInMemoryDb({
       if (options.triggerChange) triggerChange();
       if (!isPersisted) return getData();
 
-      const writing = writes.then(() => storageOf(kind).save(identifiers, value));
-      writes = writing.catch(() => {});
       try {
-        await writing;
+        await inOrder(() => storageOf(kind).save(identifiers, value));
       } catch (error) {
         // without the value, which may be the access token
         reportWriteError(error, kind, identifiers, options);
@@ -333,7 +337,7 @@ export function makeInMemoryDb({
     try {
       const { saveMultiple } = storageOf(kind);
       if (!saveMultiple) throw new Error(`Several resources of the kind ${kind} cannot be stored at once.`);
-      await saveMultiple({ values, getIdentifiers: identifiersOf, remove });
+      await inOrder(() => saveMultiple({ values, getIdentifiers: identifiersOf, remove }));
     } catch (error) {
       reportWriteError(error, kind, identifiersOf(values[0]));
       history.takeBack(step);
