@@ -117,3 +117,18 @@ test('a new workspace below all others is brought into view', async ({ page, ser
   await page.keyboard.press('Enter');
   await expect(home.getByRole('button', { name: 'Zeppelins' })).toBeInViewport();
 });
+
+test('the docked lists of a workspace follow the user to another list', async ({ page, service }) => {
+  const user = await signUp(service);
+  const { body: workspace } = await user.request('POST', '/api/v1/workspaces', { name: 'Museum' });
+  for (const name of ['Loans', 'Texts']) await user.request('POST', `/api/v1/workspaces/${workspace.id}/lists`, { name });
+  await signIn(page, user);
+  await page.getByRole('link', { name: 'Loans' }).click();
+  await page.locator('.tavrin-navigation-bar__workspace').click();
+  const lists = page.locator('.tavrin-ui-dialog');
+  const current = lists.locator('[aria-current=page]');
+  await expect(current).toContainText('Loans');
+  await lists.getByRole('button', { name: /^Dock/ }).click();
+  await lists.getByRole('link', { name: 'Texts' }).click();
+  await expect(current).toContainText('Texts');
+});

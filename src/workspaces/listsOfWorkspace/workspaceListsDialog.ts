@@ -14,15 +14,33 @@ module('tavrin.workspaces').factory(
           templateUrl: '/templates/workspaces/workspace-lists-dialog',
           resolve: { initialWorkspace: WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }) },
           controller: inject(
-            ['$scope', 'appConfig', 'TavrinWorkspaceSettingsDialogService', 'initialWorkspace' as '$scope'],
-            ($scope, appConfig, TavrinWorkspaceSettingsDialogService, initialWorkspace) => {
+            [
+              '$scope',
+              'appConfig',
+              'NavigationBarParameterService',
+              'ObservableValue',
+              'TavrinWorkspaceSettingsDialogService',
+              'initialWorkspace' as '$scope',
+            ],
+            ($scope, appConfig, NavigationBarParameterService, ObservableValue, TavrinWorkspaceSettingsDialogService, initialWorkspace) => {
+              const workspaceId$ = ObservableValue<number>(workspaceId);
+              const selectedListId$ = ObservableValue<number | undefined>(selectedListId);
+              // docked, it stays while the user goes from list to list
+              $scope.$on(
+                '$destroy',
+                NavigationBarParameterService.list$.onChange((list) => {
+                  if (!list) return;
+                  workspaceId$.setValue(list.workspaceId);
+                  selectedListId$.setValue(list.id);
+                }),
+              );
               const workspace$ = $scope.ComputedObservableValue(
-                [WorkspacesAndListsLiveCache.workspacesById$],
-                (workspacesById) => workspacesById[workspaceId] ?? (initialWorkspace as unknown as WorkspaceWithLists),
+                [WorkspacesAndListsLiveCache.workspacesById$, workspaceId$],
+                (workspacesById, id) => workspacesById[id] ?? (initialWorkspace as unknown as WorkspaceWithLists),
               );
               Object.assign($scope, {
                 workspace$,
-                selectedListId,
+                selectedListId$,
                 ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
                 openWorkspaceSettingsDialog() {
                   const workspace = workspace$.getValue();
