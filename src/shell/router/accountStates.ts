@@ -1,4 +1,4 @@
-import type { StateProvider } from '@uirouter/angularjs';
+import type { StateProvider, Transition } from '@uirouter/angularjs';
 import { type Injector, inject } from '../../framework/injectables';
 import { errorOf } from '../../shared/utils/errorOf';
 import { oauthAuthorizationState } from './oauthState';
@@ -28,6 +28,13 @@ const overHome = (open: ($injector: Injector, tab: string | undefined) => unknow
       // a visitor is on another page now
       .catch(() => {});
   });
+
+/** For states that are a dialog and nothing else: once it is closed there is nothing to see, unless it has led on itself. */
+const leaveEmptyPage = ($injector: Injector, $transition$: Transition) => () => {
+  const { globals } = $injector.get('$uiRouter');
+  if (globals.transition || globals.current.name !== $transition$.to().name) return;
+  $injector.get('$state').go($injector.get('AuthenticationService').isGuest() ? 'login' : 'index', {}, replace);
+};
 
 export function declareAccountStates($stateProvider: StateProvider) {
   declareSignInStates($stateProvider);
@@ -160,11 +167,10 @@ export function declareAccountStates($stateProvider: StateProvider) {
       url: '/passwordreset',
       views: {},
       resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Password recovery') },
-      onEnter: inject(['$injector'], ($injector) => {
+      onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
         const { PasswordResetDialog, STATES } = $injector.get('AuthenticationControllerPasswordResetInitDialog');
-        PasswordResetDialog({ state: STATES.INIT })
-          .open()
-          .catch(() => {});
+        const leave = leaveEmptyPage($injector, $transition$);
+        PasswordResetDialog({ state: STATES.INIT }).open().then(leave, leave);
       }),
     })
     .state('passwordresetFinish', {
@@ -195,9 +201,7 @@ export function declareAccountStates($stateProvider: StateProvider) {
             return;
           }
           const { userShortId, hash } = $transition$.params();
-          OrganizationInviteDialog({ userShortId, hash })
-            .open()
-            .catch(() => {});
+          OrganizationInviteDialog({ userShortId, hash }).open().catch(leaveEmptyPage($injector, $transition$));
         },
       ),
     })

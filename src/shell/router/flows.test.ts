@@ -119,6 +119,20 @@ test('a list stays whole until another screen is there', async () => {
   expect(CollectionService.getList()).toBeNull();
 });
 
+test.each([
+  ['a visitor', null, 'login'],
+  ['a user', ada, 'index'],
+])('closing the dialog for a forgotten password leaves %s no empty page', async (_, user, next) => {
+  let cancel: () => void = () => {};
+  const open = () => new Promise((_resolve, reject) => (cancel = reject as () => void));
+  const provide = { AuthenticationControllerPasswordResetInitDialog: { STATES: {}, PasswordResetDialog: () => ({ open }) } };
+  const page = await openAddress('/passwordreset', { user, provide });
+  expect(page.state).toBe('passwordresetInit');
+  cancel();
+  await page.rest();
+  expect(page.state).toBe(next);
+});
+
 test('a session that the service refuses does not go round between screens', async () => {
   const page = await openAddress('/', { user: ada });
   const refuse = () => Promise.reject({ code: 'UNAUTHENTICATED', statusCode: 401 });
