@@ -427,13 +427,16 @@ describe('what is stored of a list', () => {
     expect(db.getData().lastUsedViewIdPerList[8]).toBe('calendar');
   });
 
-  it('stays away when the user has lost the list', async () => {
+  it('stays away when the user has lost the list, until he has it again', async () => {
     const sdk = await started();
     await fill(sdk);
     await sdk.db.update('LIST', { id: 7 }, null);
     const { db } = await started();
     await db.ensureListStateIsLoaded({ listId: 7 });
     expect(db.getData().entriesPerList).toEqual({});
+    await db.update('LIST', { id: 7 }, { id: 7, workspaceId: 1 });
+    await db.ensureListStateIsLoaded({ listId: 7 });
+    expect(namesOf(db)).toEqual(['a']);
   });
 
   it('says which activities it holds', async () => {

@@ -243,7 +243,7 @@ export function makeInMemoryDb({
   type Owner = 'listId' | 'workspaceId' | 'organizationId';
   const nameOf = (owner: Owner, id: unknown) => `${owner} ${id}`;
   /** What was read from the store when it was needed. Never forgotten: what is stored later is in the tree already. */
-  const readings = new Map<string, { result: Promise<void>; end: Promise<void> }>();
+  const readings = new Map<string, { result: Promise<boolean>; end: Promise<void> }>();
 
   /** A reading that is under way would put what was stored before in the place of what is written meanwhile. */
   const endOfReadings = (identifiers: Identifiers = {}) =>
@@ -382,25 +382,29 @@ export function makeInMemoryDb({
 
   /* --------------------------------------------- what is read when needed */
 
-  function once(owner: Owner, id: number, read: () => Promise<void>): Promise<void> {
+  /** What could not be read, or was not wanted, is read again for the next one who needs it. */
+  function once(owner: Owner, id: number, read: () => Promise<boolean>): Promise<unknown> {
     const name = nameOf(owner, id);
     const known = readings.get(name);
     if (known) return known.result;
     const result = read();
-    // after a failure the next one who needs it tries again
-    const end = result.catch(() => void readings.delete(name));
+    const end = result.then(
+      (isRead) => void (isRead || readings.delete(name)),
+      () => void readings.delete(name),
+    );
     readings.set(name, { result, end });
     return result;
   }
 
-  async function loadIntoTree(kinds: ResourceKind[], identifiers: Identifiers, isWanted = (_values: any[]) => true) {
+  async function loadIntoTree(kinds: ResourceKind[], identifiers: Identifiers, isWanted = (_values: any[]) => true): Promise<boolean> {
     const clearings = timesCleared;
     await writes;
     const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers)));
-    if (clearings !== timesCleared || !isWanted(values)) return;
+    if (clearings !== timesCleared || !isWanted(values)) return false;
     history.change((data) => {
       for (const [index, kind] of kinds.entries()) resourceHandlers[kind].set(data, identifiers, values[index]);
     });
+    return true;
   }
 
   async function announcing(isAnnounced: boolean, load: () => Promise<unknown>) {
@@ -437,8 +441,9 @@ export function makeInMemoryDb({
     const { organizationId } = validateParameters(params, { organizationId: { type: 'number' } });
     await whenReady();
     await once('organizationId', organizationId, async () => {
-      await loadIntoTree(['ACCESSES_PER_ORGANIZATION'], { organizationId });
+      const isRead = await loadIntoTree(['ACCESSES_PER_ORGANIZATION'], { organizationId });
       triggerChange();
+      return isRead;
     });
   };
 
