@@ -6,10 +6,12 @@ import { makeClient } from './testing/sdkDouble';
 const keys = () => Object.keys(localStorage).filter((key) => key.startsWith('tavrin-unanswered-'));
 const written = () => keys().flatMap((key) => JSON.parse(localStorage[key]).actions.map(({ payload }: any) => payload.name));
 const rename = (name: string) => ({ action: 'UPDATE_LIST', identifiers: { id: 1 }, payload: { name } }) as const;
+let userId = 1;
 const open = () =>
   makeClient(
     {},
     makeStorage(() => localStorage, 'probe'),
+    () => userId,
   );
 
 afterEach(() => {
@@ -48,11 +50,14 @@ test('what the data SDK has not answered is handed over by the next page, in its
   expect(written()).toEqual([]);
 });
 
-test('files, secrets and transactions without an end are not written down', async () => {
+test('files, secrets, transactions without an end and changes of who has left are not written down', async () => {
   const { sdk, store } = open();
   let transactions = 0;
+  userId = 2;
   sdk.answer('beginTransaction', () => ({ transactionId: `t${++transactions}` }));
   for (const name of ['UPDATE_LIST', 'CREATE_EMAIL', 'commitTransaction']) sdk.answer(name, () => new Promise(() => {}));
+  store.dispatch(rename('of who has left'));
+  userId = 1;
   store.dispatch({ action: 'CREATE_EMAIL', identifiers: {}, payload: { name: 'secret', password: 'x' } });
   store.dispatch({ ...rename('file'), payload: { name: 'file', files: [new File([], 'a')] } });
 

@@ -33,7 +33,7 @@ function mayBeWritten(value: unknown): boolean {
  */
 export function makeUnansweredChanges({ storage, getUserId, handOver }: Options) {
   const ownKey = prefix + createUUID();
-  const changes = new Map<string, ActionObject>();
+  const changes = new Map<string, { action: ActionObject; userId: number | null }>();
   const committed = new Set<string>();
   let isBeingLeft = false;
   let isWritten = false;
@@ -41,7 +41,9 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
   const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: ActionObject) => transactionId ?? dependentOnTransactionId ?? uuid;
 
   function write() {
-    const all = [...changes.values()];
+    const userId = getUserId();
+    // somebody else may have signed in meanwhile
+    const all = [...changes.values()].filter((change) => change.userId === userId).map(({ action }) => action);
     // a transaction is done whole or not at all
     const incomplete = new Set(all.filter(({ payload }) => !mayBeWritten(payload)).map(groupOf));
     const isWhole = (action: ActionObject) => {
@@ -51,7 +53,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
     const actions = all.filter(isWhole);
     if (!actions.length) return;
     try {
-      storage.setItem(ownKey, JSON.stringify({ userId: getUserId(), actions } satisfies LeftChanges));
+      storage.setItem(ownKey, JSON.stringify({ userId, actions } satisfies LeftChanges));
       isWritten = true;
     } catch (error) {
       // no room: the worker may store them all the same
@@ -95,7 +97,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
 
   return {
     add(action: ActionObject) {
-      changes.set(action.uuid, action);
+      changes.set(action.uuid, { action, userId: getUserId() });
       if (isBeingLeft) write();
     },
     /** The members of a transaction are safe with its end only. */
@@ -108,7 +110,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
     },
     onTransactionEnd(transactionId: string) {
       committed.delete(transactionId);
-      for (const action of [...changes.values()]) if (action.transactionId === transactionId) forget(action.uuid);
+      for (const { action } of [...changes.values()]) if (action.transactionId === transactionId) forget(action.uuid);
     },
     handOverLeft,
   };

@@ -70,6 +70,7 @@ export function makeSdkDouble() {
 export function makeClient(
   globals: Partial<BuildConstants> = {},
   storage: KeyValueStorage = { getItem: () => null, setItem() {}, removeItem() {}, getKeys: () => [] },
+  getUserId: () => number | null = () => 1,
 ) {
   const sdk = makeSdkDouble();
   const $q = testInjector({ modules: ['kelbro.utils'] }).get('$q');
@@ -79,7 +80,7 @@ export function makeClient(
     surroundings: { isInsideElectron: true, isInternetExplorer: false, isOnIos: false, isInsideAnIframe: false },
     isInLegacyBrowser: false,
     storage,
-    getUserId: () => 1,
+    getUserId,
     loadIntoPage: () => Promise.reject(new Error('not in this test')),
     filterListEntries: ({ listEntries }) => listEntries,
     browser: { Worker: sdk.Worker } as typeof globalThis,
