@@ -285,6 +285,16 @@ test('a failed sign-in leaves no token; a screen that does not open is no failed
   expect(browser.sdk.token).toBe('token of ada');
 });
 
+test('a failed sign-in does not hide a later one elsewhere', async () => {
+  const browser = makeBrowser();
+  const [first, second] = [browser.openTab(), browser.openTab()];
+  await settle();
+  await expect(first.authentication.login('ada', 'wrong')).rejects.toBeTruthy();
+  await second.authentication.login('ada', 'right');
+  await settle();
+  expect(first.questions.map((question) => question.title)).toEqual([title('LOGGED_IN')]);
+});
+
 test('a failed sign-out does not hide a later one elsewhere', async () => {
   const browser = makeBrowser({ token: 'token of ada' });
   const [first, second] = [browser.openTab(), browser.openTab()];

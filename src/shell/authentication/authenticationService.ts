@@ -211,6 +211,15 @@ module('kelbro.authentication').factory(
 
       /* ---------------------------------------------------------------- signing in and out */
 
+      /** One that fails changes nothing here: the next change is somebody else's, and must not pass for this one. */
+      const asOwnChange = <Result>(change: () => angular.IPromise<Result>): angular.IPromise<Result> => {
+        isOwnChange = true;
+        return change().catch((error) => {
+          isOwnChange = false;
+          return $q.reject(error);
+        });
+      };
+
       const signInWithToken = (token: string): angular.IPromise<CurrentUser> =>
         TavrinStore.loginViaToken({ token }).catch((error) =>
           isRefusal(error) ? $q.when(forgetToken(token)).then(() => $q.reject(error)) : $q.reject(error),
@@ -262,8 +271,7 @@ module('kelbro.authentication').factory(
         whenInitialUserResourceSyncDone: initialSync.promise,
 
         login(emailOrUsername, password, token, nextState) {
-          isOwnChange = true;
-          return TavrinStore.login({ emailOrUsername, password, token }).then(
+          return asOwnChange(() => TavrinStore.login({ emailOrUsername, password, token })).then(
             // a screen that does not open is no failed sign-in: whoever handles errors of screens shows it
             (result) =>
               $q
@@ -279,32 +287,19 @@ module('kelbro.authentication').factory(
             },
           );
         },
-        loginWithToken(token) {
-          isOwnChange = true;
-          return signInWithToken(token);
-        },
-        register(record) {
-          isOwnChange = true;
-          return TavrinStore.register(record).then((result) => {
+        loginWithToken: (token) => asOwnChange(() => signInWithToken(token)),
+        register: (record) =>
+          asOwnChange(() => TavrinStore.register(record)).then((result) => {
             $injector.get('TavrinUserTrackingService').trackRegisterConversion();
             return result;
-          });
-        },
+          }),
         logout(options) {
           const request = logoutRequest(options);
-          isOwnChange = true;
-          return TavrinStore.logout(request).then(
-            () => {
-              const desktop = $injector.get('TavrinDesktopService');
-              if (desktop.isDesktopApp()) desktop.closeOtherWindows();
-              return null;
-            },
-            (error) => {
-              // still signed in: a sign-out elsewhere must not pass for this one
-              isOwnChange = false;
-              return $q.reject(error);
-            },
-          );
+          return asOwnChange(() => TavrinStore.logout(request)).then(() => {
+            const desktop = $injector.get('TavrinDesktopService');
+            if (desktop.isDesktopApp()) desktop.closeOtherWindows();
+            return null;
+          });
         },
         logoutOtherDevices: (options) => TavrinStore.logoutOtherDevices(logoutRequest(options)),
 
