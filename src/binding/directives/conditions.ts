@@ -3,7 +3,9 @@ import { module } from '../../framework/modules';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
 
 type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
-const whenDone = (leaving: Leaving, callback: (wasNotCancelled: boolean) => void) => (leaving as any).done(callback);
+/** Only a cancelled removal answers false; one without an animation answers nothing. */
+const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) =>
+  (leaving as any).done((answer?: boolean) => callback(answer === false));
 
 /** The whole element becomes a template for copies. */
 const elementTemplate = { restrict: 'A', transclude: 'element', multiElement: true } as const;
@@ -50,8 +52,8 @@ module('tavgular')
           const block = blockOf(clone);
           leaving = block;
           childScope.$destroy();
-          whenDone($animate.leave(block), (wasNotCancelled) => {
-            if (wasNotCancelled && leaving === block) leaving = undefined;
+          whenDone($animate.leave(block), (wasCancelled) => {
+            if (!wasCancelled && leaving === block) leaving = undefined;
           });
         }
 

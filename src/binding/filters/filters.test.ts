@@ -27,6 +27,7 @@ test('HTML is cut with the markup around it', () => {
     ['x'.repeat(501), undefined, `${'x'.repeat(499)}…`],
   ];
   for (const [html, limit, expected] of cases) expect(shorten(html, limit)).toBe(expected);
+  expect(shorten(injector.get('$sce').trustAsHtml('abcdef<!-- a long remark -->'), 4)).toBe('abc…');
   expect(shorten(undefined)).toBe('');
 });
 

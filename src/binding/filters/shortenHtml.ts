@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { textEllipsis } from '../../shared/constants/texts';
 
-const lengthOf = (node: Node) => node.textContent?.length ?? 0;
+const lengthOf = (node: Node) => (node instanceof Comment ? 0 : (node.textContent?.length ?? 0));
 
 /** Takes that many characters off the end, and one more for the ellipsis. */
 function cut(node: Node, excess: number): void {
