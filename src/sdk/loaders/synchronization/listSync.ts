@@ -111,38 +111,46 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /** Reads a kind of thing as a whole; the record then holds the stamp for which it was read. */
   const whole =
-    (mark: keyof ListSynchronization, read: (listId: number) => Promise<any>, store: (listId: number, answer: any) => Promise<unknown>) =>
+    (
+      kind: ResourceKind,
+      mark: keyof ListSynchronization,
+      read: (listId: number) => Promise<any>,
+      store = (listId: number, answer: any): Promise<unknown> => inMemoryDb.update(kind, { listId }, answer, forced),
+    ) =>
     async (download: ListDownload, updatedAt: Stamp | null | undefined) => {
-      const answer = await read(download.id);
-      if (!download.isWanted()) return;
-      // what could not be stored must be asked for again
-      await store(download.id, answer);
-      await download.update({ [mark]: checkedStamp(updatedAt) });
+      const listId = download.id;
+      for (;;) {
+        const before = held(kind, { listId });
+        const answer = await read(listId);
+        if (!download.isWanted()) return;
+        // what this user has made meanwhile may be missing in the answer, and would vanish
+        if (before && held(kind, { listId }) !== before) continue;
+        // what could not be stored must be asked for again
+        await store(listId, answer);
+        return download.update({ [mark]: checkedStamp(updatedAt) });
+      }
     };
 
   const get = (template: string) => (listId: number) => tavrinFetch.get(pathOf(template, listId));
-  const replace = (kind: ResourceKind) => (listId: number, answer: unknown) => inMemoryDb.update(kind, { listId }, answer, forced);
 
-  const synchronizeElements = whole('nextElementWatermark', get('lists/:listAllId/elements'), (listId, listElements) =>
+  const synchronizeElements = whole('LIST_ELEMENTS', 'nextElementWatermark', get('lists/:listAllId/elements'), (listId, listElements) =>
     optimisticState.onListElementsArrived({ listId, listElements, forcePersist: true, publishChanges: true }),
   );
   const synchronizeCategorySortOrders = whole(
+    'CATEGORY_SORT_ORDERS_PER_LIST',
     'nextCategorySortOrderWatermark',
     (listId) => tavrinFetch.post(pathOf('lists/:listAllId/category-sort-orders', listId), {}),
     (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
   );
-  const synchronizeListViews = whole('nextViewWatermark', get('users/me/lists/:listAllId/views'), replace('VIEWS'));
-  const synchronizeFilters = whole('nextFilterWatermark', get('users/me/lists/:listAllId/filters'), replace('LIST_FILTERS'));
-  const synchronizeRecurrenceRules = whole(
-    'nextRecurrenceRuleWatermark',
-    get('/lists/:listId/recurrence/rules'),
-    replace('RECURRENCE_RULES'),
-  );
+  const synchronizeListViews = whole('VIEWS', 'nextViewWatermark', get('users/me/lists/:listAllId/views'));
+  const synchronizeFilters = whole('LIST_FILTERS', 'nextFilterWatermark', get('users/me/lists/:listAllId/filters'));
+  const synchronizeRecurrenceRules = whole('RECURRENCE_RULES', 'nextRecurrenceRuleWatermark', get('/lists/:listId/recurrence/rules'));
   const synchronizeListAccesses = whole(
+    'ACCESSES_PER_LIST',
     'nextListAccessesWatermark',
     get('lists/:listAllId/accesses'),
     (listId, { users, groups, accesses }: { users: User[]; groups: OrganizationGroup[]; accesses: Access[] }) =>
-      Promise.all([mergePeople(inMemoryDb, { users, groups }), replace('ACCESSES_PER_LIST')(listId, accesses)]),
+      Promise.all([mergePeople(inMemoryDb, { users, groups }), inMemoryDb.update('ACCESSES_PER_LIST', { listId }, accesses, forced)]),
   );
 
   /* --------------------------------------------------------- the whole list */

@@ -172,6 +172,31 @@ test('a page that was read before the latest change of this user does not bring 
   expect((await entriesOf(sdk, list))[entry.uuid].displayString).toBe('Third');
 });
 
+test('a field that the user makes while the fields are read does not vanish', async () => {
+  const list = await makeList(user);
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const { inMemoryDb } = sdk.components;
+  const add = (name: string) => ask(user, 'POST', `${list.path}/elements`, { name, elementcategory: 2 });
+  await add('Of others');
+  disturb = (path) => {
+    if (!path.endsWith('/elements')) return undefined;
+    disturb = () => undefined;
+    return ask(user, 'GET', path).then(async (answer) => {
+      const [own] = await add('Own');
+      await inMemoryDb.update('LIST_ELEMENT', { listId: list.id, uuid: own.uuid }, own);
+      return json(answer);
+    }) as never;
+  };
+  sdk.events.length = 0;
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const names = Object.values<any>(inMemoryDb.getData().elementsPerList[list.id]).map(({ name }) => name);
+  expect(names).toEqual(expect.arrayContaining(['Of others', 'Own']));
+  expect(sdk.events.filter(({ changes }: any) => changes?.removed)).toEqual([]);
+});
+
 test('what others change while the answer to a change is on its way stays', async () => {
   const list = await makeList(user, [{ name: 'Count', elementcategory: 2 }]);
   const entry = await list.add('Fern');
