@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { testInjector } from '../../framework/testing';
+import { draw, testInjector } from '../../framework/testing';
 import '..';
 import '../../shell/localization';
 import '../../shell/url';
@@ -68,6 +68,13 @@ test('addresses become links', () => {
     [5, ''],
   ];
   for (const [text, expected] of cases) expect(link(text)).toBe(expected);
+});
+
+test('a text in a template keeps its links to other programs', () => {
+  const page = draw(injector, '<p tav-bind-html="text | linkedText"></p>', { text: '<b>join</b> zoommtg://x.com/1' });
+  expect(page.element.text()).toBe('<b>join</b> zoommtg://x.com/1');
+  expect(page.element.find('a').attr('href')).toBe('zoommtg://x.com/1');
+  page.release();
 });
 
 const hostile = [

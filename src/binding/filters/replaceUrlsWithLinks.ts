@@ -49,3 +49,9 @@ module('kelbro.utils').filter(
     };
   }),
 );
+
+/** For templates that show a plain text: none of its markup is left, so its links to other programs need no sanitizer. */
+module('kelbro.utils').filter(
+  'linkedText',
+  inject(['$sce', 'replaceUrlsWithLinksFilter'], ($sce, replaceUrlsWithLinks) => (text) => $sce.trustAsHtml(replaceUrlsWithLinks(text))),
+);
