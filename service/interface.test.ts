@@ -10,6 +10,7 @@ const whole = [
   'backgrounds',
   'elements',
   'entries',
+  'exports',
   'files',
   'filters',
   'groups',

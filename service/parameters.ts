@@ -89,6 +89,21 @@ export const listOf =
   (value, name) =>
     (Array.isArray(value) ? value : [value]).map((item, index) => check(item, `${name}[${index}]`));
 
+/** Of a query, where everything is text: what is no plain value comes as JSON. A key that is repeated gives a list. */
+export const inJson =
+  <Value>(check: Check<Value>): Check<Value> =>
+  (value, name) => {
+    const read = (item: unknown): unknown => {
+      if (typeof item !== 'string') return item;
+      try {
+        return JSON.parse(item);
+      } catch {
+        throw wrong(name, 'JSON');
+      }
+    };
+    return check(Array.isArray(value) ? value.flatMap(read) : read(value), name);
+  };
+
 export const orNull =
   <Value>(check: Check<Value>): Check<Value | null> =>
   (value, name) =>

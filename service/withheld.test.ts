@@ -56,6 +56,9 @@ describe('what is withheld from a member of a list', () => {
     ['GET', 'entries/search?query=entry', () => undefined],
     ['GET', 'recently-changed-resources?fromDate=2020-01-01T00:00:00.000Z', () => undefined],
     ['GET', 'formulaBuildingBlocks', () => undefined],
+    ['GET', 'simple-export', () => undefined],
+    ['GET', 'export?exportFormat=csv', () => undefined],
+    ['GET', 'export?exportFormat=json&includeDeprecatedEntries=true', () => undefined],
     ['PUT', 'entries/save-volatile-sort-order', () => ({ orderBy: [{ elementId: list.byName.Salary.id }] })],
   ])('stays out of %s %s', async (method, path, body) => {
     const answer = JSON.stringify(await ask(eve, method, `${list.path}/${path}`, body()));

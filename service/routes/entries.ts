@@ -3,7 +3,7 @@ import { countEntries, filterAndPage, searchEntries } from '../../src/shared/com
 import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
-import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
+import { CODES, type List } from '../../src/shared/records';
 import { mergeChanges } from '../../src/shared/utils/mergeChanges';
 import { recordActivity } from '../activities';
 import { boardDataOf } from '../boards';
@@ -21,23 +21,16 @@ import {
   restoreEntries,
   taskDataOf,
 } from '../entries/changes';
+import { filterTree, order } from '../entries/questions';
 import { entriesByUuid, entriesOf, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
 import { checklists, checkValues } from '../entries/values';
-import { boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
+import { boolean, fields, integer, listOf, number, optional, orNull, record, stamp, text, uuid } from '../parameters';
 import type { Grant } from '../rights';
 import { route } from '../route';
 
 const { activityTypes } = CODES;
 
-const filter = optional(orNull(record as Check<FilterTree>));
-const orderTerm = fields({
-  elementId: optional(orNull(integer)),
-  elementShortId: optional(orNull(text)),
-  column: optional(orNull(text)),
-  direction: optional(orNull(oneOf('asc', 'desc', 'ASC', 'DESC'))),
-}) as Check<any>;
-const order: Check<OrderTerm[]> = (value, name) =>
-  listOf(orderTerm)(value, name).map((term) => Object.fromEntries(Object.entries(term).filter(([, member]) => member !== null)));
+const filter = optional(orNull(filterTree));
 const paging = { skip: optional(integer), limit: optional(integer) };
 const scope = {
   allowDeprecated: optional(boolean),
