@@ -394,6 +394,7 @@ describe('what is stored of a list', () => {
     await expect(db.ensureListStateIsLoaded({ listId: 7 })).rejects.toThrow('closed');
 
     const loading = db.ensureListStateIsLoaded({ listId: 7 });
+    const atOnce = db.update('LIST_FILTERS', { listId: 7 }, [{ listId: 7, uuid: 'filter' }]);
     await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
     const writing = Promise.all([
       db.update('VIEWS', { listId: 7 }, [{ listId: 7, uuid: 'view' }]),
@@ -402,9 +403,10 @@ describe('what is stored of a list', () => {
     ]);
     await new Promise((resolve) => setTimeout(resolve, 20));
     goOn();
-    await Promise.all([loading, writing]);
+    await Promise.all([loading, atOnce, writing]);
     expect(namesOf(db)).toEqual(['b']);
     expect(Object.keys(db.getData().viewsPerList[7])).toEqual(['view']);
+    expect(Object.keys(db.getData().filtersPerList[7])).toEqual(['filter']);
   });
 
   it('is no more than the last used view while the list is not kept: each reading leaves the tree alone, and a newer view too', async () => {
@@ -507,6 +509,9 @@ it('works in memory where the browser has no store', async () => {
   await db.update('CURRENT_USER', {}, { id: 1 });
   await expect(db.update('CURRENT_USER', {}, { id: 2 }, { forcePersist: true })).rejects.toThrow('IndexedDB is not supported');
   expect(db.getData().currentUser).toEqual({ id: 1 });
+  await db.update('WORKSPACE_VIEW', { workspaceId: 1, uuid: 'view' }, { workspaceId: 1, uuid: 'view' });
+  await db.ensureWorkspaceStateIsLoaded({ workspaceId: 1 });
+  expect(Object.keys(db.getData().viewsPerWorkspace[1])).toEqual(['view']);
   await db.clear();
   expect(db.getData().currentUser).toBeUndefined();
 });

@@ -240,17 +240,29 @@ export function makeInMemoryDb({
 
   let timesCleared = 0;
 
-  type Owner = 'listId' | 'workspaceId' | 'organizationId';
+  const owners = ['listId', 'workspaceId', 'organizationId'] as const;
+  type Owner = (typeof owners)[number];
   const nameOf = (owner: Owner, id: unknown) => `${owner} ${id}`;
+
+  interface Reading {
+    /** Whether it is in the tree now. */
+    result: Promise<boolean>;
+    end: Promise<void>;
+    /** Writes to what is being read, in their order. Absent once it has been read. */
+    waiting?: (() => void)[];
+  }
   /** What was read from the store when it was needed. Never forgotten: what is stored later is in the tree already. */
-  const readings = new Map<string, { result: Promise<boolean>; end: Promise<void> }>();
+  const readings = new Map<string, Reading>();
+
+  // the `clear` of the moment of the call: one that is called later ends later
+  const whenReady = () => Promise.all([load(), clearing]);
 
   /** A reading that is under way would put what was stored before in the place of what is written meanwhile. */
-  const endOfReadings = (identifiers: Identifiers = {}) =>
-    (['listId', 'workspaceId', 'organizationId'] as const).flatMap((owner) => readings.get(nameOf(owner, identifiers[owner]))?.end ?? []);
-
-  // all promises are those of the moment of the call: a `clear` that is called later ends later
-  const whenReady = (identifiers?: Identifiers) => Promise.all([load(), clearing, ...endOfReadings(identifiers)]);
+  async function writeWhenReady<Result>(identifiers: Identifiers | undefined, write: () => Promise<Result>): Promise<Result> {
+    await whenReady();
+    const { waiting } = owners.map((owner) => readings.get(nameOf(owner, identifiers?.[owner]))).find((reading) => reading?.waiting) ?? {};
+    return waiting ? new Promise((resolve) => waiting.push(() => resolve(write()))) : write();
+  }
 
   const shouldBePersisted = (kind: string, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
     store.isSupported !== false &&
@@ -268,8 +280,7 @@ export function makeInMemoryDb({
   const modify: InMemoryDb['modify'] = (kind, identifiers, change, givenOptions) => {
     const options = validateParameters(givenOptions, { forcePersist: flag(false), triggerChange: flag(true) });
 
-    const run = async () => {
-      await whenReady(identifiers);
+    return writeWhenReady(identifiers, async () => {
       const value = change(resourceHandlers[kind].get(getData(), identifiers));
       if (value === undefined) return getData();
       if (options.forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
@@ -290,8 +301,7 @@ export function makeInMemoryDb({
       }
       history.settle(step);
       return getData();
-    };
-    return run();
+    });
   };
 
   const update: InMemoryDb['update'] = (kind, identifiers, value, options) =>
@@ -321,31 +331,32 @@ export function makeInMemoryDb({
     if (!values.length) return null;
     const handler = resourceHandlers[kind];
     const identifiersOf = getIdentifiers ?? ((value: any) => pick(value, Object.keys(handler.identifierValidation)));
-    await whenReady(identifiersOf(values[0]));
-    if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
+    return writeWhenReady(identifiersOf(values[0]), async () => {
+      if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
-    const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
-    const step = history.change(
-      (data) => {
-        for (const value of values) handler.set(data, identifiersOf(value), remove ? null : value);
-      },
-      { isOpen: isPersisted },
-    );
-    if (isAnnounced) triggerChange();
-    if (!isPersisted) return null;
-
-    try {
-      const { saveMultiple } = storageOf(kind);
-      if (!saveMultiple) throw new Error(`Several resources of the kind ${kind} cannot be stored at once.`);
-      await inOrder(() => saveMultiple({ values, getIdentifiers: identifiersOf, remove }));
-    } catch (error) {
-      reportWriteError(error, kind, identifiersOf(values[0]));
-      history.takeBack(step);
+      const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
+      const step = history.change(
+        (data) => {
+          for (const value of values) handler.set(data, identifiersOf(value), remove ? null : value);
+        },
+        { isOpen: isPersisted },
+      );
       if (isAnnounced) triggerChange();
-      throw error;
-    }
-    history.settle(step);
-    return null;
+      if (!isPersisted) return null;
+
+      try {
+        const { saveMultiple } = storageOf(kind);
+        if (!saveMultiple) throw new Error(`Several resources of the kind ${kind} cannot be stored at once.`);
+        await inOrder(() => saveMultiple({ values, getIdentifiers: identifiersOf, remove }));
+      } catch (error) {
+        reportWriteError(error, kind, identifiersOf(values[0]));
+        history.takeBack(step);
+        if (isAnnounced) triggerChange();
+        throw error;
+      }
+      history.settle(step);
+      return null;
+    });
   };
 
   const clear: InMemoryDb['clear'] = (params) => {
@@ -360,7 +371,8 @@ export function makeInMemoryDb({
       });
 
     const run = async () => {
-      await Promise.allSettled([load(), clearing, ...[...readings.values()].map(({ end }) => end)]);
+      await Promise.allSettled([load(), clearing]);
+      await Promise.all([...readings.values()].map(({ end }) => end));
       // what is written later would outlive the deletion
       await writes;
       const accessToken = getData().accessToken ?? null;
@@ -387,12 +399,18 @@ export function makeInMemoryDb({
     const name = nameOf(owner, id);
     const known = readings.get(name);
     if (known) return known.result;
+    const waiting: (() => void)[] = [];
     const result = read();
-    const end = result.then(
-      (isRead) => void (isRead || readings.delete(name)),
-      () => void readings.delete(name),
-    );
-    readings.set(name, { result, end });
+    const end = result
+      // the next one who needs it tries again
+      .catch(() => false)
+      .then((isRead) => {
+        if (!isRead) readings.delete(name);
+        delete reading.waiting;
+        for (const write of waiting) write();
+      });
+    const reading: Reading = { result, end, waiting };
+    readings.set(name, reading);
     return result;
   }
 
@@ -401,8 +419,11 @@ export function makeInMemoryDb({
     await writes;
     const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers)));
     if (clearings !== timesCleared || !isWanted(values)) return false;
+    // where the browser has no store, the tree is all there is
+    const isOnlyHere = (kind: string) => store.isSupported === false && resourceHandlers[kind].get(getData(), identifiers) != null;
+    const missing = kinds.map((kind, index) => ({ kind, value: values[index] })).filter(({ kind }) => !isOnlyHere(kind));
     history.change((data) => {
-      for (const [index, kind] of kinds.entries()) resourceHandlers[kind].set(data, identifiers, values[index]);
+      for (const { kind, value } of missing) resourceHandlers[kind].set(data, identifiers, value);
     });
     return true;
   }
