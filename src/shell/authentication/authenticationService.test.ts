@@ -280,6 +280,10 @@ test('a failed sign-in leaves no token; a screen that does not open is no failed
   expect(browser.sdk.calls.at(-1)).toBe('clearAccessToken');
   expect(goBackToLastState).not.toHaveBeenCalled();
 
+  go.mockReturnValueOnce(Object.assign(Promise.resolve(), { transition: { valid: () => false } }));
+  authentication.onAfterLogin({ nextState: 'list' });
+  expect(goBackToLastState).toHaveBeenCalledOnce();
+
   go.mockRejectedValue(new Error('superseded'));
   await authentication.login('ada', 'right', null, 'list');
   expect(browser.sdk.token).toBe('token of ada');

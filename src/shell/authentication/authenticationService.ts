@@ -309,7 +309,9 @@ module('kelbro.authentication').factory(
         },
         onAfterLogin({ nextState }) {
           const name = service.sanitizeNextState(nextState);
-          if (name) return $state.go(name, {}, { location: 'replace' }) as unknown as angular.IPromise<unknown>;
+          const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
+          // the name comes from an address: its state may need more than a name
+          if (move && move.transition?.valid() !== false) return move as unknown as angular.IPromise<unknown>;
           $injector.get('TavrinHistoryService').goBackToLastState();
           return undefined;
         },
