@@ -79,6 +79,30 @@ export async function downloadPages<Record extends ListSynchronization | Workspa
   }
 }
 
+interface Whole<Record, Answer> {
+  download: Download<Record>;
+  /** The field of the record that then holds the stamp for which the kind was read. */
+  mark: keyof Record;
+  updatedAt: unknown;
+  getHeld(): unknown;
+  read(): Promise<Answer>;
+  store(answer: Answer): Promise<unknown>;
+}
+
+/** Reads a kind of thing as a whole. */
+export async function downloadWhole<Record, Answer>({ download, mark, updatedAt, getHeld, read, store }: Whole<Record, Answer>) {
+  for (;;) {
+    const before = getHeld();
+    const answer = await read();
+    if (!download.isWanted()) return;
+    // what this user has made meanwhile may be missing in the answer, and would vanish
+    if (before && getHeld() !== before) continue;
+    // what could not be stored must be asked for again
+    await store(answer);
+    return download.update({ [mark]: checkedStamp(updatedAt) } as Partial<Record>);
+  }
+}
+
 interface Work<Synchronization> {
   id: number;
   records: { get(id: number): Synchronization | undefined; open(id: number): Download<Synchronization> | undefined };

@@ -7,9 +7,9 @@ import type { ListSynchronization, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
   activitiesStamp,
-  checkedStamp,
   checkedWatermark,
   downloadPages,
+  downloadWhole,
   getExcludeBefore,
   shouldSyncResource,
   workOnCopy,
@@ -109,7 +109,6 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     if (nextWatermark) await download.update({ nextDeletedEntriesWatermark: checkedWatermark(nextWatermark) });
   }
 
-  /** Reads a kind of thing as a whole; the record then holds the stamp for which it was read. */
   const whole =
     (
       kind: ResourceKind,
@@ -117,19 +116,15 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       read: (listId: number) => Promise<any>,
       store = (listId: number, answer: any): Promise<unknown> => inMemoryDb.update(kind, { listId }, answer, forced),
     ) =>
-    async (download: ListDownload, updatedAt: Stamp | null | undefined) => {
-      const listId = download.id;
-      for (;;) {
-        const before = held(kind, { listId });
-        const answer = await read(listId);
-        if (!download.isWanted()) return;
-        // what this user has made meanwhile may be missing in the answer, and would vanish
-        if (before && held(kind, { listId }) !== before) continue;
-        // what could not be stored must be asked for again
-        await store(listId, answer);
-        return download.update({ [mark]: checkedStamp(updatedAt) });
-      }
-    };
+    (download: ListDownload, updatedAt: Stamp | null | undefined) =>
+      downloadWhole({
+        download,
+        mark,
+        updatedAt,
+        getHeld: () => held(kind, { listId: download.id }),
+        read: () => read(download.id),
+        store: (answer) => store(download.id, answer),
+      });
 
   const get = (template: string) => (listId: number) => tavrinFetch.get(pathOf(template, listId));
 

@@ -172,28 +172,36 @@ test('a page that was read before the latest change of this user does not bring 
   expect((await entriesOf(sdk, list))[entry.uuid].displayString).toBe('Third');
 });
 
-test('a field that the user makes while the fields are read does not vanish', async () => {
+test.each([
+  ['field', 'LIST_ELEMENT', 'List'],
+  ['view of the workspace', 'WORKSPACE_VIEW', 'Workspace'],
+] as const)('a %s that the user makes while they are read does not vanish', async (_name, kind, owner) => {
   const list = await makeList(user);
   const sdk = await start();
-  await sdk.command('createListSynchronization', { listId: list.id });
+  const { inMemoryDb, resourceHandlers } = sdk.components;
+  const isOfList = owner === 'List';
+  const identifiers = isOfList ? { listId: list.id } : { workspaceId: list.workspaceId };
+  const path = isOfList ? `${list.path}/elements` : `workspaces/${list.workspaceId}/views`;
+  const add = async (name: string) =>
+    [await ask(user, 'POST', path, isOfList ? { name, elementcategory: 2 } : { name, type: 1, uuid: uuid() })].flat()[0];
+
+  await sdk.command(`create${owner}Synchronization`, identifiers);
   await whenIdle(sdk);
-  const { inMemoryDb } = sdk.components;
-  const add = (name: string) => ask(user, 'POST', `${list.path}/elements`, { name, elementcategory: 2 });
   await add('Of others');
-  disturb = (path) => {
-    if (!path.endsWith('/elements')) return undefined;
+  disturb = (sentPath) => {
+    if (sentPath !== path) return undefined;
     disturb = () => undefined;
     return ask(user, 'GET', path).then(async (answer) => {
-      const [own] = await add('Own');
-      await inMemoryDb.update('LIST_ELEMENT', { listId: list.id, uuid: own.uuid }, own);
+      const own = await add('Own');
+      await inMemoryDb.update(kind, { ...identifiers, uuid: own.uuid }, own);
       return json(answer);
     }) as never;
   };
   sdk.events.length = 0;
-  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await sdk.command(`trigger${owner}Synchronization`, identifiers);
   await whenIdle(sdk);
-  const names = Object.values<any>(inMemoryDb.getData().elementsPerList[list.id]).map(({ name }) => name);
-  expect(names).toEqual(expect.arrayContaining(['Of others', 'Own']));
+  const held = resourceHandlers[`${kind}S`].get(inMemoryDb.getData(), identifiers);
+  expect(Object.values<any>(held).map(({ name }) => name)).toEqual(expect.arrayContaining(['Of others', 'Own']));
   expect(sdk.events.filter(({ changes }: any) => changes?.removed)).toEqual([]);
 });
 

@@ -1,8 +1,9 @@
-import type { Access, OrganizationGroup, User, WorkspaceTimestamps } from '../../../shared/records';
+import type { Access, OrganizationGroup, Stamp, User, WorkspaceTimestamps } from '../../../shared/records';
+import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
 import type { SynchronizationTools, WorkspaceSynchronization } from '../../types';
 import { mergePeople } from '../mergePeople';
-import { activitiesStamp, checkedStamp, downloadPages, shouldSyncResource, workOnCopy } from './downloads';
+import { activitiesStamp, downloadPages, downloadWhole, shouldSyncResource, workOnCopy } from './downloads';
 import type { WorkspaceDownload, WorkspaceRecords } from './records';
 import type { SyncStatusHandler } from './status';
 
@@ -15,8 +16,6 @@ interface Dependencies extends SynchronizationTools {
 
 /** Brings the offline copy of one workspace up to date: its lists have copies of their own. */
 export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
-  const read = (template: string, workspaceId: number) => tavrinFetch.get(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId }));
-
   const synchronizeWorkspaceActivities = (download: WorkspaceDownload) =>
     downloadPages<WorkspaceSynchronization, any>({
       download,
@@ -34,27 +33,36 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
         }),
     });
 
-  async function synchronizeWorkspaceAccesses(download: WorkspaceDownload, updatedAt: unknown) {
-    const workspaceId = download.id;
-    const answer: { users: User[]; groups: OrganizationGroup[]; accesses: Access[] } = await read(
-      'workspaces/:workspaceAllId/accesses',
-      workspaceId,
-    );
-    if (!download.isWanted()) return;
-    await Promise.all([
-      mergePeople(inMemoryDb, answer),
-      inMemoryDb.update('ACCESSES_PER_WORKSPACE', { workspaceId }, answer.accesses, forced),
-    ]);
-    await download.update({ nextWorkspaceAccessesWatermark: checkedStamp(updatedAt) });
-  }
+  const whole =
+    (
+      kind: ResourceKind,
+      mark: keyof WorkspaceSynchronization,
+      template: string,
+      store = (workspaceId: number, answer: any): Promise<unknown> => inMemoryDb.update(kind, { workspaceId }, answer, forced),
+    ) =>
+    (download: WorkspaceDownload, updatedAt: Stamp | null | undefined) => {
+      const workspaceId = download.id;
+      return downloadWhole({
+        download,
+        mark,
+        updatedAt,
+        getHeld: () => resourceHandlers[kind].get(inMemoryDb.getData(), { workspaceId }),
+        read: () => tavrinFetch.get(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId })),
+        store: (answer) => store(workspaceId, answer),
+      });
+    };
 
-  async function synchronizeWorkspaceViews(download: WorkspaceDownload, updatedAt: unknown) {
-    const workspaceId = download.id;
-    const views = await read('workspaces/:workspaceAllId/views', workspaceId);
-    if (!download.isWanted()) return;
-    await inMemoryDb.update('WORKSPACE_VIEWS', { workspaceId }, views, forced);
-    await download.update({ nextViewWatermark: checkedStamp(updatedAt) });
-  }
+  const synchronizeWorkspaceAccesses = whole(
+    'ACCESSES_PER_WORKSPACE',
+    'nextWorkspaceAccessesWatermark',
+    'workspaces/:workspaceAllId/accesses',
+    (workspaceId, { users, groups, accesses }: { users: User[]; groups: OrganizationGroup[]; accesses: Access[] }) =>
+      Promise.all([
+        mergePeople(inMemoryDb, { users, groups }),
+        inMemoryDb.update('ACCESSES_PER_WORKSPACE', { workspaceId }, accesses, forced),
+      ]),
+  );
+  const synchronizeWorkspaceViews = whole('WORKSPACE_VIEWS', 'nextViewWatermark', 'workspaces/:workspaceAllId/views');
 
   async function synchronizeWorkspace(download: WorkspaceDownload, timestamps: Partial<WorkspaceTimestamps>) {
     const { id: workspaceId, record } = download;
