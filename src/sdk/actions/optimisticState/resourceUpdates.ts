@@ -40,7 +40,12 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
           continue;
         }
         const handler = resourceHandlers[kind];
-        for (const { identifiers } of ofType) handler.publish({ identifiers, publishType, resource: handler.get(data, identifiers) });
+        for (const { identifiers } of ofType) {
+          const resource = handler.get(data, identifiers);
+          // deleted for good: the answer of the service brings what the pages have to be told
+          if (publishType === 'REMOVED' && resource === undefined) continue;
+          handler.publish({ identifiers, publishType, resource });
+        }
       }
     }
   } catch (error) {
