@@ -26,7 +26,11 @@ export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) 
 export const makeDialog = ($injector: Injector, moduleName: string, name: keyof Injectables): DialogOpener =>
   hasModule($injector, moduleName)
     ? $injector.get('tavrinLazyLoad').makeDialog(moduleName, name)
-    : (parameters) => $injector.get('$q').when(($injector.get(name) as any)(parameters));
+    : (parameters) =>
+        $injector
+          .get('$q')
+          .resolve()
+          .then(() => ($injector.get(name) as any)(parameters));
 
 type Controller = string | angular.Injectable<(...values: any[]) => unknown>;
 
