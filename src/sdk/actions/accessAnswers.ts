@@ -1,5 +1,8 @@
+import { reject } from 'lodash-es';
 import type { Access } from '../../shared/records';
-import type { ActionDefinition, InMemoryDb, ResourceHandlers } from '../types';
+import type { ResourceKind } from '../../shared/sdkConstants';
+import { mergePeople } from '../loaders/mergePeople';
+import type { ActionDefinition, ResourceHandlers } from '../types';
 import { changedFirst } from './changes';
 
 type Merge = NonNullable<ActionDefinition['updateInMemoryDb']>;
@@ -8,24 +11,16 @@ type Merge = NonNullable<ActionDefinition['updateInMemoryDb']>;
  * The service answers a change of accesses with the one access and the people whom it concerns, while the pages hold all
  * accesses of a list, workspace or organization.
  */
-export function makeAccessAnswers({ USERS, GROUPS, ...resourceHandlers }: ResourceHandlers, kind: string) {
+export function makeAccessAnswers(resourceHandlers: ResourceHandlers, kind: ResourceKind) {
   const accesses = resourceHandlers[kind];
-  const heldIn = (inMemoryDb: InMemoryDb, identifiers: object): Access[] => accesses.get(inMemoryDb.getData(), identifiers) ?? [];
 
+  // pushes and synchronization change the same accesses at any time: each step starts from what is held when it is made
   const storeAccess: Merge = async ({ inMemoryDb, identifiers, resource: { access } }) => {
-    if (access) await inMemoryDb.update(kind, identifiers, changedFirst([access], heldIn(inMemoryDb, identifiers), 'uuid'));
+    if (access) await inMemoryDb.modify(kind, identifiers, (held: Access[] | undefined) => changedFirst([access], held, 'uuid'));
   };
-  const storePeople: Merge = ({ inMemoryDb, resource: { users = [], groups = [] } }) => {
-    const data = inMemoryDb.getData();
-    return Promise.all([
-      inMemoryDb.update('USERS', {}, changedFirst<any>(users, USERS.get(data, {}), 'id')),
-      inMemoryDb.update('GROUPS', {}, changedFirst<any>(groups, GROUPS.get(data, {}), 'id')),
-    ]);
-  };
+  const storePeople: Merge = ({ inMemoryDb, resource: { users, groups } }) => mergePeople(inMemoryDb, { users, groups });
   const removeAccess: Merge = async ({ inMemoryDb, identifiers, resource: { access } }) => {
-    if (!access) return;
-    const remaining = heldIn(inMemoryDb, identifiers).filter(({ uuid }) => uuid !== access.uuid);
-    await inMemoryDb.update(kind, identifiers, remaining);
+    if (access) await inMemoryDb.modify(kind, identifiers, (held: Access[] | undefined) => reject(held, { uuid: access.uuid }));
   };
 
   const publishServerResponseAndReturnResource: ActionDefinition['publishServerResponseAndReturnResource'] = ({

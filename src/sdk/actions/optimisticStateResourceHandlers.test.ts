@@ -1,6 +1,8 @@
 import 'fake-indexeddb/auto';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { activityTypes } from '../../shared/constants/activities';
+import { makeResources } from '../runtime/state/resourceHandlers';
+import { makeAccessAnswers } from './accessAnswers';
 import { startState } from './optimisticState/testState';
 
 afterEach(() => vi.restoreAllMocks());
@@ -191,6 +193,22 @@ it('keeps the stored accesses when pushes come back to back', async () => {
   expect((await last).map(({ uuid }) => uuid)).toEqual(['c', 'b']);
   expect(events.map(({ accesses }) => accesses?.length)).toEqual([3, 2]);
   expect(state.getData().users).toEqual([{ id: 1 }, { id: 2 }]);
+});
+
+it('an answer and a push that come together both leave their accesses and people', async () => {
+  const { state, inMemoryDb } = startState();
+  const [resource, identifiers] = ['ACCESSES_PER_LIST', { listId: 1 }] as const;
+  const { ofCreation } = makeAccessAnswers(makeResources({ emitResourceChanged() {} }), resource);
+  await inMemoryDb.update(resource, identifiers, [record('a')]);
+  const change = (uuid: string, id: number) => ({ access: record(uuid), users: [{ id }] as any });
+  await Promise.all([
+    ofCreation.updateInMemoryDb({ inMemoryDb, identifiers, payload: {}, resource: change('b', 2) }),
+    state.onAccessChanged({ resource, identifiers, publishType: 'ADDED', ...change('c', 3) }),
+    ofCreation.updateInMemoryDb({ inMemoryDb, identifiers, payload: {}, resource: change('d', 4) }),
+  ]);
+  const { accessesPerList, users } = state.getData();
+  expect(accessesPerList[1].map(({ uuid }) => uuid).sort()).toEqual(['a', 'b', 'c', 'd']);
+  expect(users.map(({ id }) => id).sort()).toEqual([2, 3, 4]);
 });
 
 it('keeps the notifications that are new', async () => {

@@ -112,10 +112,12 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     if (resource === 'ACCESSES_PER_LIST') await inMemoryDb.ensureListStateIsLoaded({ listId });
     else await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
 
-    const others = reject(held(resource, identifiers), { uuid: access.uuid });
     await Promise.all([
       mergePeople(inMemoryDb, { users, groups }),
-      inMemoryDb.update(resource, identifiers, publishType === 'REMOVED' ? others : [access, ...others]),
+      inMemoryDb.modify(resource, identifiers, (known) => {
+        const others = reject(known, { uuid: access.uuid });
+        return publishType === 'REMOVED' ? others : [access, ...others];
+      }),
     ]);
     const accesses = shown(resource, identifiers);
     resourceHandlers[resource].publish({ identifiers, publishType: 'CHANGED', resource: accesses });

@@ -87,6 +87,10 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   const inMemoryDb = {
     getData: () => confirmed,
     update: async (kind, ids, value) => set(kind, ids, value),
+    async modify(kind, ids, change) {
+      const value = change(resourceHandlers[kind].get(confirmed, ids));
+      return value === undefined ? confirmed : set(kind, ids, value);
+    },
     updateMultiple: async (updates) => updates.map(({ resource, identifiers: ids, value }) => set(resource, ids, value)),
     triggerChange() {},
     async updateMultipleOf({ resource, values, getIdentifiers, remove }) {

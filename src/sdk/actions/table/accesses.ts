@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
 import type { Access, OrganizationGroup, User } from '../../../shared/records';
+import type { ResourceKind } from '../../../shared/sdkConstants';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { makeAccessAnswers } from '../accessAnswers';
 import { action, type FamilyTools } from '../actionHandler';
@@ -24,7 +25,7 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
     GROUPS.get(data, {})?.find((group: OrganizationGroup) => group.uuid === uuid);
 
   /** What accesses to lists and to workspaces have in common. */
-  function makeAccessActions(kind: string, defaultRoleId: string, urlOf: (path: string, identifiers: any, payload?: any) => string) {
+  function makeAccessActions(kind: ResourceKind, defaultRoleId: string, urlOf: (path: string, identifiers: any, payload?: any) => string) {
     const accesses = resourceHandlers[kind];
     const answers = makeAccessAnswers(resourceHandlers, kind);
     const heldIn = (data: StateTree, identifiers: object): Access[] => accesses.get(data, identifiers) ?? [];

@@ -93,10 +93,8 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       updateInMemoryDb: ({ inMemoryDb, identifiers: { organizationId }, resource: { group, access } }) =>
         Promise.all([
           inMemoryDb.update('GROUP', { id: group.id }, group),
-          inMemoryDb.update(
-            'ACCESSES_PER_ORGANIZATION',
-            { organizationId },
-            changedFirst([access], heldAccesses(inMemoryDb.getData(), { organizationId }), 'uuid'),
+          inMemoryDb.modify('ACCESSES_PER_ORGANIZATION', { organizationId }, (held: Access[] | undefined) =>
+            changedFirst([access], held, 'uuid'),
           ),
         ]),
       publishServerResponseAndReturnResource({ data, identifiers: { organizationId }, serverResponse: { group } }) {

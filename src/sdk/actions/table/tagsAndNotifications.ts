@@ -2,6 +2,7 @@ import { differenceBy, isEmpty, matches, pick, sortBy } from 'lodash-es';
 import type { MinimalNotification, TagAssignment, UserTag } from '../../../shared/records';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
+import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
 const entryAndTag = { listId: number, listEntryId: number, tagId: number };
@@ -32,10 +33,7 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
   const mergesAssignments: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => {
       const changed = [resource].flat();
-      return inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, [
-        ...changed,
-        ...differenceBy(assignmentsIn(inMemoryDb.getData()), changed, 'uuid'),
-      ]);
+      return inMemoryDb.modify('USER_TAG_ASSIGNMENTS', {}, (held: TagAssignment[] | undefined) => changedFirst(changed, held, 'uuid'));
     },
     publishServerResponseAndReturnResource({ data, identifiers, publishType }) {
       const resource = assignmentsIn(data);
@@ -64,10 +62,8 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
           () => tavrinFetch.post('/users/me/tags', { ...payload, uuid }),
           async () => (await tavrinFetch.get('users/me/tags-and-assignments')).tags.find((tag: UserTag) => tag.uuid === uuid),
         ),
-      updateInMemoryDb({ inMemoryDb, resource }) {
-        const others = differenceBy(USER_TAGS.get(inMemoryDb.getData(), {}) as UserTag[], [resource], 'uuid');
-        return inMemoryDb.update('USER_TAGS', {}, sortBy([resource, ...others], 'sortOrder'));
-      },
+      updateInMemoryDb: ({ inMemoryDb, resource }) =>
+        inMemoryDb.modify('USER_TAGS', {}, (held: UserTag[] | undefined) => sortBy(changedFirst([resource], held, 'uuid'), 'sortOrder')),
       publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
         USER_TAGS.publish({ identifiers, publishType, resource: USER_TAGS.get(data, {}) });
         return serverResponse;
