@@ -69,7 +69,7 @@ test('what is kept offline is synchronized when it is opened and after each brea
   expect(other.asked).toEqual([]);
 });
 
-test('other lists read what has changed since the connection broke', async () => {
+test('other lists read what has changed since the last reading: a connection breaks long before somebody notices', async () => {
   const { asked, answers, cut, pass, close, mobileAppIsPaused$ } = await open();
   expect(asked).toEqual([]);
   await cut(10);
@@ -81,16 +81,16 @@ test('other lists read what has changed since the connection broke', async () =>
   await pass(1);
   expect(asked).toEqual(['changes 5 00:00', 'changes 5 00:10']);
 
-  // what fails is asked for again, from the same time
+  // what fails is asked for again
   await pass(100);
   answers.push(() => Promise.reject(new Error('no connection')));
   mobileAppIsPaused$.setValue(true);
   await pass(10);
   mobileAppIsPaused$.setValue(false);
   await pass(60);
-  expect(asked.slice(2)).toEqual(['changes 5 03:10']);
+  expect(asked.slice(2)).toEqual(['changes 5 01:30']);
   await cut(10);
-  expect(asked.slice(3)).toEqual(['changes 5 03:10']);
+  expect(asked.slice(3)).toEqual(['changes 5 01:30']);
 
   // a break during the reading is not forgotten with the one before
   await pass(100);
@@ -100,7 +100,7 @@ test('other lists read what has changed since the connection broke', async () =>
   await cut(10);
   finish(null);
   await pass(60);
-  expect(asked.slice(4)).toEqual(['changes 5 06:10', 'changes 5 06:20']);
+  expect(asked.slice(4)).toEqual(['changes 5 04:30', 'changes 5 06:20']);
 
   await cut(1);
   await cut(1);

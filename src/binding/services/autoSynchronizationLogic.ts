@@ -22,51 +22,44 @@ module('kelbro.utils').factory(
       listId === undefined
         ? TavrinStore.triggerWorkspaceSynchronization({ workspaceId })
         : TavrinStore.triggerListSynchronization({ listId });
-    /** What the SDK does not keep by itself is asked for, if it is a list. */
-    const readChanges = (fromDate: string) => TavrinStore.updateRecentlyChangedResourcesOfList({ listId, fromDate });
 
-    /** Since when changes may have been missed. */
-    let missedSince: string | undefined;
+    /** All that others had changed by then has been read. */
+    let isReadUntil = now();
+    /** What the SDK does not keep by itself is asked for, if it is a list. After a failure the next time reads the same period again. */
+    async function readChanges() {
+      const next = now();
+      await TavrinStore.updateRecentlyChangedResourcesOfList({ listId, fromDate: isReadUntil });
+      isReadUntil = next;
+    }
+
+    /** Changes may have been missed: for longer than is known, since a loss shows late. */
+    let isBehind = false;
     const catchUp = debounce(
       async () => {
-        const fromDate = missedSince;
-        if (!fromDate) return;
+        if (!isBehind) return;
         // a connection that breaks meanwhile is noted anew
-        missedSince = undefined;
+        isBehind = false;
         try {
           const isHeld = await isAvailableOffline();
           if (!isOpen) return;
           if (isHeld) await synchronize();
-          else if (listId !== undefined) await readChanges(fromDate);
+          else if (listId !== undefined) await readChanges();
         } catch {
-          // the next connection catches up from the same time
-          missedSince = fromDate;
+          // the next connection catches up
+          isBehind = true;
         }
       },
       rests.catchUp,
       atBothEnds,
     );
     const onDisconnect = () => {
-      missedSince ??= now();
+      isBehind = true;
     };
     const onReconnect = () => {
-      if (missedSince) catchUp();
+      if (isBehind) catchUp();
     };
 
-    let isReadUntil = now();
-    const readOutdated = throttle(
-      async () => {
-        const next = now();
-        try {
-          await readChanges(isReadUntil);
-          isReadUntil = next;
-        } catch {
-          // the next time reads the same period again
-        }
-      },
-      rests.outdated,
-      atBothEnds,
-    );
+    const readOutdated = throttle(() => readChanges().catch(() => {}), rests.outdated, atBothEnds);
     function onOutdated(_event: unknown, outdated?: { listId: number }) {
       if (outdated?.listId !== listId) return;
       isAvailableOffline().then((isHeld) => {

@@ -27,6 +27,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
   let id: string | null = null;
   let whoWaitsForId: ((id: string) => void)[] = [];
   let attempts = 0;
+  let lastSignOfLife = Date.now();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const wait = (action: () => void, delay: number) => {
@@ -56,8 +57,13 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     reconnectScheduled.triggerChange({ attempt: attempts, retries: maximalAttempts });
   }
 
-  function receive(text: string) {
+  function noteLife() {
+    lastSignOfLife = Date.now();
     wait(lose, heartbeatTimeout);
+  }
+
+  function receive(text: string) {
+    noteLife();
     let message: any;
     try {
       message = JSON.parse(text);
@@ -80,7 +86,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     current.onopen = () => {
       if (current !== socket) return;
       attempts = 0;
-      wait(lose, heartbeatTimeout);
+      noteLife();
       opened.triggerChange();
     };
     current.onmessage = ({ data }) => {
@@ -108,6 +114,8 @@ export function makeSocketClient({ url, WebSocket }: Options) {
       drop();
       ended.triggerChange();
     },
+    /** Since when nothing has come, also from the connection before: it can be dead for long until somebody notices. */
+    getLastSignOfLife: () => lastSignOfLife,
     /** Lost while there is no connection: whoever needs something after an opening says it then. */
     write(message: Record<string, unknown>) {
       if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));

@@ -150,6 +150,26 @@ test('a connection that was closed, given up or cut while it opened comes back',
   expect(FakeSocket.all).toHaveLength(15);
 });
 
+test('tells also of a long loss that nobody has noticed at once', async () => {
+  const { heard, online } = start();
+  FakeSocket.last.open();
+  heard.length = 0;
+  // the service is out of reach, and the socket does not know
+  online(false);
+  await vi.advanceTimersByTimeAsync(31_000);
+  online();
+  FakeSocket.last.open();
+  expect(heard).toEqual(['disconnected', 'offline', 'online', 'reconnected']);
+
+  // the device sleeps: its timers too
+  heard.length = 0;
+  vi.setSystemTime(Date.now() + 3_600_000);
+  FakeSocket.last.lose();
+  await vi.advanceTimersByTimeAsync(2000);
+  FakeSocket.last.open();
+  expect(heard).toEqual(['offline', 'disconnected', 'online', 'reconnected']);
+});
+
 test('a silent connection is lost after two minutes', async () => {
   const { service } = start();
   FakeSocket.last.open();

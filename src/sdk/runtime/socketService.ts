@@ -16,6 +16,8 @@ interface InternalEvent {
 }
 
 const graceForLosses = 30_000;
+/** A connection that lives says something more often. */
+const longestSilence = 100_000;
 const rejoinDelay = 10_000;
 const patienceForId = 50;
 
@@ -49,7 +51,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     if (value !== isOpen) {
       isOpen = value;
       tell(value ? 'online' : 'offline');
-      (value ? onOnline : onOffline)();
+      (value ? onOnline : onLoss)();
     }
     if (value) connectionWasOpenAtLeastOnce = true;
   }
@@ -65,16 +67,21 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     }, rejoinDelay);
 
     clearTimeout(lossTimer);
+    lossTimer = undefined;
     if (lossWasReported) tell('reconnected');
     lossWasReported = false;
   }
 
-  function onOffline() {
-    if (!connectionWasOpenAtLeastOnce) return;
-    lossTimer = setTimeout(() => {
+  function onLoss() {
+    if (!connectionWasOpenAtLeastOnce || lossTimer !== undefined || lossWasReported) return;
+    const report = () => {
+      lossTimer = undefined;
       lossWasReported = true;
       tell('disconnected');
-    }, graceForLosses);
+    };
+    // a device that wakes up has missed everything since it fell asleep
+    if (Date.now() - client.getLastSignOfLife() > longestSilence) report();
+    else lossTimer = setTimeout(report, graceForLosses);
   }
 
   function rejoin() {
@@ -209,7 +216,8 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
   let wasLost = false;
   connectionChecker.onConnectionChanged(({ onLine }) => {
     // one that stayed open while the service was out of reach may be dead without knowing
-    if (onLine && !openRequestPending && (wasLost || !isOpen)) service.reconnect();
+    if (!onLine) onLoss();
+    else if (!openRequestPending && (wasLost || !isOpen)) service.reconnect();
     wasLost = !onLine;
   });
   return service;
