@@ -72,8 +72,12 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
         serverResponse: { default: null },
       });
       if (serverResponse === null) return null;
-      // of an entry the state can have a newer version than the answer
-      const resource = (kind === 'LIST_ENTRY' && resourceHandler.get(data as StateTree, identifiers)) || serverResponse;
+      // of entries the state can have newer versions than the answer
+      const held = kind === 'LIST_ENTRY' || kind === 'LIST_ENTRIES' ? resourceHandler.get(data as StateTree, identifiers) : null;
+      const areMany = kind === 'LIST_ENTRIES' && Array.isArray(serverResponse);
+      const resource = areMany
+        ? serverResponse.map((entry) => held?.[entry.uuid] ?? entry)
+        : (kind === 'LIST_ENTRY' && held) || serverResponse;
       resourceHandler.publish({ identifiers, publishType: publishType as ActionHandler['publishType'], resource });
       return resource;
     }) satisfies ActionHandler['publishServerResponseAndReturnResource']),

@@ -128,6 +128,37 @@ test('who takes one of several removals back is told the new numbers of the othe
   expect(changes[1].changes.changed.map(brief)).toMatchObject([{ Subentries_path: '000002' }, { Subentries_path: '000003' }]);
 });
 
+test('the answer to a creation does not put back what the user has written since', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+  const [parent, child, other] = Array.from({ length: 3 }, uuid);
+  const listId = list.id;
+  const entry = (id: string) => ({ uuid: id, listId, [list.title]: 'New' });
+  const change = (action: string, identifiers: object, payload: object) =>
+    sdk.dispatch({ action, identifiers: { listId, ...identifiers }, payload });
+
+  await change('CREATE_LIST_ENTRY', { uuid: parent }, entry(parent));
+  await change('CREATE_SUBENTRY', { uuid: parent }, { subentry: entry(child), listElementUuid: list.byName.Parts.uuid });
+  await change('CREATE_LIST_ENTRIES_BULK', {}, { entries: [entry(other)] });
+  for (const id of [child, other]) await change('UPDATE_LIST_ENTRY', { uuid: id }, { [list.title]: 'Written' });
+  await soon(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  await soon(async () =>
+    expect((await list.all()).map(({ displayString }) => displayString).sort()).toEqual(['New', 'Written', 'Written']),
+  );
+
+  const told = sdk.events.flatMap(({ changes }: any) => Object.values(changes ?? {}).flat()) as any[];
+  for (const id of [child, other]) {
+    const titles = told.filter((seen) => seen?.uuid === id).map(({ displayString }) => displayString);
+    expect(titles).toContain('Written');
+    expect(titles.slice(titles.indexOf('Written'))).not.toContain('New');
+  }
+  sdk.close();
+  await service.close();
+});
+
 test('a comment uploads each of its files once, over a failure and a restart', async () => {
   const store = makeStore();
   const uploads: string[] = [];

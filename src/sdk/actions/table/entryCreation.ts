@@ -173,11 +173,13 @@ export default (tools: FamilyTools): ActionDefinitions => {
     );
 
   const publishesFamily = (memberName: 'subentry' | 'subentries') => ({
-    publishServerResponseAndReturnResource({ identifiers, publishType, serverResponse }: any) {
+    publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }: any) {
       const { LIST_ENTRY } = resourceHandlers;
-      LIST_ENTRY.publish({ identifiers, publishType, resource: serverResponse.parentEntry });
+      // a user who goes on writing has changed them meanwhile
+      const asShown = (entry: Entry) => findEntry(data, entry.listId, entry.uuid) ?? entry;
+      LIST_ENTRY.publish({ identifiers, publishType, resource: asShown(serverResponse.parentEntry) });
       for (const entry of [serverResponse[memberName]].flat()) {
-        LIST_ENTRY.publish({ identifiers: { listId: entry.listId, uuid: entry.uuid }, publishType: 'ADDED', resource: entry });
+        LIST_ENTRY.publish({ identifiers: { listId: entry.listId, uuid: entry.uuid }, publishType: 'ADDED', resource: asShown(entry) });
       }
       return serverResponse;
     },
