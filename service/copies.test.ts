@@ -71,3 +71,36 @@ it('copies a list so that nothing in the copy leads back to it', async () => {
   const eve = await signUp(service, 'Eve');
   expect(await codeOf(eve, 'POST', path, {})).toBe('C2');
 });
+
+it('makes lists of templates, which belong to the edition of whoever takes them', async () => {
+  const { templates, categoryDetails } = await ask(ada, 'GET', 'templates');
+  const picture = `lists/${categoryDetails[0].listId}/files/${categoryDetails[0].icon[0]}`;
+  expect((await fetch(`${service.url}/api/v1/${picture}`)).headers.get('content-type')).toBe('image/svg+xml');
+
+  const headers = { 'tavrin-app-type': 'corvano' };
+  const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Mine' }, headers);
+  const { listToClone } = templates.find((template: any) => template.listToClone);
+  const wanted = { uuid: uuid(), name: 'My plan' };
+  const path = `clone/template/list/${listToClone.id}/workspace/${id}`;
+  const made = await ask(ada, 'POST', path, wanted, headers);
+  expect(made).toMatchObject({ ...wanted, workspaceId: id, isPublic: false, resourceTags: [{ appType: 'corvano', isOwner: true }] });
+  const titles = async (listId: number) =>
+    (await ask(ada, 'POST', `lists/${listId}/entries/filter`, { filter: null })).map((entry: any) => entry.displayString);
+  expect(await titles(made.id)).toEqual(await titles(listToClone.id));
+
+  const { workspaceToClone } = templates.find((template: any) => template.workspaceToClone);
+  const all = `clone/template/source-workspace/${workspaceToClone.id}/target-workspace`;
+  const lists = await ask(ada, 'POST', `${all}/${id}`, { cloneEntries: false }, headers);
+  expect(await Promise.all(lists.map((list: any) => titles(list.id)))).toEqual([[], []]);
+
+  const own = await makeList(ada);
+  const eve = await signUp(service, 'Eve');
+  const codes = [
+    codeOf(eve, 'POST', path, {}),
+    codeOf(eve, 'POST', `${all}/${id}`, {}),
+    // what is no template is copied with the rights that a copy takes
+    codeOf(ada, 'POST', `clone/template/list/${own.id}/workspace/${id}`, {}),
+    codeOf(ada, 'POST', `clone/template/source-workspace/${own.workspaceId}/target-workspace/${id}`, {}),
+  ];
+  expect(await Promise.all(codes)).toEqual(['C2', 'C2', 'A5', 'A5']);
+});

@@ -22,6 +22,7 @@ const whole = [
   'reminders',
   'sync',
   'tags',
+  'templates',
   'users',
   'views',
   'workspaces',

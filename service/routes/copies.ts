@@ -1,9 +1,19 @@
+import type { List } from '../../src/shared/records';
+import { caller } from '../caller';
 import { copyList, copyWorkspace } from '../copies';
 import { failure, found } from '../errors';
 import { boolean, optional, text, uuid } from '../parameters';
 import { demand } from '../rights';
 import { route } from '../route';
 import { workspaces } from '../tables';
+import { findTemplateList, findTemplateWorkspace, readGallery, seedTemplates } from '../templates';
+import { visibleLists } from '../workspaces';
+
+export const seed = seedTemplates;
+
+/** What is made of a template belongs to the edition in which it is made. */
+const withoutTags = (list: List): List => ({ ...list, resourceTags: [] });
+const noTemplate = () => failure('FORBIDDEN', 'This is no template.');
 
 export default [
   route('POST /api/v1/clone/list/:listId/workspace/:workspaceId', 'list: getListEntries', {
@@ -19,6 +29,26 @@ export default [
     handle({ workspace, user, body }) {
       if (!user) throw failure('UNAUTHENTICATED');
       return copyWorkspace(workspace, user, body);
+    },
+  }),
+
+  route('GET /api/v1/templates', 'public', { handle: readGallery }),
+  route('POST /api/v1/clone/template/list/:listAllId/workspace/:workspaceAllId', 'workspace: createListsInWorkspace', {
+    body: { uuid: optional(uuid), name: optional(text), cloneEntries: optional(boolean) },
+    handle({ workspace, params, body }) {
+      const list = findTemplateList(params.listAllId);
+      if (!list) throw noTemplate();
+      return copyList(withoutTags(list), workspace, body);
+    },
+  }),
+  route('POST /api/v1/clone/template/source-workspace/:sourceWorkspaceAllId/target-workspace/:targetWorkspaceAllId', 'user', {
+    body: { cloneEntries: optional(boolean) },
+    handle({ params, body }) {
+      const target = found(workspaces.find(params.targetWorkspaceAllId));
+      demand('createListsInWorkspace', 'workspace', target.id);
+      const source = findTemplateWorkspace(params.sourceWorkspaceAllId);
+      if (!source) throw noTemplate();
+      return visibleLists(caller().holder, source.id).map((list) => copyList(withoutTags(list), target, body));
     },
   }),
 ];

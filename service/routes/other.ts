@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es';
-import type { Gallery, TransactionMember } from '../../src/shared/records';
+import type { TransactionMember } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { table } from '../database';
 import { findReachable } from '../entries/answers';
@@ -40,9 +40,6 @@ export default [
     body: { actions: listOf(member) },
     handle: ({ body, findRoute }) => runTransaction(body.actions as TransactionMember[], findRoute),
   }),
-
-  /** What new lists and workspaces can be started from. Nobody has offered anything yet. */
-  route('GET /api/v1/templates', 'public', { handle: (): Gallery => ({ templates: [], categoryDetails: [], templateErrors: [] }) }),
 
   route('GET /api/v1/links/metadata', 'user', {
     query: { url: text },
