@@ -101,7 +101,9 @@ export function makeFlush(dependencies: Dependencies) {
     const { resource, publishType } = actionHandler;
     // what is removed for good looks as before
     if (isNil(answer) || (isEqual(answer, displayed) && publishType !== 'REMOVED')) return;
-    if (optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers })) return;
+    // of a copy the action names the original
+    const answered = completeIdentifiers({}, answer, kind);
+    if (optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } })) return;
     try {
       const data = optimisticData.getData();
       actionHandler.publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse: answer });

@@ -180,6 +180,27 @@ describe('sending', () => {
     expect(error).toHaveBeenCalledWith('A saved change could not be merged.', expect.anything(), expect.anything());
   });
 
+  it('tells the pages of a copy although the original waits with another change', async () => {
+    const { dispatch, events, inMemoryDb } = startState({
+      definitions: {
+        COPY: {
+          resource: 'VIEW',
+          publishType: 'ADDED',
+          async save() {
+            // meanwhile the user goes on
+            await dispatch('RENAME', 'a');
+            return { listId: 1, uuid: 'b' };
+          },
+          updateInMemoryDb: async () => null,
+        },
+        RENAME: { resource: 'VIEW', publishType: 'CHANGED', save: never, optimistic: (data) => data },
+      },
+    });
+    await inMemoryDb.update('VIEW', { listId: 1, uuid: 'a' }, { listId: 1, uuid: 'a' });
+    await dispatch('COPY', 'a');
+    expect(events).toContainEqual(expect.objectContaining({ resource: 'VIEWS', changes: { added: [{ listId: 1, uuid: 'b' }] } }));
+  });
+
   it('answers who waits for a change that a later one has replaced', async () => {
     const save = vi.fn(async () => null);
     const { dispatch, connect } = startState({
