@@ -25,6 +25,7 @@ const whole = [
   'templates',
   'users',
   'views',
+  'webhooks',
   'workspaces',
 ] as const;
 

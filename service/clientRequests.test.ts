@@ -1,0 +1,50 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { routes } from './service';
+
+/** What the client can ask already, and the service does not answer yet. */
+const unanswered = [
+  /^\w+ lists\/:\/forms\/:\/entries$/,
+  /^\w+ oauth\//,
+  /^\w+ users\/me\/oauth\//,
+  /^\w+ users\/me\/twofactor\//,
+  /^POST workspaces\/(:\/lists\/)?import\//,
+];
+
+const source = join(import.meta.dirname, '../src');
+const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter((name) => /(?<!\.test)\.ts$/.test(name));
+
+/** `tavrinFetch.get('a/b')`, `TavrinRest.put(path`a/${b}`, …)`, `tavrinFetch.post(tavrinFetch.buildUrl('a/:b', …))` */
+const calls =
+  /\b(?:tavrinFetch\w*|TavrinRest)\s*\.(?<method>get|post|put|delete)(?:<[^()]*>)?\(\s*(?:(?:tavrinFetch\.)?buildUrl\(\s*|path)?(?<quote>['`])(?<path>[^'`\s]+)\k<quote>/g;
+/** Those whose method stands elsewhere: any will do. */
+const templates = /\bbuildUrl\(\s*(?<quote>['`])(?<path>[^'`\s]+)\k<quote>/g;
+
+/** What is put together at run time counts as one part, at the end as any number of them. */
+const shapeOf = (path: string) =>
+  path
+    .replace(/\?.*|^\/|\/$/g, '')
+    .replace(/\$\{[^}]*\}$/, '*')
+    .replace(/\$\{[^}]*\}|:\w+/g, ':');
+
+it('answers every request whose address stands in the code of the client', () => {
+  const asked = new Set<string>();
+  for (const file of files) {
+    // addresses in comments are examples
+    const text = readFileSync(join(source, file), 'utf8').replace(/^\s*(\/\*\*|\*|\/\/).*$/gm, '');
+    for (const { groups } of text.matchAll(calls)) asked.add(`${groups!.method.toUpperCase()} ${shapeOf(groups!.path)}`);
+    for (const { groups } of text.matchAll(templates)) asked.add(`\\w+ ${shapeOf(groups!.path)}`);
+  }
+  expect(asked.size).toBeGreaterThan(200);
+
+  const built = routes.map(({ method, path }) => `${method} ${path.replace(/^\/api\/\w+\//, '')}`);
+  const isAnswered = (request: string) => {
+    const pattern = new RegExp(`^${request.replaceAll(':', '[^/]+').replace('*', '.*')}$`);
+    return built.some((address) => pattern.test(address));
+  };
+  const missing = [...asked].filter((request) => !isAnswered(request)).map((request) => request.replace('\\w+', 'ANY'));
+  expect(missing.filter((request) => !unanswered.some((known) => known.test(request)))).toEqual([]);
+  // whoever builds one takes it out above
+  expect(unanswered.filter((known) => !missing.some((request) => known.test(request)))).toEqual([]);
+});

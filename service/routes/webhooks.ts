@@ -1,0 +1,56 @@
+import { CODES, type Webhook } from '../../src/shared/records';
+import { table } from '../database';
+import { failure, found } from '../errors';
+import { type Check, filledText, integer, oneOf, optional, text } from '../parameters';
+import { demand } from '../rights';
+import { route } from '../route';
+import { lists } from '../tables';
+
+/** Addresses that want to hear of a list. They are only kept here: this service sends nothing to anybody. */
+const webhooks = table<Webhook>('webhooks', { columns: ['uuid', 'listId'] });
+
+const secureAddress: Check<string> = (value, name) => {
+  const address = text(value, name);
+  if (!URL.canParse(address) || new URL(address).protocol !== 'https:') {
+    throw failure('API_VALIDATION_FAILED', `"${name}" must be an address that begins with https.`);
+  }
+  return address;
+};
+
+export default [
+  route('POST /api/v1/webhooks', 'user', {
+    body: {
+      provider: filledText,
+      listId: integer,
+      triggerType: oneOf(...Object.values(CODES.triggerTypes)),
+      locale: optional(text),
+      url: secureAddress,
+    },
+    handle({ user, body }) {
+      const { id: listId } = found(lists.get(body.listId));
+      demand('createWebhooksForList', 'list', listId);
+      return webhooks.insert({ locale: 'en', ...body, created_by: user.id });
+    },
+  }),
+
+  route('GET /api/v1/webhooks/list/:listId', 'list: getWebhooksForList', {
+    handle: ({ list }) => webhooks.where({ listId: list.id }),
+  }),
+
+  route('GET /api/v1/webhooks/:webhookId', 'user', {
+    handle({ user, params }) {
+      const webhook = found(webhooks.find(params.webhookId));
+      if (webhook.created_by !== user.id) throw failure('FORBIDDEN');
+      return webhook;
+    },
+  }),
+
+  route('DELETE /api/v1/webhooks/:webhookId', 'user', {
+    handle({ user, params }) {
+      const webhook = found(webhooks.find(params.webhookId));
+      // who has left the list still takes back what was his
+      if (webhook.created_by !== user.id) demand('createWebhooksForList', 'list', webhook.listId);
+      webhooks.remove(webhook.id);
+    },
+  }),
+];
