@@ -382,6 +382,8 @@ export interface SocketService {
   releaseRoom(kind: string, id?: number | string, postfix?: string): void;
   /** The id of this connection, by which the service leaves it out of pushes; nothing when it is closed. */
   getSparkId(): Promise<string | null | undefined>;
+  /** The service lets somebody into a room for as long as the token lives that came with the wish. */
+  rejoinRooms(): void;
   reconnect(): void;
   startup(): void;
   close(): void;

@@ -161,6 +161,13 @@ export function bootstrapSdk(scope: SdkScope) {
   const commands = makeCommands({ ...tools, SocketService, languageService });
   initSocketHandlers({ ...common, SocketService, synchronization, commands, emitEvent });
   SocketService.startup();
+  let tokenOfRooms = inMemoryDb.getData().accessToken;
+  inMemoryDb.onChange(() => {
+    const { accessToken } = inMemoryDb.getData();
+    if (accessToken === tokenOfRooms) return;
+    tokenOfRooms = accessToken;
+    if (accessToken) SocketService.rejoinRooms();
+  });
 
   const serveFrom = (port: SdkPort) => serve(port, { optimisticState: state, loaders, commands, tavrinFetch, AbortRequestService });
   if (isSharedWorker) {

@@ -88,6 +88,33 @@ test('what one device does, the other one hears', () =>
     expect(phone.components.inMemoryDb.getData().currentUser).toEqual(user);
   }));
 
+test('hears of changes again after signing out and in', () =>
+  withService(async (service) => {
+    const account = { emailOrUsername: `grace.${Date.now()}@example.com`, password: 'cobol1959' };
+    const [desk, phone] = [1, 2].map(() => start({ url: service.url }));
+    await desk.command('register', {
+      fullname: 'Grace',
+      email: account.emailOrUsername,
+      password: account.password,
+      marketingConsent: false,
+    });
+    const { user } = await desk.command('login', account);
+    await phone.command('login', account);
+    await phone.command('requestSocketRoom', `tavrin_room_user_${user.id}`);
+    await phone.command('logout');
+    await phone.command('login', account);
+    // the next page asks for the room too, in which the SDK believes to be
+    await phone.command('requestSocketRoom', `tavrin_room_user_${user.id}`);
+    const isChanged = (event: SdkEvent) => isChangeOf('CURRENT_USER')(event) && event.user?.timezone === 'Europe/London';
+    await vi.waitUntil(
+      async () => {
+        await desk.command('changeTimezone', 'Europe/London');
+        return phone.events.some(isChanged);
+      },
+      { timeout: 10_000 },
+    );
+  }));
+
 /** A service of a few lines: what it is asked for is counted. */
 function answering(answers: Record<string, unknown>) {
   const requests: string[] = [];

@@ -57,13 +57,13 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
   }
 
   function onOnline() {
-    rejoin();
+    service.rejoinRooms();
     // once more after a burst of openings, when it is over
     const isBurst = rejoinTimer !== undefined;
     clearTimeout(rejoinTimer);
     rejoinTimer = setTimeout(() => {
       rejoinTimer = undefined;
-      if (isBurst) rejoin();
+      if (isBurst) service.rejoinRooms();
     }, rejoinDelay);
 
     clearTimeout(lossTimer);
@@ -82,10 +82,6 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     // a device that wakes up has missed everything since it fell asleep
     if (Date.now() - client.getLastSignOfLife() > longestSilence) report();
     else lossTimer = setTimeout(report, graceForLosses);
-  }
-
-  function rejoin() {
-    if (isOpen) for (const room of currentRooms) service.writeRooms('join', room);
   }
 
   async function flushRooms() {
@@ -196,6 +192,9 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
         setTimeout(resolve, patienceForId);
       }),
 
+    rejoinRooms() {
+      if (isOpen) for (const room of currentRooms) service.writeRooms('join', room);
+    },
     reconnect() {
       setIsOpen(false);
       client.end();
