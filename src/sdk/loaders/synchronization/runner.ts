@@ -26,6 +26,7 @@ async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item
  */
 export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync }: Dependencies) {
   let currentSynchronizationRun: Promise<null> | null = null;
+  let itemsOfRun: SyncItem[] = [];
 
   /** When what was last changed, by id. What is not among them does not exist for this user. */
   async function ask(path: string, key: 'listIds' | 'workspaceIds', ids: number[]): Promise<Record<number, any>> {
@@ -66,6 +67,7 @@ export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync
     }
 
     currentSynchronizationRun = null;
+    itemsOfRun = [];
     if (isAnswered && status.getStatus().todo.length) start();
     else status.onSyncEnded();
     return null;
@@ -75,7 +77,10 @@ export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync
     if (currentSynchronizationRun) return currentSynchronizationRun;
     if (!connectionChecker.isOnline()) return Promise.reject(new Error('Cannot sync lists when offline.'));
     const { todo } = status.getStatus();
-    if (todo.length) currentSynchronizationRun = run(todo);
+    if (todo.length) {
+      itemsOfRun = todo;
+      currentSynchronizationRun = run(todo);
+    }
     return currentSynchronizationRun ?? Promise.resolve(null);
   }
 
@@ -87,6 +92,8 @@ export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync
 
   return {
     tryToFlushTheQueue,
+    /** Then the run under way may miss what is changed from now on. */
+    hasAskedFor: ({ key }: SyncItem) => itemsOfRun.some((item) => item.key === key),
     /** Ends with the run that is under way now. */
     whenRunHasEnded: async () => {
       await currentSynchronizationRun;

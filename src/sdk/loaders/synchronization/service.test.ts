@@ -268,6 +268,30 @@ test('what others have changed arrives also where a tree has been worked out ane
   expect((await entriesOf(sdk, list))[entry.uuid][count]).toBe(7);
 });
 
+test('what others change while the list waits in a run that has already asked arrives too', async () => {
+  const list = await makeList(user);
+  const sdk = await start();
+  const { inMemoryDb, synchronization } = sdk.components;
+  const identifiers = { listId: list.id };
+  await sdk.command('createListSynchronization', identifiers);
+  await whenIdle(sdk);
+  disturb = (path, body) => {
+    if (path !== 'multiple-lists/updated-at') return undefined;
+    disturb = () => undefined;
+    return ask(user, 'POST', path, body).then(async (answer) => {
+      await list.add('Late');
+      synchronization.eventuallySynchronizeListEntries(identifiers);
+      await ask(user, 'POST', `${list.path}/elements`, { name: 'Late field', elementcategory: 2 });
+      synchronization.eventuallyTriggerListSynchronization(identifiers);
+      return json(answer);
+    }) as never;
+  };
+  await sdk.command('triggerListSynchronization', identifiers);
+  const namesOf = (records: object) => Object.values<any>(records).map(({ displayString, name }) => displayString ?? name);
+  await vi.waitFor(async () => expect(namesOf(await entriesOf(sdk, list))).toContain('Late'));
+  await vi.waitFor(() => expect(namesOf(inMemoryDb.getData().elementsPerList[list.id])).toContain('Late field'));
+});
+
 test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {
   const [broken, sound] = [await makeList(user), await makeList(user)];
   const sdk = await start();

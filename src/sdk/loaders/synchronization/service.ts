@@ -2,11 +2,11 @@ import { noop } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { Activity } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
-import type { Synchronization, SynchronizationTools, SyncOptions } from '../../types';
+import type { Synchronization, SynchronizationTools, SyncItem, SyncOptions } from '../../types';
 import { makeListSync } from './listSync';
 import { freshRecord, makeListRecords, makeWorkspaceRecords } from './records';
 import { makeRunner } from './runner';
-import { makeSyncStatusHandler } from './status';
+import { listItem, makeSyncStatusHandler, workspaceItem } from './status';
 import { makeThrottle } from './throttle';
 import { makeWorkspaceSync } from './workspaceSync';
 
@@ -140,15 +140,28 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     await Promise.all([inMemoryDb.initialLoad, runner.whenRunHasEnded()]);
   }
 
-  /** A download beside the queue, unless the list waits there and gets everything anyway. */
+  /** It waits for a run that will ask what has changed, and so gets everything anyway. */
+  const isComing = (item: SyncItem) => status.isQueued(item) && !runner.hasAskedFor(item);
+
+  /** A download beside the queue. */
   const eventually =
     (what: string, synchronize: (listId: number) => Promise<void>) =>
     ({ listId }: { listId: number }) => {
-      if (status.isListQueued(listId)) return;
+      const item = listItem(listId);
+      if (isComing(item)) return;
       // a failure is made good by the next run: the watermark has not moved
-      const work = () => status.isListQueued(listId) || synchronize(listId).catch(noop);
-      runThrottledByKey(work, { key: `list-${listId}-${what}` });
+      const work = () => isComing(item) || synchronize(listId).catch(noop);
+      runThrottledByKey(work, { key: `${item.key}-${what}` });
     };
+
+  function eventuallyTrigger(item: SyncItem, trigger: () => void) {
+    if (isComing(item)) return;
+    const work = async () => {
+      if (runner.hasAskedFor(item)) await runner.whenRunHasEnded();
+      trigger();
+    };
+    runThrottledByKey(work, { key: item.key });
+  }
 
   async function synchronizeAllDownloadedListsAndWorkspaces() {
     if (!connectionChecker.isOnline()) throw new Error('Cannot sync when offline.');
@@ -191,18 +204,13 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     deleteListSynchronization: listSync.deleteListSynchronization,
     deactivateListSynchronization: listSync.deactivateListSynchronization,
     triggerListSynchronization,
-    eventuallyTriggerListSynchronization({ listId }) {
-      if (status.isListQueued(listId)) return;
-      runThrottledByKey(() => triggerListSynchronization({ listId }), { key: `list-${listId}` });
-    },
+    eventuallyTriggerListSynchronization: ({ listId }) => eventuallyTrigger(listItem(listId), () => triggerListSynchronization({ listId })),
     eventuallySynchronizeListEntries: eventually('entries', listSync.synchronizeEntries),
     eventuallySynchronizeListActivities: eventually('activities', listSync.synchronizeActivities),
 
     triggerWorkspaceSynchronization,
-    eventuallyTriggerWorkspaceSynchronization({ workspaceId }) {
-      if (status.isWorkspaceQueued(workspaceId)) return;
-      runThrottledByKey(() => triggerWorkspaceSynchronization({ workspaceId }), { key: `workspace-${workspaceId}` });
-    },
+    eventuallyTriggerWorkspaceSynchronization: ({ workspaceId }) =>
+      eventuallyTrigger(workspaceItem(workspaceId), () => triggerWorkspaceSynchronization({ workspaceId })),
     deleteWorkspaceSynchronization: workspaceSync.deleteWorkspaceSynchronization,
     async createWorkspaceSynchronization(params) {
       await makeWorkspaceRecord(params);

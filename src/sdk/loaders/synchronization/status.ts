@@ -63,8 +63,7 @@ export function makeSyncStatusHandler() {
         failed: without(status.failed, items),
       });
     },
-    isListQueued: (listId: number) => isQueued(listItem(listId)),
-    isWorkspaceQueued: (workspaceId: number) => isQueued(workspaceItem(workspaceId)),
+    isQueued,
     removeListIdsFromQueue: (listIds: number[]) => drop(listIds.map(listItem)),
     removeWorkspaceIdsFromQueue: (workspaceIds: number[]) => drop(workspaceIds.map(workspaceItem)),
 
