@@ -141,7 +141,8 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   }
 
   /** It waits for a run that will ask what has changed, and so gets everything anyway. */
-  const isComing = (item: SyncItem) => status.isQueued(item) && !runner.hasAskedFor(item);
+  const isComing = (item: SyncItem) =>
+    ('listId' in item ? status.isListQueued(item.listId) : status.isWorkspaceQueued(item.workspaceId)) && !runner.hasAskedFor(item);
 
   /** A download beside the queue. */
   const eventually =

@@ -63,7 +63,8 @@ export function makeSyncStatusHandler() {
         failed: without(status.failed, items),
       });
     },
-    isQueued,
+    isListQueued: (listId: number) => isQueued(listItem(listId)),
+    isWorkspaceQueued: (workspaceId: number) => isQueued(workspaceItem(workspaceId)),
     removeListIdsFromQueue: (listIds: number[]) => drop(listIds.map(listItem)),
     removeWorkspaceIdsFromQueue: (workspaceIds: number[]) => drop(workspaceIds.map(workspaceItem)),
 
