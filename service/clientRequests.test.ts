@@ -8,7 +8,6 @@ const unanswered = [
   /^\w+ lists\/:\/forms\/:\/entries$/,
   /^\w+ oauth\//,
   /^\w+ users\/me\/oauth\//,
-  /^\w+ users\/me\/twofactor\//,
   /^POST workspaces\/(:\/lists\/)?import\//,
 ];
 

@@ -2,6 +2,7 @@ import type { CurrentUser, User } from '../src/shared/records';
 import { found } from './errors';
 import { unseal } from './secrets';
 import { emails, type StoredUser, users } from './tables';
+import { isTwoFactorEnabled } from './twoFactor';
 
 /** A person as other people see it. Strangers do not get the address. */
 export function toUser(user: StoredUser, { withEmail = true } = {}): User {
@@ -43,7 +44,7 @@ export function toCurrentUser(userId: number): CurrentUser {
     appInstances: user.appInstances,
     providers: user.providers,
     isPasswordGenerated: user.isPasswordGenerated,
-    isTwoFactorAuthenticationEnabled: false,
+    isTwoFactorAuthenticationEnabled: isTwoFactorEnabled(userId),
     api_key: user.sealedApiKey && unseal(user.sealedApiKey),
     tokens: Object.fromEntries(tokens),
     isSuperAdmin: user.isSuperAdmin,

@@ -27,6 +27,7 @@ import { redirect, withHeaders } from '../replies';
 import { route } from '../route';
 import { isPassword } from '../secrets';
 import { accesses, emails, organizations, type StoredUser, sessions, users } from '../tables';
+import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../twoFactor';
 
 const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
 
@@ -39,6 +40,7 @@ const tokenCookie = (token: string, lifetime = COOKIE_LIFETIME) => {
   return { 'set-cookie': `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${lifetime}${secure}` };
 };
 
+const secondFactor = { token: text, password: text };
 const newPassword = { newPassword: text, newPasswordConfirmation: text };
 function demandSame(body: { newPassword: string; newPasswordConfirmation: string }) {
   if (body.newPassword !== body.newPasswordConfirmation) throw failure('API_VALIDATION_FAILED', 'The two passwords differ.');
@@ -98,17 +100,45 @@ export default [
   route('POST /api/v1/auth/register', 'public', { body: registration, handle: ({ body }) => register(body) }),
 
   route('POST /api/v1/auth/login', 'public', {
-    body: { emailOrUsername: text, password: text },
-    handle({ body: { emailOrUsername, password } }) {
+    body: { emailOrUsername: text, password: text, token: optional(orNull(text)) },
+    handle({ body: { emailOrUsername, password, token: code } }) {
       const forgetTries = limitTries(`login ${emailOrUsername.trim().toLowerCase()}`, 10, 10);
       limitTries(`login from ${caller().ip}`, 5000, 10);
       const user = findUser(emailOrUsername);
       // the password is checked for unknown names too: the answer takes as long and says as little
       if (!isPassword(password, user?.passwordHash) || !user) throw failure('PASSWORD_MISMATCH');
       if (organizations.get(user.organizationId)?.canUsersLoginWithPassword === false) throw failure('SAML_LOGIN_REQUIRED');
+      demandSecondFactor(user.id, code);
       forgetTries();
       const token = openSession({ userId: user.id });
       return withHeaders({ user: toCurrentUser(user.id), token }, tokenCookie(token));
+    },
+  }),
+
+  route('GET /api/v1/users/me/twofactor/setup', 'user', {
+    handle: ({ user }) =>
+      startTwoFactor(user.id, emails.where({ userId: user.id }).find(({ isPrimary }) => isPrimary)?.email ?? user.username),
+  }),
+  route('PUT /api/v1/users/me/twofactor/setup', 'user', {
+    body: secondFactor,
+    handle({ user, body }) {
+      const forgetTries = limitTries(`code of ${user.id}`, 10, 10);
+      demandPassword(user, body.password);
+      const backupCodes = finishTwoFactor(user.id, body.token);
+      forgetTries();
+      syncMe(user.id);
+      return { user: toCurrentUser(user.id), backupCodes };
+    },
+  }),
+  route('DELETE /api/v1/users/me/twofactor/setup', 'user', {
+    body: secondFactor,
+    handle({ user, body }) {
+      const forgetTries = limitTries(`code of ${user.id}`, 10, 10);
+      demandPassword(user, body.password);
+      endTwoFactor(user.id, body.token);
+      forgetTries();
+      syncMe(user.id);
+      return toCurrentUser(user.id);
     },
   }),
 
