@@ -4,7 +4,9 @@ import { table } from './database';
 import { failure } from './errors';
 import { hashToken, makeToken } from './secrets';
 
-const captchas = table<{ id: number; key: string; solution: string; created_at: string }>('captchas', { columns: ['key', 'created_at'] });
+export const captchas = table<{ id: number; key: string; solution: string; created_at: string }>('captchas', {
+  columns: ['key', 'created_at'],
+});
 
 const LIFETIME = 30 * 60_000;
 

@@ -13,6 +13,7 @@ const whole = [
   'exports',
   'files',
   'filters',
+  'forms',
   'groups',
   'lists',
   'notifications',

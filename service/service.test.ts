@@ -120,7 +120,7 @@ describe('requests that nobody should send', () => {
       401,
       'UNAUTHENTICATED',
     ],
-    ['POST', '/api/v1/actions', { actions: [{ action: 'SUBMIT_LIST_ENTRY_FORM', identifiers: { listId: 1 }, payload: {} }] }, 400, 'C1'],
+    ['POST', '/api/v1/actions', { actions: [{ action: 'SUBMIT_LIST_ENTRY_FORM', identifiers: { listId: 1 }, payload: {} }] }, 400, 'C5'],
   ])('%s %s %o', async (method, path, body, status, code) => {
     const answer = await ask(method, path, body);
     expect(answer.status).toBe(status);

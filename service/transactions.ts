@@ -1,6 +1,5 @@
 import { ACTIONS, type TransactionAnswer, type TransactionMember } from '../src/shared/records';
 import { caller } from './caller';
-import { demandCaptcha } from './captcha';
 import { touchedPerList } from './entries/answers';
 import { failure } from './errors';
 import { toCurrentUser } from './people';
@@ -107,14 +106,12 @@ function addedFiles({ identifiers, payload }: Member, findRoute: Router) {
   return { [key]: [...(at(entry, key) ?? []), ...added.map(({ id }) => id)] };
 }
 
-/** Visitors may only send a filled form with its subforms, and solve one captcha for all of it. */
+/** Visitors may only send a filled form with its subforms: the form asks for the captcha that counts for all of it. */
 function admitVisitor(members: readonly TransactionMember[]) {
   const names = members.map(({ action }) => action);
   const isForm =
     names.includes('SUBMIT_LIST_ENTRY_FORM') && names.every((name) => name === 'SUBMIT_LIST_ENTRY_FORM' || name === 'CREATE_LIST_ENTRY');
   if (!isForm) throw failure('UNAUTHENTICATED');
-  const { key, solution } = caller().captcha;
-  demandCaptcha(key, solution, { use: true });
 }
 
 /** Runs the members in order through their routes: all of them, or none. */

@@ -1,0 +1,18 @@
+import { toEntry } from '../entries/answers';
+import { givenEntry, makeEntry } from '../entries/changes';
+import { demandAnswers, demandFormCaptcha, findForm, mailConfirmations } from '../forms';
+import { route } from '../route';
+
+export default [
+  route('POST /api/v1/lists/:listAllId/forms/:viewAllId/entries', 'list: createListEntries', {
+    body: givenEntry,
+    handle({ list, grant, params, body }) {
+      const form = findForm(list.id, params.viewAllId);
+      demandFormCaptcha(form);
+      demandAnswers(list, form, body);
+      const entry = toEntry(makeEntry(list, grant, body));
+      mailConfirmations(list, form, entry);
+      return entry;
+    },
+  }),
+];
