@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
@@ -132,7 +133,7 @@ test('changes of one entry at the same moment all survive', async () => {
   await Promise.all(devices.map(whenSent));
   const stored = await read(entry);
   expect(stored).toMatchObject({ displayString: 'Peat moss', [count]: 7 });
-  expect([stored[files].sort(), stored[labels].sort()]).toEqual([links.map(({ id }: any) => id), [a, b]]);
+  expect([sortBy(stored[files]), sortBy(stored[labels])]).toEqual([links.map(({ id }: any) => id), [a, b]]);
 });
 
 test('an undo takes back one change, and not what others have done since', async () => {
@@ -154,5 +155,5 @@ test('an undo takes back one change, and not what others have done since', async
   expect((await read(entry))[labels]).toEqual([a, c]);
   await sdk.command('revertAction', { uuid: addToTargetStack[0] });
   await whenSent(sdk);
-  expect((await read(entry))[labels].sort()).toEqual([a, b, c]);
+  expect(sortBy((await read(entry))[labels])).toEqual([a, b, c]);
 });
