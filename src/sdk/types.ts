@@ -495,6 +495,8 @@ export interface ActionDefinition<Ids = any, Payload = any> {
    * already, an earlier attempt has made it.
    */
   createsIdentifiedResource?: boolean;
+  /** What it tells of an answer is what the user sees, so it is told also while further changes wait. */
+  publishesAsShown?: boolean;
   updateInMemoryDb?(params: { inMemoryDb: InMemoryDb; identifiers: any; payload?: any; resource: any }): Promise<unknown>;
   updateInMemoryDbIfValueIsNil?: boolean;
   publishServerResponseAndReturnResource?(params: {

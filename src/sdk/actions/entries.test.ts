@@ -159,6 +159,35 @@ test('the answer to a creation does not put back what the user has written since
   await service.close();
 });
 
+test('the pages hear of what follows from a change also when the next one waits already', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [
+    { name: 'Hours', elementcategory: 2 },
+    { name: 'Paid', elementcategory: 5 },
+    { name: 'Parts', elementcategory: 18 },
+    { name: 'Total', elementcategory: 17, elementData: { formula: 'sum({Parts:Hours})' } },
+  ]);
+  const keyOf = (name: string, suffix: string) => `${list.byName[name].uuid}_${suffix}`;
+  const part = await list.add('Part');
+  const whole = await list.add('Whole', { [keyOf('Parts', 'references')]: [part.uuid] });
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+  const { inMemoryDb, optimisticState } = sdk.components;
+  await inMemoryDb.update('LIST_ENTRIES', { listId: list.id }, await list.all());
+
+  const change = (payload: object) =>
+    sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: part.uuid }, payload });
+  await Promise.all([change({ [keyOf('Hours', 'number')]: 5 }), change({ [keyOf('Paid', 'checked')]: true })]);
+  await soon(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+  await soon(() => {
+    const told = sdk.events.flatMap(({ changes }: any) => Object.values(changes ?? {}).flat()) as any[];
+    expect(told.findLast((entry) => entry?.uuid === whole.uuid)?.[keyOf('Total', 'value')]).toBe(5);
+  });
+  sdk.close();
+  await service.close();
+});
+
 test('a comment uploads each of its files once, over a failure and a restart', async () => {
   const store = makeStore();
   const uploads: string[] = [];

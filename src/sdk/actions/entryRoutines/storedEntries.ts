@@ -98,7 +98,10 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   }) => {
     const { entry: answered, entries } = serverResponse as EntryChange;
     const entry = answered && ((findEntry(data, answered.listId, answered.uuid) as ListEntry | undefined) ?? answered);
-    if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
+    // a change that still waits can have removed the entry, or brought it back
+    const isOvertaken = Boolean(entry?.deprecated_at) !== Boolean(answered?.deprecated_at);
+    if (entries && entry && isOvertaken) publishEntriesAsShown(data, listId, [entry, ...entries]);
+    else if (entries) publishEntriesAsShown(data, listId, entries, entry ? [publishType, entry] : ['REMOVED', { listId, uuid }]);
     // too many: the pages read the list again
     else LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
     return entry;

@@ -98,12 +98,13 @@ export function makeFlush(dependencies: Dependencies) {
       queue.announce();
     }
 
-    const { resource, publishType } = actionHandler;
+    const { resource, publishType, publishesAsShown } = actionHandler;
     // what is removed for good looks as before
     if (isNil(answer) || (isEqual(answer, displayed) && publishType !== 'REMOVED')) return;
     // of a copy the action names the original
     const answered = completeIdentifiers({}, answer, kind);
-    if (optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } })) return;
+    const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
+    if (isAffected && !publishesAsShown) return;
     try {
       const data = optimisticData.getData();
       actionHandler.publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse: answer });

@@ -26,8 +26,7 @@ const GAP = 1e-7;
 
 /** The move of an entry, with all below it, in the tree of a Subentries field. */
 export default (tools: FamilyTools): ActionDefinitions => {
-  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
-  const { LIST_ENTRIES } = resourceHandlers;
+  const { tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
   const routines = makeEntryRoutines(tools);
   const { entriesOf, findEntry, listElementsOf, _markListEntryAsUpdated } = routines;
 
@@ -176,9 +175,9 @@ export default (tools: FamilyTools): ActionDefinitions => {
           inMemoryDb,
           topLevelOrderWasAffected: true,
         }),
+      publishesAsShown: true,
       publishServerResponseAndReturnResource({ data, identifiers: { listId, uuid }, serverResponse }) {
-        const resource = serverResponse.map((entry: Entry) => findEntry(data, entry.listId, entry.uuid) ?? entry);
-        LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource });
+        routines.publishEntriesAsShown(data, listId, serverResponse);
         return serverResponse.find((entry: Entry) => entry.listId === listId && entry.uuid === uuid) ?? null;
       },
       getUndoAction(data, identifiers, { elementAllId }) {

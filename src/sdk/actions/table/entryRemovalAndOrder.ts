@@ -64,7 +64,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
   const withOthers = { query: { include: 'entries' } };
   const entriesIn = ({ entry, entries }: EntryChange) => [entry, ...(entries ?? [])];
 
-  const mergesTree: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> = {
+  const mergesTree: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishesAsShown' | 'publishServerResponseAndReturnResource'> = {
     updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
       routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
         listId,
@@ -72,6 +72,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
         inMemoryDb,
         topLevelOrderWasAffected: true,
       }),
+    publishesAsShown: true,
     publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
   };
 
@@ -192,6 +193,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
       },
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf(identifiers, '/reorder'), payload, withOthers),
       updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: entriesIn(resource), inMemoryDb }),
+      publishesAsShown: true,
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
       getUndoAction(data, identifiers, { elementIdX, elementIdY }) {
         const { listId, uuid } = identifiers;

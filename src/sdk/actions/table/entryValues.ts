@@ -170,6 +170,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
             })
           : routines.updateEveryEntrySeperately({ listEntries, inMemoryDb });
       },
+      publishesAsShown: true,
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
       getUndoAction(data, identifiers, payload) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
