@@ -22,6 +22,9 @@ export async function readBody(request: IncomingMessage): Promise<{ body: unknow
   const type = request.headers['content-type'] ?? '';
   if (!bytes.length) return { body: undefined };
   if (type.startsWith('multipart/form-data')) return readForm(bytes, type);
+  // programs of others ask for their tokens like this
+  if (type.startsWith('application/x-www-form-urlencoded'))
+    return { body: Object.fromEntries(new URLSearchParams(bytes.toString('utf8'))) };
   try {
     return { body: JSON.parse(bytes.toString('utf8')) };
   } catch {

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 import { routes } from './service';
 
 /** What the client can ask already, and the service does not answer yet. */
-const unanswered = [/^\w+ oauth\//, /^\w+ users\/me\/oauth\//, /^POST workspaces\/(:\/lists\/)?import\//];
+const unanswered = [/^POST workspaces\/(:\/lists\/)?import\//];
 
 const source = join(import.meta.dirname, '../src');
 const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter((name) => /(?<!\.test)\.ts$/.test(name));

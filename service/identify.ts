@@ -19,7 +19,8 @@ function tokenOf(request: IncomingMessage, route: Route) {
 
 function sessionOf(token: string | null): Session | null {
   const session = token ? sessions.first({ hash: hashToken(token) }) : undefined;
-  const isOver = session?.accessId && !accesses.get(session.accessId);
+  const hasExpired = session?.expires_at && Date.parse(session.expires_at) < Date.now();
+  const isOver = hasExpired || (session?.accessId && !accesses.get(session.accessId));
   return session && !isOver ? session : null;
 }
 

@@ -17,6 +17,7 @@ const whole = [
   'groups',
   'lists',
   'notifications',
+  'oauth',
   'organizations',
   'other',
   'recurrence',

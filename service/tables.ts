@@ -50,6 +50,9 @@ export interface Session {
   userId: number | null;
   /** The password-protected access that the token opens. */
   accessId: number | null;
+  /** The program of others that acts with it, for a while. */
+  clientId?: number | null;
+  expires_at?: Stamp | null;
 }
 
 export interface StoredAccess extends Access {
@@ -63,7 +66,7 @@ export type StoredGroup = OrganizationGroup & { deprecated_at?: Stamp | null };
 
 export const users = table<StoredUser>('users', { columns: ['uuid', 'shortId', 'username', 'apiKeyHash', 'organizationId'] });
 export const emails = table<StoredEmail & { uuid: string; shortId: string }>('emails', { columns: ['uuid', 'shortId', 'email', 'userId'] });
-export const sessions = table<Session>('sessions', { columns: ['hash', 'userId', 'accessId'] });
+export const sessions = table<Session>('sessions', { columns: ['hash', 'userId', 'accessId', 'clientId', 'expires_at'] });
 export const organizations = table<StoredOrganization>('organizations', { columns: ['uuid', 'shortId'] });
 export const groups = table<StoredGroup>('groups', { columns: ['uuid', 'organizationId', 'deprecated_at'] });
 export const accesses = table<StoredAccess>('accesses', {

@@ -1,0 +1,101 @@
+import { isSafeLink } from '../../src/shared/addresses';
+import { failure } from '../errors';
+import {
+  agree,
+  clients,
+  connectedApps,
+  deleteClient,
+  describeRequest,
+  endAccess,
+  exchange,
+  findOwnClient,
+  registerClient,
+  removeWhatIsOver,
+  renewSecret,
+  startRequest,
+  toClient,
+} from '../oauth';
+import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text } from '../parameters';
+import { redirect } from '../replies';
+import { route } from '../route';
+
+export const due = removeWhatIsOver;
+
+/** Where codes are sent: encrypted, to this machine, or to a program by a scheme of its own. */
+const returnAddress: Check<string> = (value, name) => {
+  const address = text(value, name);
+  const url = URL.canParse(address) && isSafeLink(address) ? new URL(address) : null;
+  const isPrivate =
+    url?.protocol === 'https:' ||
+    (url?.protocol === 'http:' ? /^(localhost|127\.0\.0\.1|\[::1\])$/.test(url.hostname) : url?.protocol.includes('.'));
+  if (!url || !isPrivate || url.hash) throw failure('API_VALIDATION_FAILED', `"${name}" must be an address that begins with https.`);
+  return address;
+};
+const webAddress: Check<string | null> = (value, name) => {
+  const address = text(value, name).trim();
+  if (address && !/^https?:\/\//i.test(address)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a web address.`);
+  return address || null;
+};
+const addresses = {
+  clientUrl: optional(orNull(webAddress)),
+  privacyPolicyUrl: optional(orNull(webAddress)),
+  termsOfServiceUrl: optional(orNull(webAddress)),
+};
+
+export default [
+  route('GET /api/v1/oauth/authorize', 'public', {
+    query: {
+      client_id: text,
+      response_type: oneOf('code'),
+      redirect_uri: text,
+      state: optional(text),
+      code_challenge: optional(filledText),
+      code_challenge_method: optional(oneOf('S256')),
+      prompt: optional(text),
+    },
+    handle: ({ query }) => redirect(startRequest(query)),
+  }),
+  route('GET /api/v1/oauth/requestData/:requestKey', 'public', { handle: ({ params }) => describeRequest(params.requestKey) }),
+  route('POST /api/v1/oauth/authorize', 'user', {
+    body: { requestKey: text },
+    handle: ({ user, body }) => ({ redirectUri: agree(user.id, body.requestKey) }),
+  }),
+  route('POST /api/v1/oauth/token', 'public', {
+    body: {
+      grant_type: oneOf('authorization_code', 'refresh_token'),
+      client_id: text,
+      client_secret: optional(text),
+      code: optional(text),
+      redirect_uri: optional(text),
+      code_verifier: optional(text),
+      refresh_token: optional(text),
+    },
+    handle: ({ body }) => exchange(body),
+  }),
+
+  route('POST /api/v1/oauth/clients', 'user', {
+    body: { clientName: filledText, redirectUri: returnAddress, isPublic: boolean, ...addresses },
+    handle: ({ user, body: { clientName: name, clientUrl: url = null, privacyPolicyUrl = null, termsOfServiceUrl = null, ...client } }) =>
+      registerClient(user.id, { ...client, name, url, privacyPolicyUrl, termsOfServiceUrl }),
+  }),
+  route('PUT /api/v1/oauth/clients/:clientId', 'user', {
+    body: { clientName: optional(filledText), redirectUri: optional(returnAddress), isPublic: optional(boolean), ...addresses },
+    handle({ user, params, body: { clientName, clientUrl, ...changes } }) {
+      const { id } = findOwnClient(user, params.clientId);
+      const named = { ...(clientName ? { name: clientName } : {}), ...(clientUrl === undefined ? {} : { url: clientUrl }) };
+      return toClient(clients.update(id, { ...changes, ...named }));
+    },
+  }),
+  route('DELETE /api/v1/oauth/clients/:clientId', 'user', {
+    handle: ({ user, params }) => deleteClient(findOwnClient(user, params.clientId)),
+  }),
+  route('DELETE /api/v1/oauth/secrets/:clientId', 'user', {
+    handle: ({ user, params }) => renewSecret(findOwnClient(user, params.clientId)),
+  }),
+
+  route('GET /api/v1/users/me/oauth/clients', 'user', { handle: ({ user }) => clients.where({ userId: user.id }).map(toClient) }),
+  route('GET /api/v1/users/me/oauth/clients-with-access', 'user', { handle: ({ user }) => connectedApps(user.id) }),
+  route('DELETE /api/v1/users/me/oauth/client-access/:clientId', 'user', {
+    handle: ({ user, params }) => endAccess(integer(params.clientId, 'clientId'), user.id),
+  }),
+];
