@@ -27,6 +27,7 @@ async function measureDispatch(entryCount: number) {
     toldAt = performance.now();
   };
   const { hold, dispatch, events, inMemoryDb, state } = startState({ store: indexedDB, isOnline: false, onEvent });
+  await inMemoryDb.update('WORKSPACE', { id: 1 }, { id: 1, lists: [{ id: 1, workspaceId: 1 }] } as any);
   await hold(...Array.from({ length: entryCount }, (_, index) => makeEntry(index)));
   const keep = (synchronization: object | null) =>
     inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as any, { forcePersist: true });
