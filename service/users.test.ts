@@ -72,9 +72,11 @@ it('lets an API key in until it is replaced', async () => {
   expect(await statusWith(first)).toBe(200);
   const second = await renew();
   expect([await statusWith(first), await statusWith(second)]).toEqual([401, 200]);
+  await ada.request('GET', '/api/v1/users/me/twofactor/setup');
+  await ada.request('POST', '/api/v1/oauth/clients', { clientName: 'Clock', redirectUri: 'https://example.com', isPublic: true });
   const data = JSON.stringify((await ada.request('GET', '/api/v1/users/me/personal-data')).body);
   expect(data).toContain('countess@example.com');
-  for (const secret of [second, ada.token, 'passwordHash', 'sealed']) expect(data).not.toContain(secret);
+  for (const secret of [second, ada.token, 'Hash', 'sealed']) expect(data).not.toContain(secret);
 });
 
 it('deletes an account with its sessions and addresses', async () => {

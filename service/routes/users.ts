@@ -114,8 +114,9 @@ function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
   return users.where({ id: [...ids] }).map((person) => toUser(person));
 }
 
-const secretKeys = ['passwordHash', 'apiKeyHash', 'sealedApiKey', 'sealedTokens', 'hash', 'contentId'];
-const withoutSecrets = (stored: object) => Object.fromEntries(Object.entries(stored).filter(([key]) => !secretKeys.includes(key)));
+/** What lets somebody in is named like this in every table. */
+const isSecret = (key: string) => /^sealed|hash(es)?$/i.test(key) || key === 'contentId';
+const withoutSecrets = (stored: object) => Object.fromEntries(Object.entries(stored).filter(([key]) => !isSecret(key)));
 
 function personalData(user: StoredUser) {
   const { sessions, ...records } = recordsWith('userId', user.id);
