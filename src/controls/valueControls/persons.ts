@@ -44,7 +44,10 @@ lazyModule('tavrin.controls.values').directive(
         persons$.setValue(isMultiple() ? uniqBy([...persons$.getValue(), user], 'id') : [user]);
         return update();
       }
-      place.element.on('tavrin-assign-user', (_event: unknown, user: any) => control.$applyAsync(() => void addUser(user)));
+      place.element.on('tavrin-assign-user', (_event: unknown, user: any) => {
+        // people can be dragged anywhere, also by those who only read
+        if (control.canEdit$.getValue()) control.$applyAsync(() => void addUser(user));
+      });
 
       Object.assign(control, {
         isOnMobile,

@@ -222,6 +222,11 @@ test.each([
   field.digest();
   // before the entry has come back with the third
   control.removeUser({ id: 3 });
+  // without the right nobody is assigned
+  mayEdit$.setValue(false);
+  field.element.find('.tavrin-control-persons').trigger('tavrin-assign-user', [{ id: 4 }]);
+  field.digest();
+  mayEdit$.setValue(true);
   expect(saved.flatMap(Object.values)).toEqual([withThird, withoutThird]);
   field.release();
 });
