@@ -1,4 +1,4 @@
-import { keyBy } from 'lodash-es';
+import { isEqual, keyBy } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
@@ -315,9 +315,12 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const isSameRow = (one: EntryRow, other: EntryRow | undefined) =>
         one.key === other?.key && one.index === other?.index && one.listEntry === other?.listEntry && one.title === other?.title;
 
-      function renderRows({ isForced = false } = {}) {
+      function findRowsToRender() {
         const { firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
-        rendered = findRenderedRows({ first, last }, rendered, rows$.getValue().length);
+        return findRenderedRows({ first, last }, rendered, rows$.getValue().length);
+      }
+      function renderRows({ isForced = false } = {}) {
+        rendered = findRowsToRender();
         offsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: rendered.first }));
         const rows = rows$.getValue().slice(rendered.first, rendered.last + 1);
         const shown = visibleRows$.getValue();
@@ -333,7 +336,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           renderRows();
         });
       };
-      for (const source of [rows$, scroller.viewport$, heightsChanged$]) follow(source.onChange(renderSoon));
+      for (const source of [rows$, heightsChanged$]) follow(source.onChange(renderSoon));
+      // scrolling among rows that are there costs no digest
+      follow(scroller.viewport$.onChange(() => isEqual(findRowsToRender(), rendered) || renderSoon()));
       const forceRerender = () => inDigest($scope, () => renderRows({ isForced: true }));
 
       /** Pages come before the user reaches their rows. */
