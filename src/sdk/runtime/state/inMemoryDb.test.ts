@@ -429,6 +429,20 @@ describe('what is stored of a list', () => {
     expect(db.getData().lastUsedViewIdPerList[8]).toBe('calendar');
   });
 
+  it('does not keep a change waiting for other writes while the list is not kept', async () => {
+    const { db, storage } = await started();
+    await db.update('LAST_USED_VIEW_UUID_PER_LIST', { listId: 8 }, 'table');
+    let goOn = () => {};
+    const gate = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    storage.ACCESSES.save = () => gate;
+    const writing = db.update('ACCESSES', {}, []);
+    await db.ensureListStateIsLoaded({ listId: 8 });
+    goOn();
+    await writing;
+  });
+
   it('stays away when the user has lost the list, until he has it again', async () => {
     const sdk = await started();
     await fill(sdk);

@@ -434,18 +434,27 @@ export function makeInMemoryDb({
     if (isAnnounced && getData() !== former) triggerChange();
   }
 
+  /** All that is stored of a list that is not kept, and read each time: another tab may have changed it. */
+  async function readLastUsedView(listId: number) {
+    const kind = 'LAST_USED_VIEW_UUID_PER_LIST';
+    const getHeld = () => resourceHandlers[kind].get(getData(), { listId });
+    const former = getHeld();
+    const stored = await storageOf(kind).load({ listId });
+    // nearly always: a change of the user, which waits for this, need not wait for the writes that are under way as well
+    if (stored === null || stored === former) return;
+    // a view that was opened during the reading is newer
+    await loadIntoTree([kind], { listId }, ([uuid]) => uuid !== null && getHeld() === former);
+  }
+
   const ensureListStateIsLoaded: InMemoryDb['ensureListStateIsLoaded'] = async (params) => {
     const { listId, triggerChange: isAnnounced } = validateParameters(params, { listId: integer, triggerChange: flag(true) });
     await whenReady();
-    const getLastUsedView = () => resourceHandlers.LAST_USED_VIEW_UUID_PER_LIST.get(getData(), { listId });
-    const former = getLastUsedView();
     await announcing(isAnnounced, () =>
       availability.isListAvailableOffline({ listId })
         ? once('listId', listId, () =>
             loadIntoTree(OF_LIST, { listId }, () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }))),
           )
-        : // a view that was opened during the reading is newer
-          loadIntoTree(['LAST_USED_VIEW_UUID_PER_LIST'], { listId }, ([uuid]) => uuid !== null && getLastUsedView() === former),
+        : readLastUsedView(listId),
     );
   };
 
