@@ -1,3 +1,4 @@
+import { groupBy } from 'lodash-es';
 import type { BuildConstants, SdkEvent } from '../../sdk/types';
 import { mayReach } from '../../shared/addresses';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -107,7 +108,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   const connection: Connection = startsOnline ? { onLine: true, status: 200 } : { onLine: false, status: -1 };
   let queue: readonly QueuedAction[] = [];
   /** Made when somebody asks: each card on the page does after every change, and a long paste changes the queue a thousand times. */
-  let actionsByKey: Map<string, QueuedAction[]> | undefined;
+  let actionsByKey: Partial<Record<string, QueuedAction[]>> | undefined;
 
   function reportWorkerError(error: WorkerError) {
     if (workerErrors.getSubscriptionCount() > 0) workerErrors.triggerChange(error);
@@ -153,14 +154,8 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
     getQueuedActionsFor(query) {
       const { resource, identifiers, action } = validateParameters(query, queuedActionQuery);
       if (queue.length === 0) return [];
-      if (!actionsByKey) {
-        actionsByKey = new Map();
-        for (const queued of queue) {
-          const key = keyOf(queued.resource, queued.identifiers);
-          actionsByKey.set(key, [...(actionsByKey.get(key) ?? []), queued]);
-        }
-      }
-      const queued = actionsByKey.get(keyOf(resource, identifiers)) ?? [];
+      actionsByKey ??= groupBy(queue, (queued) => keyOf(queued.resource, queued.identifiers));
+      const queued = actionsByKey[keyOf(resource, identifiers)] ?? [];
       return action ? queued.filter((candidate) => candidate.action === action) : [...queued];
     },
     isActionQueuedFor: (query) => members.getQueuedActionsFor(query).length > 0,
