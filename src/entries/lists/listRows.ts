@@ -40,12 +40,13 @@ module('tavrin.viewModi')
         pane.addEventListener('scroll', onScroll, { passive: true });
 
         const observer = new ResizeObserver((changes) => {
-          for (const { target, borderBoxSize } of changes) {
+          const heights = changes.flatMap(({ target, borderBoxSize }) => {
             const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
             const height = borderBoxSize[0].blockSize;
             // 0: it is being dragged or has gone
-            if (row && height > 0) $scope.onHeightChanged({ row, height });
-          }
+            return row && height > 0 ? { row, height } : [];
+          });
+          $scope.onHeightsMeasured(heights);
         });
         this.observe = (element) => {
           observer.observe(element);

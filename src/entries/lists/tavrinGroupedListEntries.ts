@@ -559,10 +559,13 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           scroller.scrollTop$.setValue(container.scrollTop);
           if (isWaiting && !$scope.$root.$$phase) $scope.$digest();
         },
-        onHeightChanged({ row, height }: { row: EntryRow; height: number }) {
-          if (row.type !== 'listEntry' || Math.abs((heightOf(row) ?? rowHeight) - height) < 0.5) return;
-          heights.set(row.key as Uuid, height);
-          heightsChanged$.setValue(heightsChanged$.getValue() + 1);
+        /** Each change moves all rows below: those that are measured together count as one. */
+        onHeightsMeasured(measured: { row: EntryRow; height: number }[]) {
+          const changed = measured.filter(
+            ({ row, height }) => row.type === 'listEntry' && Math.abs((heightOf(row) ?? rowHeight) - height) >= 0.5,
+          );
+          for (const { row, height } of changed) heights.set(row.key as Uuid, height);
+          if (changed.length > 0) heightsChanged$.setValue(heightsChanged$.getValue() + 1);
         },
       });
 
