@@ -64,6 +64,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       const entrySearchResults$ = ObservableValue<SearchResult | undefined>();
       const entriesAreLoading$ = ObservableValue<boolean>(false);
       const moreEntriesAreLoading$ = ObservableValue<boolean>(false);
+      const answeredQuery$ = ObservableValue<string>('');
       /** Of the search whose answer counts: a next page belongs to it. */
       let latest = { number: 0, query: '' };
 
@@ -88,7 +89,10 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         entriesAreLoading$.setValue(true);
         try {
           const answer = query ? await searchEntries(query) : undefined;
-          if (search === latest) entrySearchResults$.setValue(answer);
+          if (search === latest) {
+            entrySearchResults$.setValue(answer);
+            answeredQuery$.setValue(query);
+          }
         } catch (error) {
           // the former results stay; a search that a newer one has ended is no failure
           if (search === latest) console.warn(error);
@@ -158,13 +162,16 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           .openWorkspaceSettingsDialogModal({ workspace })
           .catch(() => {}); // closed
 
+      const listsThatMatchQuery$ = findByName(lists$);
+      const workspacesThatMatchQuery$ = findByName(workspaces$);
+
       Object.assign($scope, {
         query$: queryHere$,
         words$: $scope.ComputedObservableValue([queryHere$], (query) => query.split(/\s+/)),
         listsLimit$,
         workspacesLimit$,
-        listsThatMatchQuery$: findByName(lists$),
-        workspacesThatMatchQuery$: findByName(workspaces$),
+        listsThatMatchQuery$,
+        workspacesThatMatchQuery$,
         workspacesById$,
         listsById$,
         entrySearchResults$,
@@ -175,6 +182,23 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         somethingIsLoading$: $scope.ComputedObservableValue(
           [entriesAreLoading$, activitiesAreLoading$],
           (entriesAreLoading, activitiesAreLoading) => entriesAreLoading || activitiesAreLoading,
+        ),
+        /** Only once everything was searched: neither while the user types nor after a failure. */
+        nothingIsFound$: $scope.ComputedObservableValue(
+          [
+            query$,
+            answeredQuery$,
+            activitiesAreLoading$,
+            listsThatMatchQuery$,
+            workspacesThatMatchQuery$,
+            entrySearchResults$,
+            activitySearchResults$,
+          ],
+          (query, answeredQuery, activitiesAreLoading, lists, workspaces, entries, activities) =>
+            Boolean(query) &&
+            query === answeredQuery &&
+            !activitiesAreLoading &&
+            ![lists, workspaces, entries?.listEntries, activities].some((found) => found?.length),
         ),
         showMoreLists: () => listsLimit$.setValue(listsLimit$.getValue() + shownMore),
         showMoreWorkspaces: () => workspacesLimit$.setValue(workspacesLimit$.getValue() + shownMore),

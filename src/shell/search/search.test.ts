@@ -151,6 +151,26 @@ test('lists and workspaces are found at once, entries and comments after a pause
   expect(kit.abort.mock.calls.length).toBe(2);
 });
 
+test('that nothing is found is said once everything was searched, and not after a failure', async () => {
+  const kit = start();
+  kit.loadActivities.mockResolvedValue({ activities: [] });
+  kit.follow(kit.get('GlobalResourceSearchDialog')().open());
+  await kit.until(() => expect(kit.box().find('input').length).toBe(1));
+  const isSaid = () => kit.box().text().includes('GLOBAL_SEARCH.NO_RESULTS');
+
+  kit.type('xyz');
+  await kit.until(() => expect(kit.searches.length).toBe(1));
+  expect(isSaid()).toBe(false);
+  kit.searches[0].answer([]);
+  await kit.until(() => expect(isSaid()).toBe(true));
+
+  kit.type('xyzz');
+  await kit.until(() => expect([kit.searches.length, isSaid()]).toEqual([2, false]));
+  kit.searches[1].fail();
+  await kit.until(() => expect(kit.rows()).not.toContain('GLOBAL_SEARCH.SEARCHING'));
+  expect(isSaid()).toBe(false);
+});
+
 test('the search for entries: typing, Enter, archive, next page, changes from elsewhere, and choosing one', async () => {
   const kit = start();
   const { searches, until } = kit;
