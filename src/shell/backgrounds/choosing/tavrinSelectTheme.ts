@@ -39,11 +39,15 @@ module('tavrin.backgrounds').directive(
             );
 
         const backgrounds$ = ObservableValue<Background[]>([]);
+        const backgroundsAreLoading$ = ObservableValue<boolean>(true);
         const model = list ? TavrinStore.list({ id: list.id }) : TavrinStore.currentUser();
-        model.loadBackgrounds().then(
-          (backgrounds) => backgrounds$.setValue(backgrounds),
-          (error) => console.error(error),
-        );
+        model
+          .loadBackgrounds()
+          .then(
+            (backgrounds) => backgrounds$.setValue(backgrounds),
+            (error) => console.error(error),
+          )
+          .finally(() => backgroundsAreLoading$.setValue(false));
 
         // a list has no default: it shows the user's background
         const isDefault = ({ role }: Background) => !list && role === backgroundRoles.USERDEFAULT;
@@ -74,6 +78,7 @@ module('tavrin.backgrounds').directive(
         Object.assign($scope, {
           workspaceId: list?.workspaceId ?? null,
           selectedBackgroundId$,
+          backgroundsAreLoading$,
           isSelectedBackground,
           selectBackground,
           groupedBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) => {
