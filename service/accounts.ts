@@ -8,6 +8,7 @@ import { Failure, failure, found } from './errors';
 import { deleteFile, files } from './files';
 import { limitTries } from './limits';
 import { sendMail } from './mails';
+import { endAccess } from './oauth';
 import { pushList, pushWorkspace, syncOrganization } from './pushes';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
 import {
@@ -23,6 +24,7 @@ import {
   userTags,
   workspaces,
 } from './tables';
+import { forgetTwoFactor } from './twoFactor';
 
 /** Users, their addresses, passwords and sessions: what the routes of sign-in and profile share. */
 
@@ -57,7 +59,9 @@ export function demandPassword(user: StoredUser, password: string) {
 /** Starts a session and answers its token, which is stored nowhere. */
 export function openSession(session: Pick<Session, 'userId'> & Partial<Session>) {
   const token = makeToken();
-  sessions.insert({ accessId: null, ...session, hash: hashToken(token) });
+  // what a program begins for a user ends with what he has allowed it
+  const { clientId, expires_at } = caller().session ?? {};
+  sessions.insert({ accessId: null, clientId, expires_at, ...session, hash: hashToken(token) });
   return token;
 }
 
@@ -234,6 +238,8 @@ export function deleteUser(user: StoredUser) {
   for (const { id, listId, workspaceId } of files.where({ userId: user.id })) if (!listId && !workspaceId) deleteFile(id);
   for (const { id } of devices.where({ userId: user.id })) devices.remove(id);
   endSessions(user.id);
+  endAccess({ userId: user.id });
+  forgetTwoFactor(user.id);
   users.update(user.id, {
     fullname: 'Deleted user',
     username: `deleted-${user.shortId}`,

@@ -33,6 +33,9 @@ function request() {
 /** Handlers never wait, so there is one caller at a time and nobody has to pass it on. */
 export const caller = () => request().caller;
 
+/** Whether a program of others acts for the user: it is given nothing that would outlast what he has allowed. */
+export const isProgram = () => Boolean(caller().session?.clientId);
+
 /** Sends the push once the transaction is stored. What only says "there is something new" is said once for a request. */
 export function queuePush(push: Push) {
   const { pushes } = request();

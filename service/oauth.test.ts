@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { expect, it } from 'vitest';
-import { request } from '../tests/fixtures/service';
+import { password, request } from '../tests/fixtures/service';
 import { ask, codeOf, startWith } from './testing';
 
 it('lets a program act for a user who has agreed, until he takes it back', async () => {
@@ -62,5 +62,39 @@ it('lets a program act for a user who has agreed, until he takes it back', async
   await ask(ada, 'PUT', `oauth/clients/${id}`, { isPublic: false });
   const codes = ['', clientSecret].map(async (client_secret) => (await exchange({ ...code, client_secret })).error.code);
   expect(await Promise.all(codes)).toEqual(['A5', 'C1']);
+  await service.close();
+});
+
+it('gives a program nothing that outlasts what the user allows, or the user', async () => {
+  const [service, ada] = await startWith('Ada');
+  const redirect_uri = 'https://example.com/back';
+  const client = { clientName: 'Clock', redirectUri: redirect_uri, isPublic: false };
+  const { clientId: client_id, clientSecret: client_secret } = await ask(ada, 'POST', 'oauth/clients', client);
+  const [{ id }] = await ask(ada, 'GET', 'users/me/oauth/clients');
+  const exchange = async (values: object) =>
+    (await request(service.url, 'POST', '/api/v1/oauth/token', { client_id, client_secret, ...values })).body;
+  const actWith = (token: string, method: string, path: string, body?: unknown) =>
+    request(service.url, method, `/api/v1/${path}`, body, { authorization: `Bearer ${token}` });
+  const letIn = async (token: string) => {
+    const question = new URLSearchParams({ client_id, redirect_uri, response_type: 'code' });
+    const page = await fetch(`${service.url}/api/v1/oauth/authorize?${question}`, { redirect: 'manual' });
+    const requestKey = page.headers.get('location')!.split('requestKey=')[1];
+    const { redirectUri } = (await actWith(token, 'POST', 'oauth/authorize', { requestKey })).body;
+    return exchange({ grant_type: 'authorization_code', code: new URL(redirectUri).searchParams.get('code'), redirect_uri });
+  };
+
+  const { emails } = await ask(ada, 'PUT', 'users/me/apikey');
+  const { access_token } = await letIn(ada.token);
+  expect((await actWith(access_token, 'GET', 'users/me')).body).toMatchObject({ id: ada.id, api_key: null });
+  expect((await actWith(access_token, 'PUT', 'users/me/apikey')).status).toBe(403);
+  const { token: renewed } = (await actWith(access_token, 'POST', 'auth/logout-other-devices')).body;
+  expect((await actWith(renewed, 'DELETE', `users/me/oauth/client-access/${id}`)).status).toBe(204);
+  expect((await actWith(renewed, 'GET', 'users/me')).status).toBe(401);
+
+  const login = { emailOrUsername: emails[0].email, password };
+  const { token } = (await request(service.url, 'POST', '/api/v1/auth/login', login)).body;
+  const { refresh_token } = await letIn(token);
+  expect((await actWith(token, 'DELETE', 'users/me', { password })).status).toBe(204);
+  expect((await exchange({ grant_type: 'refresh_token', refresh_token })).error?.code).toBe('C1');
   await service.close();
 });

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTokens } from '../src/shared/records';
 import { openSession } from './accounts';
-import { caller } from './caller';
+import { caller, isProgram } from './caller';
 import { now, table } from './database';
 import { failure, found } from './errors';
 import { hashToken, makeToken } from './secrets';
@@ -71,15 +71,15 @@ export function renewSecret(client: StoredClient): OAuthCredentials {
   return { clientId: client.publicId, clientSecret };
 }
 
-export function endAccess(clientId: number, userId?: number): void {
-  const place = userId === undefined ? { clientId } : { clientId, userId };
+/** Of a program, of a user, or of the one to the other. */
+export function endAccess(place: { clientId: number } | { userId: number }): void {
   for (const { id } of grants.where(place)) grants.remove(id);
   for (const { id } of codes.where(place)) codes.remove(id);
   for (const { id } of sessions.where(place)) sessions.remove(id);
 }
 
 export function deleteClient({ id }: StoredClient): void {
-  endAccess(id);
+  endAccess({ clientId: id });
   for (const request of requests.where({ clientId: id })) requests.remove(request.id);
   clients.remove(id);
 }
@@ -141,7 +141,7 @@ export function describeRequest(requestKey: string): OAuthRequest {
 /** Answers where the user goes on, with the code for the program. */
 export function agree(userId: number, requestKey: string): string {
   // a program does not let in another one
-  if (caller().session?.clientId || !caller().session) throw failure('FORBIDDEN');
+  if (isProgram() || !caller().session) throw failure('FORBIDDEN');
   const { id, clientId, redirectUri, state, challenge } = findRequest(requestKey);
   requests.remove(id);
   const code = makeToken();

@@ -1,4 +1,5 @@
 import type { CurrentUser, User } from '../src/shared/records';
+import { isProgram } from './caller';
 import { found } from './errors';
 import { unseal } from './secrets';
 import { emails, type StoredUser, users } from './tables';
@@ -45,8 +46,8 @@ export function toCurrentUser(userId: number): CurrentUser {
     providers: user.providers,
     isPasswordGenerated: user.isPasswordGenerated,
     isTwoFactorAuthenticationEnabled: isTwoFactorEnabled(userId),
-    api_key: user.sealedApiKey && unseal(user.sealedApiKey),
-    tokens: Object.fromEntries(tokens),
+    api_key: user.sealedApiKey && !isProgram() ? unseal(user.sealedApiKey) : null,
+    tokens: isProgram() ? {} : Object.fromEntries(tokens),
     isSuperAdmin: user.isSuperAdmin,
     timezone: user.timezone,
     backgroundId: user.backgroundId,

@@ -115,6 +115,10 @@ export function finishTwoFactor(userId: number, code: string): string[] {
   return backupCodes.map((backupCode) => backupCode.replace(/(.{4})(?=.)/g, '$1-'));
 }
 
+export function forgetTwoFactor(userId: number): void {
+  for (const { id } of setups.where({ userId })) setups.remove(id);
+}
+
 export function endTwoFactor(userId: number, code: string): void {
   const setup = setups.first({ userId });
   if (!setup?.isEnabled) return;

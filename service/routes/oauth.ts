@@ -96,6 +96,6 @@ export default [
   route('GET /api/v1/users/me/oauth/clients', 'user', { handle: ({ user }) => clients.where({ userId: user.id }).map(toClient) }),
   route('GET /api/v1/users/me/oauth/clients-with-access', 'user', { handle: ({ user }) => connectedApps(user.id) }),
   route('DELETE /api/v1/users/me/oauth/client-access/:clientId', 'user', {
-    handle: ({ user, params }) => endAccess(integer(params.clientId, 'clientId'), user.id),
+    handle: ({ user, params }) => endAccess({ clientId: integer(params.clientId, 'clientId'), userId: user.id }),
   }),
 ];

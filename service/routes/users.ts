@@ -16,7 +16,7 @@ import {
   openSession,
 } from '../accounts';
 import { rememberPerson } from '../acquaintances';
-import { caller } from '../caller';
+import { caller, isProgram } from '../caller';
 import { now, recordsWith, table } from '../database';
 import { seedDemo } from '../demo';
 import { failure, found } from '../errors';
@@ -166,6 +166,7 @@ export default [
   }),
   route('PUT /api/v1/users/me/apikey', 'user', {
     handle({ user }) {
+      if (isProgram()) throw failure('FORBIDDEN');
       changeApiKey(user.id);
       return changeMe(user, {});
     },
