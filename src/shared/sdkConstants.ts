@@ -379,6 +379,13 @@ export const tavrinSDKConstants = {
   commands,
 } as const;
 
+/** Why the data SDK does not take a change back. The page tells them apart by these messages. */
+export const revertErrors = {
+  isRunning: 'Cannot revert an action that is currently running.',
+  hasNoUndo: 'This action cannot be undone.',
+  isUnknown: 'Action not registered.',
+} as const;
+
 export type WorkerErrorType = keyof typeof tavrinSDKConstants.workerErrors;
 export type ResourceKind = keyof typeof tavrinSDKConstants.resources;
 export type ActionName = keyof typeof tavrinSDKConstants.actions;

@@ -1,6 +1,6 @@
 import { isPlainObject } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
-import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
 import type { UnansweredChanges } from './unansweredChanges';
@@ -26,10 +26,10 @@ const undoLimit = 1000;
 
 /** How long an undo waits for changes that are on their way, so that whoever presses the keys right after an edit takes back that edit. */
 const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
-const isBeingSent = (error: unknown) => (error as Error)?.message === 'Cannot revert an action that is currently running.';
+const isBeingSent = (error: unknown) => (error as Error)?.message === revertErrors.isRunning;
 
 /** Some changes have no way back, such as moving entries to another list. */
-const hasNoWayBack = (error: unknown) => ['This action cannot be undone.', 'Action not registered.'].includes((error as Error)?.message);
+const hasNoWayBack = (error: unknown) => [revertErrors.hasNoUndo, revertErrors.isUnknown].includes((error as any)?.message);
 
 /** A copy with files of its own, at any depth: the SDK may read them long after the page has let go of them. */
 async function withOwnFiles(value: any): Promise<any> {

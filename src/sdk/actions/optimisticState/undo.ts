@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { Uuid } from '../../../shared/records';
+import { revertErrors } from '../../../shared/sdkConstants';
 import type { ActionObject, NewAction, UndoAction } from '../../types';
 import type { ActionQueue } from './actionQueue';
 import { belongsToTransaction, type Transactions } from './transactions';
@@ -33,7 +34,7 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
   async function takeOutOfQueue(action: ActionObject) {
     const { transactionId, committed, uuid } = action;
     const meant = transactionId && committed ? queue.getQueue().filter((other) => belongsToTransaction(other, transactionId)) : [action];
-    if (meant.some((other) => queue.isActionRunning(other.uuid))) throw new Error('Cannot revert an action that is currently running.');
+    if (meant.some((other) => queue.isActionRunning(other.uuid))) throw new Error(revertErrors.isRunning);
     for (const other of [...meant].reverse()) await takeBack(other.uuid, new Error('Action was dropped via undo.'));
     dropped.set(uuid, { all: meant, remaining: meant });
     return { removeFromSourceStack: meant.map((other) => other.uuid), addToTargetStack: [uuid] };
@@ -58,7 +59,7 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
   }
 
   const undoOf = ({ undoAction }: Registration) => {
-    if (!undoAction) throw new Error('This action cannot be undone.');
+    if (!undoAction) throw new Error(revertErrors.hasNoUndo);
     return undoAction;
   };
 
@@ -85,8 +86,8 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
 
     async revert({ uuid }: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }> {
       const registration = registrations.get(uuid);
-      if (!registration) throw new Error('Action not registered.');
-      if (queue.isActionRunning(uuid)) throw new Error('Cannot revert an action that is currently running.');
+      if (!registration) throw new Error(revertErrors.isUnknown);
+      if (queue.isActionRunning(uuid)) throw new Error(revertErrors.isRunning);
 
       // before the queue, which holds the first ones again after a redo that failed half-way
       const taken = dropped.get(uuid);
