@@ -211,8 +211,19 @@ it('an answer and a push that come together both leave their accesses and people
   expect(users.map(({ id }) => id).sort()).toEqual([2, 3, 4]);
 });
 
-it('keeps the notifications that are new', async () => {
-  const { state, events, inMemoryDb } = startState();
+it('keeps the notifications that are new, and shows those that the user has not read since', async () => {
+  const { state, events, inMemoryDb } = startState({
+    isOnline: false,
+    definitions: {
+      READ_ALL: {
+        resource: 'MINIMAL_NEW_NOTIFICATIONS',
+        publishType: 'CHANGED',
+        identifierValidation: {},
+        save: async () => null,
+        optimistic: (data) => Object.assign(data, { minimalNewNotifications: data.minimalNewNotifications.filter(({ id }) => id > 3) }),
+      },
+    },
+  });
   await inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, [
     { id: 1, isNew: true },
     { id: 2, isNew: true },
@@ -233,4 +244,9 @@ it('keeps the notifications that are new', async () => {
       ],
     },
   ]);
+
+  await state.dispatch({ action: 'READ_ALL', identifiers: {}, payload: {} });
+  await state.onNotificationsArrived({ notifications: [{ id: 4, isNew: true }] });
+  expect(events.at(-1)).toMatchObject({ minimalNewNotifications: [{ id: 4 }] });
+  expect(inMemoryDb.getData().minimalNewNotifications.map(({ id }) => id)).toEqual([4, 2, 3]);
 });

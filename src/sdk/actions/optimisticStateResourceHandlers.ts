@@ -4,7 +4,8 @@ import type { Activity, ActivityFilter, List, WorkspaceWithLists } from '../../s
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { isOutdated } from '../isOutdated';
 import { mergePeople } from '../loaders/mergePeople';
-import type { Identifiers, InMemoryDb, MergeHandlers, PublishType, ResourceHandlers, StateTree } from '../types';
+import type { Identifiers, InMemoryDb, MergeHandlers, ResourceHandlers, StateTree } from '../types';
+import { changedFirst } from './changes';
 
 const number = { type: 'number' } as const;
 const array = { type: 'array' } as const;
@@ -305,10 +306,10 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         .filter(({ isNew }) => isNew === true)
         .map((notification) => pick(notification, minimalNewNotificationColumns));
       const read = notifications.filter(({ isNew }) => isNew === false);
-      const known = differenceBy(held('MINIMAL_NEW_NOTIFICATIONS', {}) ?? [], arrived, 'id');
-      const resource = differenceBy([...arrived, ...known], read, 'id');
-      await inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, resource);
-      resourceHandlers.MINIMAL_NEW_NOTIFICATIONS.publish({ identifiers: {}, publishType: 'CHANGED' as PublishType, resource });
+      await inMemoryDb.modify('MINIMAL_NEW_NOTIFICATIONS', {}, (known) => differenceBy(changedFirst(arrived, known, 'id'), read, 'id'));
+      // without those that the user has just read, which the service may not know yet
+      const resource = shown('MINIMAL_NEW_NOTIFICATIONS', {});
+      resourceHandlers.MINIMAL_NEW_NOTIFICATIONS.publish({ identifiers: {}, publishType: 'CHANGED', resource });
       return null;
     },
   };
