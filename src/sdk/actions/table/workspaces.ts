@@ -36,10 +36,8 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: 
       },
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId/lists/sort', identifiers), payload),
       // the answer is its lists
-      async updateInMemoryDb({ inMemoryDb, identifiers, resource: lists }) {
-        const workspace = WORKSPACE.get(inMemoryDb.getData(), identifiers);
-        if (workspace) await inMemoryDb.update('WORKSPACE', identifiers, { ...workspace, lists });
-      },
+      updateInMemoryDb: ({ inMemoryDb, identifiers, resource: lists }) =>
+        inMemoryDb.modify('WORKSPACE', identifiers, (workspace) => workspace && { ...workspace, lists }),
       publishServerResponseAndReturnResource({ data, identifiers, publishType }) {
         const resource = WORKSPACE.get(data, identifiers);
         if (resource) WORKSPACE.publish({ identifiers, publishType, resource });

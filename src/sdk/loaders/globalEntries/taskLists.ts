@@ -20,7 +20,8 @@ export function findTaskFields(
     fieldTag = {},
     messageWithoutTask,
   }: {
-    appType: AppType /** What the tags of date and people must have besides. */;
+    appType: AppType;
+    /** What the tags of date and people must have besides. */
     fieldTag?: Partial<ResourceTag>;
     messageWithoutTask: string;
   },
