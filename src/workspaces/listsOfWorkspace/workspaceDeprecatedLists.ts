@@ -35,13 +35,14 @@ module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
       const query$ = ObservableValue<string>('');
       const deprecatedLists$ = ObservableValue<readonly List[]>([]);
       const initialLoadInProgress$ = ObservableValue<boolean>(true);
+      const hasLoadingFailed$ = ObservableValue<boolean>(false);
       const listWithUpdateInProgress$ = ObservableValue<List | null>(null);
 
       const load = async () => {
         deprecatedLists$.setValue(await WorkspaceModelService.getDeprecatedListsForWorkspace(workspace$.getValue().id));
       };
       load()
-        .catch(() => {})
+        .catch(() => hasLoadingFailed$.setValue(true))
         .finally(() => initialLoadInProgress$.setValue(false));
 
       /** One at a time. Whoever handles failed changes shows what failed. */
@@ -59,6 +60,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
         query$,
         deprecatedLists$,
         initialLoadInProgress$,
+        hasLoadingFailed$,
         listWithUpdateInProgress$,
         deprecatedListsThatMatchQuery$: $scope.ComputedObservableValue([deprecatedLists$, query$], findLists),
 

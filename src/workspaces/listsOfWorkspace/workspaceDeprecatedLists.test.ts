@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import '../../binding';
+import template from '/templates/workspaces/tavrin-workspace-deprecated-lists.later.html?raw';
+import { ObservableValue } from '../../binding/observableValue';
+import { cacheTemplates } from '../../framework/templates';
+import { draw, testInjector } from '../../framework/testing';
+import './workspaceDeprecatedLists';
+
+test.each([
+  ['none', async () => [], 'WORKSPACE_LISTS.NONE_ARCHIVED'],
+  ['a failure', () => Promise.reject(new Error('offline')), 'WORKSPACE_LISTS.LOADING_FAILED'],
+])('what is said of the archived lists: %s', async (_case, getDeprecatedListsForWorkspace, text) => {
+  const injector = testInjector({
+    provide: {
+      TavrinConfirmService: {},
+      TavrinStore: {},
+      TavrinUrlService: {},
+      ToastService: {},
+      WorkspaceModelService: { getDeprecatedListsForWorkspace },
+    },
+  });
+  cacheTemplates(injector.get('$templateCache'), { '/templates/workspaces/tavrin-workspace-deprecated-lists.later.html': template });
+  const page = draw(injector, '<div><tavrin-workspace-deprecated-lists workspace="workspace$"></tavrin-workspace-deprecated-lists></div>', {
+    workspace$: ObservableValue({ id: 1 }),
+  });
+  await vi.waitFor(() => {
+    page.digest();
+    expect(page.element.find('.tavrin-color-muted').text()).toBe(text);
+  });
+  page.release();
+});
