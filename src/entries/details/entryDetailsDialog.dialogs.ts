@@ -149,6 +149,8 @@ const makeController = (
         elements.filter(({ isPrimary }) => !isPrimary),
       );
 
+      const actions = $injector.get('makeEntryActions')({ list$, listElements$, listEntry$, $dialog });
+
       const title = openTitle();
       onEnd(
         ObservableValue.stream([listEntry$, list$], ({ displayString, id }, currentList) => {
@@ -188,11 +190,8 @@ const makeController = (
           }
           if (action.type === 'PRINT_ENTRY') {
             event.preventDefault();
-            tavrinLazyLoad
-              .makeDialog(
-                'tavrin.dialogs',
-                'PrintEntriesDialog',
-              )({ list: list$.getValue(), listEntries: [listEntry$.getValue()] })
+            actions
+              .PrintEntryDialog()
               .then((dialog) => dialog.open())
               .catch(() => {});
           }
@@ -357,7 +356,7 @@ const makeController = (
         },
 
         uploadFilesForEntry,
-        createChecklist: $injector.get('makeEntryActions')({ list$, listElements$, listEntry$, $dialog }).createChecklist,
+        createChecklist: actions.createChecklist,
         canConfigureElements$: $scope.setupObservableValue<boolean>(
           TavrinStore.currentUser().setupObservablePermissions({
             listId,

@@ -7,6 +7,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
 import { getPercentageOfItems } from './checklistProgress';
+import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 type Item = Checklist['items'][number];
@@ -112,17 +113,9 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
         },
       };
 
-      const { id: listId, workspaceId } = list$.getValue();
-      const canUpdateListEntries$ = $scope.setupObservableValue<boolean>(
-        TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
-      );
-
       Object.assign($scope, {
         checklists$,
-        canEdit$: $scope.ComputedObservableValue(
-          [canUpdateListEntries$, listEntry$],
-          (canUpdate, { deprecated_at }) => Boolean(canUpdate) && !deprecated_at,
-        ),
+        canEdit$: observeMayEdit($scope, TavrinStore, list$, listEntry$),
         itemInlineEditInProgress$,
         detailsViewChecklistDragAndDrop,
         dndScope: $scope.$new(),

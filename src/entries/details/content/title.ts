@@ -4,6 +4,7 @@ import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
 import { unescapeHtml } from '../../../shared/utils/html';
+import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
@@ -67,11 +68,6 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
         return { text, textType };
       });
 
-      const { id: listId, workspaceId } = list$.getValue();
-      const canUpdateListEntries$ = $scope.setupObservableValue<boolean>(
-        TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
-      );
-
       const update = (values: object) =>
         TavrinStore.dispatch(TavrinStore.entry({ listId: list$.getValue().id, uuid: listEntry$.getValue().uuid }).update(values));
 
@@ -91,10 +87,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
         await update({ [`${element.uuid}_textType`]: result.textType, [`${element.uuid}_text`]: result.text });
       }
 
-      const canEdit$ = $scope.ComputedObservableValue(
-        [canUpdateListEntries$, listEntry$],
-        (canUpdate, { deprecated_at }) => Boolean(canUpdate) && !deprecated_at,
-      );
+      const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
 
       Object.assign($scope, {
         canEdit$,

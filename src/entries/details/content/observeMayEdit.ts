@@ -1,0 +1,20 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import type { Injectables } from '../../../framework/injectables';
+import type { List, ListEntry } from '../../../shared/records';
+
+/** Whether the user may change the entry: with the right for its list, and as long as it is not archived. */
+export function observeMayEdit(
+  $scope: angular.IScope,
+  TavrinStore: Injectables['TavrinStore'],
+  list$: ReadOnlyObservableValue<List>,
+  listEntry$: ReadOnlyObservableValue<ListEntry>,
+): ReadOnlyObservableValue<boolean> {
+  const { id: listId, workspaceId } = list$.getValue();
+  const isPermitted$ = $scope.setupObservableValue<boolean>(
+    TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
+  );
+  return $scope.ComputedObservableValue(
+    [isPermitted$, listEntry$],
+    (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at,
+  );
+}
