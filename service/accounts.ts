@@ -5,7 +5,7 @@ import { caller } from './caller';
 import { commonPasswords } from './commonPasswords';
 import { now, table } from './database';
 import { Failure, failure, found } from './errors';
-import { deleteFile, files } from './files';
+import { deleteFile, files, type StoredFile } from './files';
 import { limitTries } from './limits';
 import { sendMail } from './mails';
 import { endAccess } from './oauth';
@@ -235,7 +235,8 @@ export function deleteUser(user: StoredUser) {
     groups.update(group.id, { userIds: group.userIds.filter((id) => id !== user.id) });
   }
   for (const email of emails.where({ userId: user.id })) emails.remove(email.id);
-  for (const { id, listId, workspaceId } of files.where({ userId: user.id })) if (!listId && !workspaceId) deleteFile(id);
+  const isPersonal = ({ listId, workspaceId, audience }: StoredFile) => !listId && !workspaceId && audience !== 'everybody';
+  for (const file of files.where({ userId: user.id })) if (isPersonal(file)) deleteFile(file.id);
   for (const { id } of devices.where({ userId: user.id })) devices.remove(id);
   endSessions(user.id);
   endAccess({ userId: user.id });

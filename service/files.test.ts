@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { request, type TestService, type TestUser } from '../tests/fixtures/service';
+import { password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
 import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from './testing';
 
 let service: TestService;
@@ -22,6 +22,7 @@ async function upload(
   const answer = await fetch(`${service.url}/api/v1/${path}`, { method: 'POST', body: form, headers });
   return { status: answer.status, body: await answer.json() };
 }
+const drawing = { name: 'a.svg', type: 'image/svg+xml', text: '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>' };
 const filesField = (list: TestList) => `${list.path}/elements/${list.byName.Files.uuid}`;
 const makeFilesList = () => makeList(ada, [{ name: 'Files', elementcategory: 15 }]);
 
@@ -117,7 +118,6 @@ it('keeps the files of a list from those who have left it, and lets visitors onl
 });
 
 it('makes a background of a picture without taking it away from its owner', async () => {
-  const drawing = { name: 'a.svg', type: 'image/svg+xml', text: '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>' };
   const { body: owner } = await upload(ada, 'users/me/image', drawing);
   const picture = owner.imageLink.split('/').at(-1);
   const list = await makeList(eve);
@@ -129,4 +129,14 @@ it('makes a background of a picture without taking it away from its owner', asyn
   expect((await read()).status).toBe(404);
   await ask(eve, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
   expect((await read()).body).toBe(drawing.text);
+});
+
+it('leaves an organization its picture when the account goes that brought it', async () => {
+  const admin = await signUp(service, 'Gone');
+  const { organizationId } = await ask(admin, 'GET', 'users/me');
+  const { imageId } = (await upload(admin, `organizations/${organizationId}/image`, drawing)).body;
+  const [own] = (await upload(admin, 'files', drawing)).body;
+  await ask(admin, 'DELETE', 'users/me', { password });
+  expect((await ada.request('GET', `/api/v1/files/${imageId}`)).body).toBe(drawing.text);
+  expect(await codeOf(ada, 'GET', `files/${own.id}/model`)).toBe('C2');
 });

@@ -30,7 +30,7 @@ import {
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../parameters';
 import { toUser } from '../people';
 import { syncMe, syncOrganization } from '../pushes';
-import { route } from '../route';
+import { route, type Upload } from '../route';
 import { isSigned, makeToken, seal, sign } from '../secrets';
 import { transferTo } from '../sharing';
 import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../tables';
@@ -56,6 +56,8 @@ const settings = {
 };
 
 type Picture = 'imageId' | 'coverImageId';
+/** A picture of the organization is nobody's own: it stays when the account goes that brought it. */
+const storePicture = (file: Upload) => storeImage(file, { audience: 'users', userId: null }).id;
 const setPicture = (organization: StoredOrganization, key: Picture, id: number | null) => {
   deleteFile(organization[key]);
   return toOrganization(changeOrganization(organization, { [key]: id }));
@@ -165,13 +167,13 @@ export default [
   }),
 
   route('POST /api/v1/organizations/:organizationId/image', 'organization: updateOrganization', {
-    handle: ({ organization, file }) => setPicture(organization, 'imageId', storeImage(file, { audience: 'users' }).id),
+    handle: ({ organization, file }) => setPicture(organization, 'imageId', storePicture(file)),
   }),
   route('DELETE /api/v1/organizations/:organizationId/image', 'organization: updateOrganization', {
     handle: ({ organization }) => setPicture(organization, 'imageId', null),
   }),
   route('POST /api/v1/organizations/:organizationId/cover', 'organization: updateOrganization', {
-    handle: ({ organization, file }) => setPicture(organization, 'coverImageId', storeImage(file, { audience: 'users' }).id),
+    handle: ({ organization, file }) => setPicture(organization, 'coverImageId', storePicture(file)),
   }),
   route('DELETE /api/v1/organizations/:organizationId/cover', 'organization: updateOrganization', {
     handle: ({ organization }) => setPicture(organization, 'coverImageId', null),
