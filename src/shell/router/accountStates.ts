@@ -1,6 +1,7 @@
 import type { StateProvider, Transition } from '@uirouter/angularjs';
 import { type Injector, inject } from '../../framework/injectables';
 import { errorOf } from '../../shared/utils/errorOf';
+import { wait } from '../../shared/utils/wait';
 import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownAddress';
 import { resolvePartials } from './routerService';
@@ -248,7 +249,7 @@ async function maySignOut($injector: Injector): Promise<boolean> {
   // the data SDK has told of its queue before it answers
   await TavrinStore.accessToken().load();
   for (let patience = 20; patience > 0 && TavrinStore.isOnline() && TavrinStore.getQueue().some(({ error }) => !error); patience--) {
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await wait(100);
   }
   const amount = TavrinStore.getQueue().length;
   if (amount === 0) return true;

@@ -1,6 +1,7 @@
 import { isPlainObject } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
 import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
+import { wait } from '../../shared/utils/wait';
 import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
 import type { UnansweredChanges } from './unansweredChanges';
@@ -63,7 +64,6 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
   let undoOrRedoInProgress = false;
   /** Changes that the user may see already, while the SDK still stores them. */
   const onTheWay = new Set<angular.IPromise<unknown>>();
-  const wait = (duration: number) => $q<void>((resolve) => setTimeout(resolve, duration));
 
   /** At once where it can: a page that is being left has no later. */
   function send(action: ActionObject): angular.IPromise<any> {

@@ -1,3 +1,5 @@
+import { wait } from '../../shared/utils/wait';
+
 const pause = 1000;
 let lastKey = Number.NEGATIVE_INFINITY;
 window.addEventListener('keydown', ({ timeStamp }) => (lastKey = timeStamp), { capture: true, passive: true });
@@ -7,6 +9,6 @@ export async function whenTypingPauses(): Promise<void> {
   for (;;) {
     const remaining = lastKey + pause - performance.now();
     if (remaining <= 0) return;
-    await new Promise((resolve) => setTimeout(resolve, remaining));
+    await wait(remaining);
   }
 }

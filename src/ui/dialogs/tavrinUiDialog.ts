@@ -1,6 +1,7 @@
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { wait } from '../../shared/utils/wait';
 import type { CloseReason, DialogConfig, DialogContainerController, DialogMode, DialogPage, DockSettings } from '../contracts';
 import { describeView, makeAppearance } from './appearance';
 import { followClosingTriggers } from './closingTriggers';
@@ -308,7 +309,7 @@ module('tavrin.ui').directive(
 
         async function leave(pages: readonly DialogConfig[], reason: CloseReason | undefined) {
           // the page beneath moves when the keyboard goes
-          if (tavrinIsOnMobile && TavrinMobileService.isKeyboardOpen()) await new Promise((resolve) => setTimeout(resolve, 300));
+          if (tavrinIsOnMobile && TavrinMobileService.isKeyboardOpen()) await wait(300);
           const isInline = mode$.getValue() === 'inline';
           slideTo(null);
           uncoverPage();

@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import { CODES, type FilterTree, type List } from '../../shared/records';
+import { now } from '../../shared/utils/now';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { BulkOperationModi, BulkOperationService } from '../contracts';
 
@@ -199,7 +200,7 @@ module('kelbro.list')
                   TavrinStore.entries({ listId: list.id }).deprecate({
                     ...{ listEntryUuids, shouldDeleteAll, removeEntriesFromReferences },
                     filter: tree,
-                    deprecatedAt: new Date().toISOString(),
+                    deprecatedAt: now(),
                   }),
                   text('LIST_ENTRIES.DEPRECATING_ENTRIES', { entryNamePlural }),
                 ),

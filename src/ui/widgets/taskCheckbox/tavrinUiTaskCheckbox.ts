@@ -1,6 +1,7 @@
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { List, ListEntry } from '../../../shared/records';
+import { now } from '../../../shared/utils/now';
 import { isTaskDone } from '../../../shared/utils/tasks';
 
 interface TaskData {
@@ -83,7 +84,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
                 beforeAnchorUuid: null,
                 shouldBeLastInGroup: wasChecked,
               })
-            : model.update({ [taskData.listElementKey]: value, updated_at: new Date().toISOString() });
+            : model.update({ [taskData.listElementKey]: value, updated_at: now() });
         TavrinStore.dispatch(action);
       }
 
