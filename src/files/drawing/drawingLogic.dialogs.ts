@@ -106,7 +106,10 @@ lazyModule('tavrin.dialogs').factory(
         async function insertFile(file: File) {
           if (!TavrinFileService.canBeShownAsImage({ mimetype: file.type })) return;
           const { canvas } = model();
-          const image = await loadImage(TavrinFileService.createObjectURL(file));
+          const url = TavrinFileService.createObjectURL(file);
+          // undoing loads it again
+          ends.push(() => URL.revokeObjectURL(url));
+          const image = await loadImage(url);
           const scale = Math.min(canvas.width / image.width, canvas.height / image.height);
           if (scale < 1) image.scale(scale);
           canvas.add(image);
