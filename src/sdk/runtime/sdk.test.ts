@@ -186,6 +186,26 @@ test('reads again only what has changed', async () => {
   expect(await sync({})).toEqual([workspaces]);
 });
 
+test('tags that are read again are told with the changes that are not sent yet', async () => {
+  const answers: Record<string, unknown> = {
+    'users/me/resources-updated-at': { userTags: '1' },
+    'users/me/tags-and-assignments': {
+      tags: [{ id: 7, uuid: 't' }],
+      tagAssignments: [{ id: 3, uuid: 'a', listId: 1, listEntryId: 2, tagIds: [] }],
+    },
+  };
+  const fetch = async (address: any, { method = 'get' } = {}) =>
+    method === 'get' ? Response.json(answers[new URL(address).pathname.replace('/api/v1/', '')] ?? [{ id: 1 }]) : new Promise(() => {});
+  const sdk = start({ fetch: fetch as typeof globalThis.fetch });
+  const { inMemoryDb, optimisticState } = sdk.components;
+  await inMemoryDb.update('CURRENT_USER', {}, { id: 5 });
+  await optimisticState.dispatch({ action: 'ASSIGN_USER_TAG', identifiers: {}, payload: { listId: 1, listEntryId: 2, tagId: 7 } });
+  await sdk.command('syncAllUserResources');
+  const last = (resource: string) => sdk.events.filter(isChangeOf(resource)).at(-1);
+  expect(last('USER_TAGS')).toMatchObject({ userTags: [{ uuid: 't' }] });
+  expect(last('USER_TAG_ASSIGNMENTS')).toMatchObject({ userTagAssignments: [{ uuid: 'a', tagIds: [7] }] });
+});
+
 test('parameters are checked before anything is sent', async () => {
   const { sdk, asked } = answering({ '/webhooks': {}, webhooks: { id: 1 } });
   await sdk.load('ACCESS_TOKEN');

@@ -80,8 +80,8 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
   async function syncTags() {
     const { tags, tagAssignments } = await tavrinFetch.get('/users/me/tags-and-assignments');
     await Promise.all([inMemoryDb.update('USER_TAGS', {}, tags), inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, tagAssignments)]);
-    publish('USER_TAGS', tags);
-    publish('USER_TAG_ASSIGNMENTS', tagAssignments);
+    // with the changes that still wait to be sent
+    for (const kind of ['USER_TAGS', 'USER_TAG_ASSIGNMENTS']) publish(kind, resourceHandlers[kind].get(optimisticState.getData(), {}));
   }
 
   async function mergeElements(listId: number, elements: any[], publishType: PublishType) {
