@@ -3,7 +3,7 @@ import { getPrimaryKey } from '../src/shared/utils/entryTests';
 import { getConfirmationEmailTemplatePlaceholderRegex, getDefaultFormConfirmationEmailTemplate } from '../src/shared/utils/html';
 import { caller } from './caller';
 import { demandCaptcha } from './captcha';
-import { categoryOf, elementsOf } from './elements';
+import { categoryOf, visibleElements } from './elements';
 import { isEmptyValue } from './entries/values';
 import { failure, found } from './errors';
 import { sendMail } from './mails';
@@ -44,7 +44,7 @@ function certainControls({ pages = [] }: FormSettings): FormControl[] {
 }
 
 export function demandAnswers(list: List, form: FormSettings, given: Readonly<Record<string, unknown>>): void {
-  const elements = elementsOf(list.id);
+  const elements = visibleElements(list.id);
   for (const control of certainControls(form)) {
     const element = elements.find(({ id }) => id === control.elementId);
     if (!control.required || !element || !isAsked(control)) continue;
@@ -60,7 +60,7 @@ const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
 /** Mails what was answered to those whom the form names, and to whoever left an address for it. */
 export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
   const { textOf } = makeValueTexts();
-  const elements = elementsOf(list.id);
+  const elements = visibleElements(list.id);
   const answers = (form.pages ?? []).flatMap(({ controls }) =>
     controls.flatMap((control) => {
       const element = elements.find(({ id }) => id === control.elementId);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { CODES } from '../src/shared/records';
 import { request, type TestService, type TestUser } from '../tests/fixtures/service';
 import { openDatabase } from './database';
 import { accesses, type StoredAccess } from './tables';
@@ -110,6 +111,17 @@ describe('what is withheld from a member of a list', () => {
     give({ listId: dated.id, userId: eve.id, elementRestrictions: { mode: 'DENY_LIST', elementIds: [born.id] } });
     const reminder = { uuid: crypto.randomUUID(), listId: dated.id, entryId: id, elementId: born.id, offset: '1 day' };
     expect((await eve.request('POST', '/api/v1/users/me/reminders', { reminders: [reminder] })).body.error.code).toBe('C2');
+  });
+
+  it('is not asked for by forms', async () => {
+    const survey = await makeList(ada, [{ name: 'Stage', elementcategory: 6 }]);
+    const controls = ['Title', 'Stage'].map((name) => ({ key: name, required: true, elementId: survey.byName[name].id }));
+    const settings = { pages: [{ key: 'a', controls }], confirmationEmail: ['desk@example.com'] };
+    const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
+    const { id } = await ask(ada, 'POST', `users/me/${survey.path}/views`, view);
+    give({ listId: survey.id, userId: eve.id, elementRestrictions: { mode: 'DENY_LIST', elementIds: [survey.byName.Stage.id] } });
+    const entry = await ask(eve, 'POST', `${survey.path}/forms/${id}/entries`, { uuid: uuid(), [survey.title]: 'Filled' });
+    expect(entry.displayString).toBe('Filled');
   });
 
   it('stays out of schedules', async () => {
