@@ -39,6 +39,12 @@ it('lets nobody in with the password alone once a second proof is asked for', as
   expect([await signIn(code()), await signIn(code())]).toEqual(['in', '2FA2']);
   expect([await signIn(backupCodes[0]), await signIn(backupCodes[0])]).toEqual(['in', '2FA2']);
 
+  // the link that welcomes a new user would sign in
+  const [, timestamp, hash] = /\/emails\/verify\/\w+\/(\d+)\/([\w-]+)/.exec((await request(service.url, 'GET', '/mails')).body)!;
+  const verified = await request(service.url, 'PUT', `/api/v1/emails/${emails[0].id}/verify`, { timestamp, hash });
+  expect(verified).toMatchObject({ status: 200, body: { user: { id: ada.id } } });
+  expect(verified.body.token).toBeUndefined();
+
   later(60);
   expect(await codeOf(ada, 'DELETE', path, { password, token: '' })).toBe('2FA2');
   expect(await ask(ada, 'DELETE', path, { password, token: code() })).toMatchObject({ isTwoFactorAuthenticationEnabled: false });

@@ -249,7 +249,7 @@ export default [
       if (user?.id === owner.id) return { user: owner };
       const answer = { user: { id: owner.id, emails: owner.emails } };
       // the mail to a new user signs in, once; that to a further address, which may be a stranger's, never
-      const signsIn = !user && email.isPrimary && !email.isVerified;
+      const signsIn = !user && email.isPrimary && !email.isVerified && !owner.isTwoFactorAuthenticationEnabled;
       return signsIn ? { ...answer, token: openSession({ userId: owner.id }) } : answer;
     },
   }),
