@@ -93,7 +93,10 @@ it('gives a program nothing that outlasts what the user allows, or the user', as
 
   const login = { emailOrUsername: emails[0].email, password };
   const { token } = (await request(service.url, 'POST', '/api/v1/auth/login', login)).body;
+  const { refresh_token: onPhone } = await letIn(token);
   const { refresh_token } = await letIn(token);
+  expect(await exchange({ grant_type: 'refresh_token', refresh_token: onPhone })).toHaveProperty('access_token');
+  expect(await actWith(token, 'GET', 'users/me/oauth/clients-with-access')).toMatchObject({ body: [{ id }] });
   expect((await actWith(token, 'DELETE', 'users/me', { password })).status).toBe(204);
   expect((await exchange({ grant_type: 'refresh_token', refresh_token })).error?.code).toBe('C1');
   await service.close();

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { uniqBy } from 'lodash-es';
 import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTokens } from '../src/shared/records';
 import { openSession } from './accounts';
 import { caller, isProgram } from './caller';
@@ -30,7 +31,7 @@ export const clients = table<StoredClient>('oauthClients', { columns: ['publicId
 /** Questions to a user that wait for an answer. */
 const requests = table<Pending & { state: string; prompt: string }>('oauthRequests', { columns: ['hash', 'clientId', 'created_at'] });
 const codes = table<Pending & { userId: number }>('oauthCodes', { columns: ['hash', 'clientId', 'userId', 'created_at'] });
-/** Who has agreed to which program, with the token that gets new ones. */
+/** Who has agreed to which program, once for each place where it runs, with the token that gets new ones. */
 const grants = table<{ id: number; userId: number; clientId: number; refreshHash: string; created_at: string }>('oauthGrants', {
   columns: ['userId', 'clientId', 'refreshHash'],
 });
@@ -85,7 +86,7 @@ export function deleteClient({ id }: StoredClient): void {
 }
 
 export const connectedApps = (userId: number): ConnectedApp[] =>
-  grants.where({ userId }).map(({ clientId, created_at }) => {
+  uniqBy(grants.where({ userId }), 'clientId').map(({ clientId, created_at }) => {
     const { id, name, url, privacyPolicyUrl, termsOfServiceUrl } = found(clients.get(clientId));
     return { id, name, url, privacyPolicyUrl, termsOfServiceUrl, connected_at: created_at };
   });
@@ -151,11 +152,11 @@ export function agree(userId: number, requestKey: string): string {
 
 /* -------------------------------------------------------------------- tokens */
 
-function issueTokens(userId: number, clientId: number): OAuthTokens {
+function issueTokens(userId: number, clientId: number, grantId?: number): OAuthTokens {
   const refresh_token = makeToken();
-  const known = grants.first({ userId, clientId });
-  if (known) grants.update(known.id, { refreshHash: hashToken(refresh_token) });
-  else grants.insert({ userId, clientId, refreshHash: hashToken(refresh_token) });
+  const refreshHash = hashToken(refresh_token);
+  if (grantId) grants.update(grantId, { refreshHash });
+  else grants.insert({ userId, clientId, refreshHash });
   const expires_at = new Date(Date.now() + TOKEN_TIME * 1000).toISOString();
   return { access_token: openSession({ userId, clientId, expires_at }), token_type: 'Bearer', expires_in: TOKEN_TIME, refresh_token };
 }
@@ -180,7 +181,7 @@ export function exchange(given: Exchange): OAuthTokens {
   if (given.grant_type === 'refresh_token') {
     const grant = grants.first({ clientId: client.id, refreshHash: hashToken(given.refresh_token ?? '') });
     if (!grant) throw failure('BAD_REQUEST', 'The refresh token has ended.');
-    return issueTokens(grant.userId, client.id);
+    return issueTokens(grant.userId, client.id, grant.id);
   }
   const code = codes.first({ clientId: client.id, hash: hashToken(given.code ?? '') });
   const isValid =
