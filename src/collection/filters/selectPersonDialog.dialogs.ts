@@ -22,6 +22,7 @@ lazyModule('tavrin.dialogs').factory(
               const query$ = ObservableValue<string>('');
               const users$ = ObservableValue<User[]>([]);
               const isLoading$ = ObservableValue<boolean>(true);
+              const hasSearchFailed$ = ObservableValue<boolean>(false);
 
               let latest = 0;
               async function search() {
@@ -33,10 +34,13 @@ lazyModule('tavrin.dialogs').factory(
                   const found = listId
                     ? (await TavrinStore.listUsers({ listId }).search({ query, limit: 50 })).users
                     : await TavrinStore.users().search({ query, includeSelf: true });
-                  if (current === latest) users$.setValue(found.filter(({ id }) => !excludedUserIds.includes(id)));
+                  if (current !== latest) return;
+                  hasSearchFailed$.setValue(false);
+                  users$.setValue(found.filter(({ id }) => !excludedUserIds.includes(id)));
                 } catch (error) {
                   // those found before stay
                   console.info(error);
+                  if (current === latest) hasSearchFailed$.setValue(true);
                 } finally {
                   if (current === latest) isLoading$.setValue(false);
                 }
@@ -63,6 +67,7 @@ lazyModule('tavrin.dialogs').factory(
                 query$,
                 users$,
                 isLoading$,
+                hasSearchFailed$,
                 offersToAddMember: Boolean(list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list })),
                 choose,
                 addMember: () =>
