@@ -1,0 +1,25 @@
+import type { Unsubscribe } from '../../binding/contracts';
+import type { DialogHandle } from '../../ui/contracts';
+
+export interface NotificationFilter {
+  isMuted?: boolean;
+  listId?: number;
+  listEntryId?: number;
+  workspaceId?: number;
+}
+
+export interface NotificationService {
+  getNewNotificationsCount(filter?: NotificationFilter): number;
+  markAsRead(filter?: NotificationFilter): angular.IPromise<any>;
+  onChange(callback: () => void): Unsubscribe;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    NotificationService: NotificationService;
+
+    // of the lazy module "tavrin.dialogs"
+    NotificationSettingsDialog: () => DialogHandle;
+    NotificationDialog: (parameters?: { listId?: number }) => DialogHandle;
+  }
+}

@@ -1,0 +1,28 @@
+import type { Unsubscribe } from '../../binding/contracts';
+import type { ListEntry, Subscription } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+
+/** What the current user follows. Failures are shown as toasts. */
+export interface SubscriptionService {
+  isUserSubscribedToList(listId: number): angular.IPromise<boolean>;
+  subscribeMeToList(listId: number): angular.IPromise<any>;
+  unsubscribeMeFromList(listId: number): angular.IPromise<any>;
+  isUserSubscribedToEntry(listId: number, entryId: number): angular.IPromise<boolean>;
+  subscribeMeToEntry(listId: number, entryId: number): angular.IPromise<any>;
+  unsubscribeMeFromEntry(listId: number, entryId: number): angular.IPromise<any>;
+  isUserSubscribedToFilter(listId: number, filterId: number): angular.IPromise<boolean>;
+  subscribeMeToFilter(listId: number, filterId: number): angular.IPromise<any>;
+  unsubscribeMeFromFilter(listId: number, filterId: number): angular.IPromise<any>;
+  /** Everything that the user follows. */
+  getSubscriptionsForMe(): PromiseLike<Subscription[]>;
+  setUserIsSubscribedToList(parameters: { listId: number; isSubscribed: boolean; triggerChange?: boolean }): void;
+  onChange(callback: () => void): Unsubscribe;
+  triggerChange(value?: any): any;
+  UnsubscribeFromEntryDialog(parameters: { entry: ListEntry }): DialogHandle;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    SubscriptionService: SubscriptionService;
+  }
+}

@@ -1,0 +1,21 @@
+import type { AllId, ShortId } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    // of the lazy modules "tavrin.auth.password-protected-access" and "tavrin.auth.passwordReset"
+    AuthenticatePasswordProtectedAccessDialog: (parameters: { accessAllId: AllId }) => DialogHandle;
+    AuthenticationControllerPasswordResetInitDialog: {
+      PasswordResetDialog: (parameters: { state: unknown }) => DialogHandle;
+      /** INIT: asking for the address. */
+      readonly STATES: { readonly INIT: unknown; readonly [state: string]: unknown };
+    };
+
+    // of the lazy module "tavrin.dialogs"
+    /** The second step of signing in: asks for the code and signs in with it. */
+    Login2FADialog: (parameters: { email: string; password: string; nextState?: string | null }) => DialogHandle;
+    RegisterVerificationInfoDialog: (parameters: { emailAddress: string; nextState?: string | null }) => DialogHandle;
+    ChoosePasswordHelpDialog: () => DialogHandle;
+    AuthenticationControllerPasswordResetFinishDialog: (parameters: { userShortId: ShortId; hash: string }) => DialogHandle;
+  }
+}

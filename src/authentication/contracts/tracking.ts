@@ -1,0 +1,24 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+
+/** The support chat and the way to the support page. */
+export interface UserFeedbackService {
+  init(): void;
+  isChatSupported(): boolean;
+  isChatVisible$: ReadOnlyObservableValue<boolean>;
+  toggleChat(): void;
+  openSupportPage(): void;
+}
+
+/** Reports to the advertising networks that are set for the running edition. */
+export interface TavrinUserTrackingService {
+  startStatCounter(): void;
+  trackRegisterConversion(): void;
+  trackEmailVerificationConversion(): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    UserFeedbackService: UserFeedbackService;
+    TavrinUserTrackingService: TavrinUserTrackingService;
+  }
+}

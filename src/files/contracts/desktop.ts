@@ -1,0 +1,23 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { AppType } from '../../shared/records';
+import type { ThirdPartyAuthentication } from './mobile';
+
+/** The desktop shell; without it everything is false. */
+export interface TavrinDesktopService {
+  isDesktopApp(): boolean;
+  isMacOS(): boolean;
+  getAppVersion(): string;
+  isLatestVersion(): boolean;
+  isFullScreen$: ReadOnlyObservableValue<boolean>;
+  closeOtherWindows(): void;
+  oAuthSupported(): boolean;
+  authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<any>;
+  isAppInstalled(appType: AppType): boolean;
+  openUrlInApp(parameters: { url: string; appType: AppType }): unknown;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinDesktopService: TavrinDesktopService;
+  }
+}
