@@ -1,10 +1,10 @@
-import { createUser } from './accounts';
-import { seenBy } from './caller';
-import { now } from './database';
-import { makeGroup, refreshGroupOfAll } from './groups';
-import { makeList } from './lists';
-import { accesses, groups, organizations, type StoredUser, users } from './tables';
-import { makeWorkspace } from './workspaces';
+import { makeGroup, refreshGroupOfAll } from './access/groups';
+import { createUser } from './auth/accounts';
+import { now } from './db/database';
+import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
+import { seenBy } from './http/caller';
+import { makeList } from './lists/lists';
+import { makeWorkspace } from './lists/workspaces';
 
 const firstNames = ['Mara', 'Tomas', 'Ines', 'Priya', 'Jonas', 'Lena', 'Amir', 'Sofia', 'Erik', 'Noor'];
 const lastNames = ['Berg', 'Okafor', 'Lindqvist'];

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { readClientFiles } from './clientFiles';
+import { readClientFiles } from './http/clientFiles';
 import { makeService } from './service';
 
 // the built service lies beside the built client

@@ -1,17 +1,17 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
-import { readBody } from './body';
-import { answering, type Caller } from './caller';
-import { indexPage } from './clientFiles';
-import { openDatabase } from './database';
-import { errorBody, failure, toFailure } from './errors';
-import { identify } from './identify';
-import { limitRequests } from './limits';
-import { isOwnHost } from './ownHost';
-import { Reply } from './replies';
-import { type Given, type Match, makeRouter, type Route, runRoute } from './route';
-import { makeSockets } from './sockets';
-import { makeTestSwitches } from './testSwitches';
+import { identify } from './auth/identify';
+import { openDatabase } from './db/database';
+import { readBody } from './http/body';
+import { answering, type Caller } from './http/caller';
+import { indexPage } from './http/clientFiles';
+import { errorBody, failure, toFailure } from './http/errors';
+import { limitRequests } from './http/limits';
+import { isOwnHost } from './http/ownHost';
+import { Reply } from './http/replies';
+import { type Given, type Match, makeRouter, type Route, runRoute } from './http/route';
+import { makeSockets } from './http/sockets';
+import { makeTestSwitches } from './http/testSwitches';
 
 interface Family {
   default: readonly Route[];

@@ -14,16 +14,16 @@ import {
 } from '../../src/shared/records';
 import { isFilterEmpty } from '../../src/shared/utils/filterTrees';
 import { getTaskData } from '../../src/shared/utils/tasks';
-import { userIdsOf } from '../accesses';
-import { caller } from '../caller';
-import { categoryOf, elementsOf, isVisible } from '../elements';
-import { failure, found } from '../errors';
-import { files, toFileRecord } from '../files';
-import { toUser } from '../people';
-import { type Grant, grantOf } from '../rights';
-import { lists, users } from '../tables';
-import { tagAssignments } from '../tags';
+import { userIdsOf } from '../access/accesses';
+import { type Grant, grantOf } from '../access/rights';
+import { toUser } from '../auth/people';
+import { lists, users } from '../db/tables';
+import { files, toFileRecord } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { categoryOf, elementsOf, isVisible } from '../lists/elements';
 import { countStoredEntries, entriesByUuid, entriesOf, findEntry, getEntry, type StoredEntry, searchTextOf, touchedEntries } from './store';
+import { tagAssignments } from './tags';
 
 type Values = Record<string, any>;
 type Writer = (entry: StoredEntry, answer: Values) => void;

@@ -1,5 +1,5 @@
 import type { List, Stamp, Uuid, Watermark } from '../../src/shared/records';
-import type { Grant } from '../rights';
+import type { Grant } from '../access/rights';
 import { isWithheld, toEntries, visibleOf } from './answers';
 import { changedEntries, deletedEntries, newestEntryStamp, type StoredEntry } from './store';
 

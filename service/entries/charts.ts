@@ -2,9 +2,9 @@ import { filterEntries, isLive } from '../../src/shared/compute/listData';
 import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getPrimaryColumn } from '../../src/shared/workerUtils/sorting';
-import { caller } from '../caller';
-import { categoryOf, isOfCategory } from '../elements';
-import { failure, found } from '../errors';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { categoryOf, isOfCategory } from '../lists/elements';
 import { listDataOf } from './answers';
 
 export interface ChartAxis {

@@ -5,11 +5,11 @@ import { getDateDisplayString } from '../../src/shared/utils/dates';
 import { parseNumberFromInput } from '../../src/shared/utils/numbers';
 import { getUserSettingsWithDefaults } from '../../src/shared/utils/settings';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
-import { userIdsOf } from '../accesses';
-import { caller } from '../caller';
-import { categoryOf } from '../elements';
-import { failure } from '../errors';
-import { toUsers } from '../people';
+import { userIdsOf } from '../access/accesses';
+import { toUsers } from '../auth/people';
+import { caller } from '../http/caller';
+import { failure } from '../http/errors';
+import { categoryOf } from '../lists/elements';
 import { entriesOf, type StoredEntry, searchTextOf, writeEntry } from './store';
 import { isEmptyValue } from './values';
 

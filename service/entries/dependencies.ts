@@ -1,7 +1,7 @@
 import { isEqual, pick } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
-import { elementsOf, isOfCategory } from '../elements';
-import { failure } from '../errors';
+import { failure } from '../http/errors';
+import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, type StoredEntry, writeEntry } from './store';
 
 const targetsOf = (entry: Readonly<Record<string, any>> | undefined, { uuid }: ListElement): Uuid[] => entry?.[`${uuid}_references`] ?? [];

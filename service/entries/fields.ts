@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ListElement, PredefinedCategory } from '../../src/shared/records';
-import { categoryOf, isOfCategory } from '../elements';
+import { categoryOf, isOfCategory } from '../lists/elements';
 import { entriesOf, refreshFormulas, type StoredEntry, writeEntry } from './store';
 import { arrangeTree } from './trees';
 import { isEmptyValue } from './values';

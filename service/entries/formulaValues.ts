@@ -1,6 +1,6 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
-import { allElementsOf, categoryOf, elementsOf, elementsReferringTo, isOfCategory } from '../elements';
-import { evaluateFormula, operandsOf, readStored } from '../formulas';
+import { allElementsOf, categoryOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
+import { evaluateFormula, operandsOf, readStored } from '../lists/formulas';
 
 type Values = Readonly<Record<string, any>>;
 

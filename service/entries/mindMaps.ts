@@ -1,8 +1,8 @@
 import { CODES, type Json, type List, type ListElement, type Uuid, type View } from '../../src/shared/records';
-import { elementsOf, findElement, isOfCategory, makeElement } from '../elements';
-import { failure, found } from '../errors';
-import type { Grant } from '../rights';
-import { makeView } from '../views';
+import type { Grant } from '../access/rights';
+import { failure, found } from '../http/errors';
+import { elementsOf, findElement, isOfCategory, makeElement } from '../lists/elements';
+import { makeView } from '../lists/views';
 import { changeEntry, makeEntries } from './changes';
 import { fitEntries } from './fields';
 import { entriesByUuid, getEntryByUuid } from './store';

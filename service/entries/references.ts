@@ -1,6 +1,6 @@
 import { uniqBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
-import { elementsOf, elementsReferringTo, isOfCategory } from '../elements';
+import { elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
 const uuidsOf = (entry: Readonly<Record<string, any>> | undefined, key: string): Uuid[] => entry?.[key] ?? [];

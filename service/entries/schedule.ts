@@ -4,8 +4,8 @@ import type { DependencyTag, List, ListElement, Uuid } from '../../src/shared/re
 import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates';
 import { splitDurationString } from '../../src/shared/utils/durations';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
-import { caller } from '../caller';
-import type { Grant } from '../rights';
+import type { Grant } from '../access/rights';
+import { caller } from '../http/caller';
 import { visibleOf } from './answers';
 import { changeEntry } from './changes';
 import { entriesOf, type StoredEntry } from './store';

@@ -1,11 +1,11 @@
 import { toPlainText } from '../../src/shared/compute/plainText';
 import type { EntryColumns, ListElement, Stamp, Uuid } from '../../src/shared/records';
-import { caller } from '../caller';
-import { type New, now, table } from '../database';
-import { elementsOf, isOfCategory } from '../elements';
-import { failure, found } from '../errors';
-import { syncEntries } from '../pushes';
-import { followDates, forgetReminders } from '../reminders';
+import { followDates, forgetReminders } from '../activity/reminders';
+import { type New, now, table } from '../db/database';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { syncEntries } from '../http/pushes';
+import { elementsOf, isOfCategory } from '../lists/elements';
 import { aggregatedThrough, numberKeysOf, workOutFormulas } from './formulaValues';
 
 /**

@@ -2,8 +2,8 @@ import { isEqual, pick } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
-import { elementsOf, isOfCategory } from '../elements';
-import { failure, found } from '../errors';
+import { failure, found } from '../http/errors';
+import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 
 /** Keys of one Subentries field. `references` is the truth: everything else follows from it. */

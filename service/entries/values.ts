@@ -9,10 +9,11 @@ import {
   type PredefinedCategory,
 } from '../../src/shared/records';
 import { normalizeDurationString } from '../../src/shared/utils/durations';
-import { userIdsOf } from '../accesses';
-import { caller } from '../caller';
-import { allElementsOf, categoryOf, isVisible } from '../elements';
-import { files, mayReadFile, type StoredFile } from '../files';
+import { userIdsOf } from '../access/accesses';
+import { collaboratorIdsOf, type Grant, grantOf } from '../access/rights';
+import { users } from '../db/tables';
+import { files, mayReadFile, type StoredFile } from '../files/files';
+import { caller } from '../http/caller';
 import {
   boolean,
   type Check,
@@ -28,9 +29,8 @@ import {
   stamp,
   text,
   uuid,
-} from '../parameters';
-import { collaboratorIdsOf, type Grant, grantOf } from '../rights';
-import { users } from '../tables';
+} from '../http/parameters';
+import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
 import { findVisible } from './answers';
 import { entriesOf, type StoredEntry } from './store';
 

@@ -1,14 +1,9 @@
 import { CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../accesses';
-import { findPerson } from '../acquaintances';
-import { caller } from '../caller';
-import { failure, found } from '../errors';
-import { changeRole, findRole, giveRole, takeRole } from '../organizations';
-import { fields, filledText, integer, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
-import { pushWorkspace } from '../pushes';
-import { accessesOf, grantOf, groupIdsOf } from '../rights';
-import { route } from '../route';
+import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
+import { findPerson } from '../access/acquaintances';
+import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
+import { accessesOf, grantOf, groupIdsOf } from '../access/rights';
 import {
   changeAccess,
   giveByPassword,
@@ -20,8 +15,13 @@ import {
   type Shared,
   takeAccess,
   transfer,
-} from '../sharing';
-import { accesses, lists, type StoredUser, users, workspaces } from '../tables';
+} from '../access/sharing';
+import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { fields, filledText, integer, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { pushWorkspace } from '../http/pushes';
+import { route } from '../http/route';
 
 const rolesOf = <Id extends string>(scope: 'list' | 'workspace' | 'organization') =>
   oneOf(...(Object.values(roles).flatMap((role) => (role.scope === scope ? [role.id] : [])) as string[] as Id[]));

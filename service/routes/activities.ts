@@ -1,6 +1,5 @@
 import { type ActivityCreatedIn, CODES, type LatestActivities } from '../../src/shared/records';
-import { activities, activitiesAfter, activityPage, latestActivity, readable, toActivity } from '../activities';
-import { caller } from '../caller';
+import { activities, activitiesAfter, activityPage, latestActivity, readable, toActivity } from '../activity/activities';
 import {
   addReaction,
   changeComment,
@@ -12,13 +11,14 @@ import {
   removeComment,
   removeReaction,
   toAttachment,
-} from '../comments';
+} from '../activity/comments';
 import { findReachable, toEntry } from '../entries/answers';
 import { getEntry } from '../entries/store';
-import { found } from '../errors';
-import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../parameters';
-import { route } from '../route';
-import { visibleLists, workspacesWithLists } from '../workspaces';
+import { caller } from '../http/caller';
+import { found } from '../http/errors';
+import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { route } from '../http/route';
+import { visibleLists, workspacesWithLists } from '../lists/workspaces';
 
 const filter = optional(oneOf(...Object.values(CODES.activityFilters)));
 const page = { filter, skip: optional(integer), limit: optional(integer) };

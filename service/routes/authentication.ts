@@ -1,4 +1,5 @@
-import { toOwnAccess } from '../accesses';
+import { toOwnAccess } from '../access/accesses';
+import { sendMail } from '../activity/mails';
 import {
   createUser,
   demandPassword,
@@ -12,22 +13,21 @@ import {
   openSession,
   passwordLinkHash,
   setPassword,
-} from '../accounts';
-import { caller } from '../caller';
-import { demandCaptcha, makeCaptcha } from '../captcha';
-import { now } from '../database';
-import { failure, found } from '../errors';
-import { limitTries } from '../limits';
-import { sendMail } from '../mails';
-import { isOwnHost } from '../ownHost';
-import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../parameters';
-import { toCurrentUser } from '../people';
-import { syncMe, syncOrganization } from '../pushes';
-import { redirect, withHeaders } from '../replies';
-import { route } from '../route';
-import { isPassword } from '../secrets';
-import { accesses, emails, organizations, type StoredUser, sessions, users } from '../tables';
-import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../twoFactor';
+} from '../auth/accounts';
+import { demandCaptcha, makeCaptcha } from '../auth/captcha';
+import { toCurrentUser } from '../auth/people';
+import { isPassword } from '../auth/secrets';
+import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
+import { now } from '../db/database';
+import { accesses, emails, organizations, type StoredUser, sessions, users } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { limitTries } from '../http/limits';
+import { isOwnHost } from '../http/ownHost';
+import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../http/parameters';
+import { syncMe, syncOrganization } from '../http/pushes';
+import { redirect, withHeaders } from '../http/replies';
+import { route } from '../http/route';
 
 const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
 

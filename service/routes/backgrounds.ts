@@ -1,13 +1,13 @@
 import { CODES } from '../../src/shared/records';
-import { backgrounds, catalogue, maySeeBackground, type StoredBackground, seedBackgrounds, toBackground } from '../backgrounds';
-import { caller } from '../caller';
-import { failure, found } from '../errors';
-import { copyFile, files, mayReadFile } from '../files';
-import { integer, oneOf, optional, orNull, text } from '../parameters';
-import { pushList, syncMe } from '../pushes';
-import { demand } from '../rights';
-import { route } from '../route';
-import { lists, type StoredUser, users } from '../tables';
+import { demand } from '../access/rights';
+import { lists, type StoredUser, users } from '../db/tables';
+import { backgrounds, catalogue, maySeeBackground, type StoredBackground, seedBackgrounds, toBackground } from '../files/backgrounds';
+import { copyFile, files, mayReadFile } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { integer, oneOf, optional, orNull, text } from '../http/parameters';
+import { pushList, syncMe } from '../http/pushes';
+import { route } from '../http/route';
 
 export const seed = seedBackgrounds;
 

@@ -1,13 +1,13 @@
 import type { List } from '../../src/shared/records';
-import { caller } from '../caller';
-import { copyList, copyWorkspace } from '../copies';
-import { failure, found } from '../errors';
-import { boolean, optional, text, uuid } from '../parameters';
-import { demand } from '../rights';
-import { route } from '../route';
-import { workspaces } from '../tables';
-import { findTemplateList, findTemplateWorkspace, readGallery, seedTemplates } from '../templates';
-import { visibleLists } from '../workspaces';
+import { demand } from '../access/rights';
+import { workspaces } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, optional, text, uuid } from '../http/parameters';
+import { route } from '../http/route';
+import { copyList, copyWorkspace } from '../lists/copies';
+import { findTemplateList, findTemplateWorkspace, readGallery, seedTemplates } from '../lists/templates';
+import { visibleLists } from '../lists/workspaces';
 
 export const seed = seedTemplates;
 

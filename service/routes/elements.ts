@@ -3,11 +3,19 @@ import { buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { availableMigrations } from '../../src/shared/constants/lists';
 import { CODES, ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
-import { recordActivity, recordRenaming } from '../activities';
-import { sortOrdersOf } from '../boardOrders';
-import { boardDataOf, storeBoardOrder } from '../boards';
-import { now } from '../database';
-import { suggestMapping } from '../elementMappings';
+import { demand } from '../access/rights';
+import { recordActivity, recordRenaming } from '../activity/activities';
+import { now } from '../db/database';
+import { lists } from '../db/tables';
+import { type ConversionParameters, convertValues, optionsFrom } from '../entries/conversions';
+import { clearValues, copyValues, fitEntries, refreshTitles, showValues } from '../entries/fields';
+import { failure, found } from '../http/errors';
+import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
+import { syncElements } from '../http/pushes';
+import { route } from '../http/route';
+import { sortOrdersOf } from '../lists/boardOrders';
+import { boardDataOf, storeBoardOrder } from '../lists/boards';
+import { suggestMapping } from '../lists/elementMappings';
 import {
   allElementsOf,
   categoryOf,
@@ -21,15 +29,7 @@ import {
   makeElement,
   newElement,
   visibleElements,
-} from '../elements';
-import { type ConversionParameters, convertValues, optionsFrom } from '../entries/conversions';
-import { clearValues, copyValues, fitEntries, refreshTitles, showValues } from '../entries/fields';
-import { failure, found } from '../errors';
-import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../parameters';
-import { syncElements } from '../pushes';
-import { demand } from '../rights';
-import { route } from '../route';
-import { lists } from '../tables';
+} from '../lists/elements';
 
 /** Everybody hears of the change; the answer stands for the whole set. */
 function changed(listId: number): ListElement[] {

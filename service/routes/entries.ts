@@ -5,8 +5,8 @@ import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
 import { CODES, type List } from '../../src/shared/records';
 import { mergeChanges } from '../../src/shared/utils/mergeChanges';
-import { recordActivity } from '../activities';
-import { boardDataOf } from '../boards';
+import type { Grant } from '../access/rights';
+import { recordActivity } from '../activity/activities';
 import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
 import {
   boardKey,
@@ -21,12 +21,12 @@ import {
   restoreEntries,
   taskDataOf,
 } from '../entries/changes';
-import { filterTree, order } from '../entries/questions';
+import { filterTree, order } from '../entries/queryParameters';
 import { entriesByUuid, entriesOf, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
 import { checklists, checkValues } from '../entries/values';
-import { boolean, fields, integer, listOf, number, optional, orNull, record, stamp, text, uuid } from '../parameters';
-import type { Grant } from '../rights';
-import { route } from '../route';
+import { boolean, fields, integer, listOf, number, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { route } from '../http/route';
+import { boardDataOf } from '../lists/boards';
 
 const { activityTypes } = CODES;
 

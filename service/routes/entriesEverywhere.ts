@@ -1,12 +1,12 @@
 import type { CalendarSource, EntrySource, FilterTree } from '../../src/shared/records';
+import { users } from '../db/tables';
 import { chartData } from '../entries/charts';
 import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
-import { found } from '../errors';
-import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../parameters';
-import { virtualOccurrences } from '../recurrence';
-import { route } from '../route';
-import { users } from '../tables';
-import { tagAssignments } from '../tags';
+import { virtualOccurrences } from '../entries/recurrence';
+import { tagAssignments } from '../entries/tags';
+import { found } from '../http/errors';
+import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { route } from '../http/route';
 
 const paging = { skip: optional(integer), limit: optional(integer) };
 const filter = optional(orNull(record as Check<FilterTree>));

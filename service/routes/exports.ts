@@ -1,12 +1,12 @@
-import { caller } from '../caller';
-import { filterTree, order } from '../entries/questions';
-import { type ListExport, listFiles, toCsv, toDocument, toNotes, toPlainNotes } from '../exports';
-import { drawNotes } from '../notesPdf';
-import { boolean, type Check, inJson, integer, listOf, oneOf, optional, orNull, text, uuid } from '../parameters';
-import { Reply } from '../replies';
-import { may } from '../rights';
-import { route } from '../route';
-import { visibleLists } from '../workspaces';
+import { may } from '../access/rights';
+import { filterTree, order } from '../entries/queryParameters';
+import { type ListExport, listFiles, toCsv, toDocument, toNotes, toPlainNotes } from '../exports/exports';
+import { drawNotes } from '../exports/notesPdf';
+import { caller } from '../http/caller';
+import { boolean, type Check, inJson, integer, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
+import { Reply } from '../http/replies';
+import { route } from '../http/route';
+import { visibleLists } from '../lists/workspaces';
 
 const character: Check<string> = (value, name) => oneOf(',', ';', ':', ' ', '\t', '|')(value, name);
 const selection = { filter: optional(orNull(inJson(filterTree))), orderBy: optional(orNull(inJson(order))) };

@@ -1,20 +1,20 @@
 import { orderBy } from 'lodash-es';
 import { isSafeLink } from '../../src/shared/addresses';
 import { CODES, type FileRecord, type List } from '../../src/shared/records';
-import { caller } from '../caller';
+import { demand, type Grant, grantOf } from '../access/rights';
+import { lists } from '../db/tables';
 import { findReachable, toEntry } from '../entries/answers';
 import { changeEntry } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
-import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../entryFiles';
-import { failure, found } from '../errors';
-import { copyFile, deleteFile, files, mayReadFile, type StoredFile, sendFile, storeFile, toFileRecord } from '../files';
-import { limitTries } from '../limits';
-import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../parameters';
-import { syncEntries } from '../pushes';
-import { Reply } from '../replies';
-import { demand, type Grant, grantOf } from '../rights';
-import { route, type Upload } from '../route';
-import { lists } from '../tables';
+import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../files/entryFiles';
+import { copyFile, deleteFile, files, mayReadFile, type StoredFile, sendFile, storeFile, toFileRecord } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { limitTries } from '../http/limits';
+import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../http/parameters';
+import { syncEntries } from '../http/pushes';
+import { Reply } from '../http/replies';
+import { route, type Upload } from '../http/route';
 
 function findFile(allId: string): StoredFile {
   const file = found(files.find(allId));

@@ -1,11 +1,11 @@
 import type { ListFilter } from '../../src/shared/records';
-import { caller } from '../caller';
-import { now } from '../database';
-import { failure, found } from '../errors';
-import { filters } from '../filters';
-import { boolean, optional, orNull, record, text, uuid } from '../parameters';
-import { syncElements } from '../pushes';
-import { route } from '../route';
+import { now } from '../db/database';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, optional, orNull, record, text, uuid } from '../http/parameters';
+import { syncElements } from '../http/pushes';
+import { route } from '../http/route';
+import { filters } from '../lists/filters';
 
 const values = { name: optional(text), description: optional(orNull(text)), isPublic: optional(boolean), filterTree: optional(record) };
 

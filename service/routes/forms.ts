@@ -1,7 +1,7 @@
 import { toEntry } from '../entries/answers';
 import { givenEntry, makeEntry } from '../entries/changes';
-import { demandAnswers, demandFormCaptcha, findForm, mailConfirmations } from '../forms';
-import { route } from '../route';
+import { route } from '../http/route';
+import { demandAnswers, demandFormCaptcha, findForm, mailConfirmations } from '../lists/forms';
 
 export default [
   route('POST /api/v1/lists/:listAllId/forms/:viewAllId/entries', 'list: createListEntries', {

@@ -1,11 +1,20 @@
 import { CODES } from '../../src/shared/records';
-import { toAccess } from '../accesses';
-import { recordActivity } from '../activities';
-import { addSubgroup, addToGroup, deleteGroup, findChangeableGroup, makeGroup, takeFromGroup, takeSubgroup, toGroup } from '../groups';
-import { filledText, integer, optional, orNull, text } from '../parameters';
-import { syncOrganization } from '../pushes';
-import { route } from '../route';
-import { groups } from '../tables';
+import { toAccess } from '../access/accesses';
+import {
+  addSubgroup,
+  addToGroup,
+  deleteGroup,
+  findChangeableGroup,
+  makeGroup,
+  takeFromGroup,
+  takeSubgroup,
+  toGroup,
+} from '../access/groups';
+import { recordActivity } from '../activity/activities';
+import { groups } from '../db/tables';
+import { filledText, integer, optional, orNull, text } from '../http/parameters';
+import { syncOrganization } from '../http/pushes';
+import { route } from '../http/route';
 
 export default [
   route('POST /api/v1/organizations/:organizationId/groups', 'organization: createOrganizationGroups', {

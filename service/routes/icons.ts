@@ -1,6 +1,6 @@
-import { findIcons } from '../icons';
-import { integer, optional, text } from '../parameters';
-import { route } from '../route';
+import { integer, optional, text } from '../http/parameters';
+import { route } from '../http/route';
+import { findIcons } from '../lists/icons';
 
 export default [
   route('GET /api/v1/icons', 'public', {

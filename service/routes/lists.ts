@@ -1,22 +1,22 @@
 import type { List, ListStatistics } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
-import { userIdsOf } from '../accesses';
-import { activityStamps } from '../activities';
-import { backgrounds, maySeeBackground } from '../backgrounds';
-import { caller } from '../caller';
-import { newElement } from '../elements';
+import { userIdsOf } from '../access/accesses';
+import { publicRoles, publishList, unpublishList } from '../access/publishing';
+import { demand, grantOf } from '../access/rights';
+import { activityStamps } from '../activity/activities';
+import { accesses, lists, workspaces } from '../db/tables';
 import { countEntries } from '../entries/answers';
 import { lastTargetOf } from '../entries/bulk';
-import { failure, found } from '../errors';
-import { deleteFile, storeImage } from '../files';
-import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists';
-import { integer, listOf, oneOf, optional, orNull } from '../parameters';
-import { publicRoles, publishList, unpublishList } from '../publishing';
-import { syncAccesses } from '../pushes';
-import { appTypes, defaultTag } from '../resourceTags';
-import { demand, grantOf } from '../rights';
-import { route } from '../route';
-import { accesses, lists, workspaces } from '../tables';
+import { backgrounds, maySeeBackground } from '../files/backgrounds';
+import { deleteFile, storeImage } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { integer, listOf, oneOf, optional, orNull } from '../http/parameters';
+import { syncAccesses } from '../http/pushes';
+import { route } from '../http/route';
+import { newElement } from '../lists/elements';
+import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
+import { appTypes, defaultTag } from '../lists/resourceTags';
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(list: List, key: Picture): List {

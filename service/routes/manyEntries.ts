@@ -1,7 +1,8 @@
 import { isLive, sortEntries } from '../../src/shared/compute/listData';
 import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
-import { recordActivity } from '../activities';
-import { elementsOf, findElement, isOfCategory, isVisible } from '../elements';
+import { demand, type Grant } from '../access/rights';
+import { recordActivity } from '../activity/activities';
+import { lists } from '../db/tables';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
 import {
@@ -17,7 +18,7 @@ import {
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { moveInTree } from '../entries/trees';
-import { failure, found } from '../errors';
+import { failure, found } from '../http/errors';
 import {
   allId,
   boolean,
@@ -33,11 +34,10 @@ import {
   stamp,
   text,
   uuid,
-} from '../parameters';
-import { syncEntries } from '../pushes';
-import { demand, type Grant } from '../rights';
-import { route } from '../route';
-import { lists } from '../tables';
+} from '../http/parameters';
+import { syncEntries } from '../http/pushes';
+import { route } from '../http/route';
+import { elementsOf, findElement, isOfCategory, isVisible } from '../lists/elements';
 
 const { activityTypes } = CODES;
 

@@ -1,15 +1,15 @@
 import type { SubscriptionDetails } from '../../src/shared/records';
-import { caller } from '../caller';
+import { grantOf } from '../access/rights';
+import { markNotifications, shownNotifications, toMinimalNotification, toNotification } from '../activity/notifications';
+import { findSubscription, follow, subscriptionsOf, unfollow } from '../activity/subscriptions';
+import { lists, type StoredUser } from '../db/tables';
 import { findReachable, toEntries, visibleOf } from '../entries/answers';
 import { getEntry } from '../entries/store';
-import { failure, found } from '../errors';
-import { filters } from '../filters';
-import { markNotifications, shownNotifications, toMinimalNotification, toNotification } from '../notifications';
-import { boolean, fields, integer, optional } from '../parameters';
-import { grantOf } from '../rights';
-import { route } from '../route';
-import { findSubscription, follow, subscriptionsOf, unfollow } from '../subscriptions';
-import { lists, type StoredUser } from '../tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, fields, integer, optional } from '../http/parameters';
+import { route } from '../http/route';
+import { filters } from '../lists/filters';
 
 const ofList = (listId: number) => ({ listId, filterId: null, listEntryId: null });
 const ofEntry = (listId: number, listEntryId: number) => ({ listId, filterId: null, listEntryId });

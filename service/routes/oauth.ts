@@ -1,5 +1,4 @@
 import { isSafeLink } from '../../src/shared/addresses';
-import { failure } from '../errors';
 import {
   agree,
   clients,
@@ -14,10 +13,11 @@ import {
   renewSecret,
   startRequest,
   toClient,
-} from '../oauth';
-import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text } from '../parameters';
-import { redirect } from '../replies';
-import { route } from '../route';
+} from '../auth/oauth';
+import { failure } from '../http/errors';
+import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text } from '../http/parameters';
+import { redirect } from '../http/replies';
+import { route } from '../http/route';
 
 export const due = removeWhatIsOver;
 

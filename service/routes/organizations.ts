@@ -1,16 +1,7 @@
 import { apps } from '../../src/shared/editions';
 import { type AppType, CODES, type OrganizationUser } from '../../src/shared/records';
-import { deleteUser, findEmail } from '../accounts';
-import { findPerson } from '../acquaintances';
-import { recordActivity } from '../activities';
-import { appearance } from '../appearance';
-import { caller } from '../caller';
-import { now } from '../database';
-import { failure, found } from '../errors';
-import { deleteFile, storeImage } from '../files';
-import { refreshGroupOfAll } from '../groups';
-import { isAddress, isAmong } from '../ipAddresses';
-import { sendMail } from '../mails';
+import { findPerson } from '../access/acquaintances';
+import { refreshGroupOfAll } from '../access/groups';
 import {
   changeOrganization,
   findManaged,
@@ -26,14 +17,23 @@ import {
   toDetails,
   toOrganization,
   toOrganizationUser,
-} from '../organizations';
-import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../parameters';
-import { toUser } from '../people';
-import { syncMe, syncOrganization } from '../pushes';
-import { route, type Upload } from '../route';
-import { isSigned, makeToken, seal, sign } from '../secrets';
-import { transferTo } from '../sharing';
-import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../tables';
+} from '../access/organizations';
+import { transferTo } from '../access/sharing';
+import { recordActivity } from '../activity/activities';
+import { sendMail } from '../activity/mails';
+import { deleteUser, findEmail } from '../auth/accounts';
+import { isAddress, isAmong } from '../auth/ipAddresses';
+import { toUser } from '../auth/people';
+import { isSigned, makeToken, seal, sign } from '../auth/secrets';
+import { now } from '../db/database';
+import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../db/tables';
+import { deleteFile, storeImage } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../http/parameters';
+import { syncMe, syncOrganization } from '../http/pushes';
+import { route, type Upload } from '../http/route';
+import { appearance } from '../lists/appearance';
 
 const appType = oneOf(...(Object.keys(apps) as AppType[]));
 const isMe = (user: StoredUser, { userId }: Record<string, string>) => users.find(userId)?.id === user.id;

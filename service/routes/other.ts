@@ -1,15 +1,15 @@
 import { isEqual } from 'lodash-es';
 import type { TransactionMember } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
-import { table } from '../database';
+import { linkMetadata } from '../activity/linkMetadata';
+import { releaseNotes } from '../activity/releaseNotes';
+import { table } from '../db/database';
 import { findReachable } from '../entries/answers';
-import { failure } from '../errors';
-import { linkMetadata } from '../linkMetadata';
-import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../parameters';
-import { broadcast } from '../pushes';
-import { releaseNotes } from '../releaseNotes';
-import { route } from '../route';
-import { runTransaction } from '../transactions';
+import { failure } from '../http/errors';
+import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../http/parameters';
+import { broadcast } from '../http/pushes';
+import { route } from '../http/route';
+import { runTransaction } from '../http/transactions';
 
 const member = fields({ action: text, identifiers: record, payload: optional(json), formerValues: optional(record) });
 

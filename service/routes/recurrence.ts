@@ -1,11 +1,7 @@
 import { CODES } from '../../src/shared/records';
-import { findElement, isOfCategory } from '../elements';
+import { demand } from '../access/rights';
 import { findReachable, toEntry } from '../entries/answers';
 import { removeEntries } from '../entries/changes';
-import { writeEntry } from '../entries/store';
-import { failure } from '../errors';
-import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../parameters';
-import { syncEntries } from '../pushes';
 import {
   dateOfSequence,
   endRule,
@@ -18,9 +14,13 @@ import {
   modelOf,
   recurrenceRules,
   toRule,
-} from '../recurrence';
-import { demand } from '../rights';
-import { route } from '../route';
+} from '../entries/recurrence';
+import { writeEntry } from '../entries/store';
+import { failure } from '../http/errors';
+import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../http/parameters';
+import { syncEntries } from '../http/pushes';
+import { route } from '../http/route';
+import { findElement, isOfCategory } from '../lists/elements';
 
 const { types, frequencies } = CODES.recurrence;
 

@@ -1,10 +1,4 @@
-import { now } from '../database';
-import { findElement, isOfCategory, isVisible } from '../elements';
-import { findReachable } from '../entries/answers';
-import { entriesOf } from '../entries/store';
-import { failure, found } from '../errors';
-import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../parameters';
-import { pushToUser } from '../pushes';
+import { demand, type Grant } from '../access/rights';
 import {
   applyToExisting,
   changeReminder,
@@ -15,10 +9,16 @@ import {
   reminderTemplates,
   removeReminder,
   toReminder,
-} from '../reminders';
-import { demand, type Grant } from '../rights';
-import { route } from '../route';
-import { lists, type StoredUser } from '../tables';
+} from '../activity/reminders';
+import { now } from '../db/database';
+import { lists, type StoredUser } from '../db/tables';
+import { findReachable } from '../entries/answers';
+import { entriesOf } from '../entries/store';
+import { failure, found } from '../http/errors';
+import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { pushToUser } from '../http/pushes';
+import { route } from '../http/route';
+import { findElement, isOfCategory, isVisible } from '../lists/elements';
 
 const newReminder = fields({
   uuid,

@@ -1,13 +1,13 @@
 import { CODES, type ResourceTag, type ResourceTagChange } from '../../src/shared/records';
-import { allElementsOf, changeElement, changeOptionTags, findElement } from '../elements';
+import { demand } from '../access/rights';
+import { lists, workspaces } from '../db/tables';
 import { fitEntries } from '../entries/fields';
-import { found } from '../errors';
-import { type Check, fields, integer, listOf, oneOf, optional, text } from '../parameters';
-import { pushList, pushWorkspace, syncElements } from '../pushes';
-import { appTypes, givenTag } from '../resourceTags';
-import { demand } from '../rights';
-import { route } from '../route';
-import { lists, workspaces } from '../tables';
+import { found } from '../http/errors';
+import { type Check, fields, integer, listOf, oneOf, optional, text } from '../http/parameters';
+import { pushList, pushWorkspace, syncElements } from '../http/pushes';
+import { route } from '../http/route';
+import { allElementsOf, changeElement, changeOptionTags, findElement } from '../lists/elements';
+import { appTypes, givenTag } from '../lists/resourceTags';
 
 const { resourceTypes: types } = CODES;
 

@@ -1,7 +1,7 @@
 import { escapeMarkup } from '../../src/shared/utils/html';
-import { mails } from '../mails';
-import { page, pageWithScript } from '../replies';
-import { route } from '../route';
+import { mails } from '../activity/mails';
+import { page, pageWithScript } from '../http/replies';
+import { route } from '../http/route';
 
 /** Plain pages beside the client: no script runs in them. */
 const plainPage = (title: string, content: string) =>

@@ -1,15 +1,15 @@
-import { activitiesAfter } from '../activities';
-import { caller } from '../caller';
-import { elements, visibleElements } from '../elements';
+import { type Grant, grantOf } from '../access/rights';
+import { activitiesAfter } from '../activity/activities';
+import { userStamps } from '../auth/userStamps';
+import { lists, workspaces } from '../db/tables';
 import { toEntries, visibleOf } from '../entries/answers';
 import { entriesAfter, lostEntriesAfter } from '../entries/changed';
 import { changedEntries } from '../entries/store';
-import { fields, integer, listOf, optional, orNull, stamp } from '../parameters';
-import { listStamps, workspaceStamps } from '../resourceStamps';
-import { type Grant, grantOf } from '../rights';
-import { route } from '../route';
-import { lists, workspaces } from '../tables';
-import { userStamps } from '../userStamps';
+import { caller } from '../http/caller';
+import { fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
+import { route } from '../http/route';
+import { elements, visibleElements } from '../lists/elements';
+import { listStamps, workspaceStamps } from '../lists/resourceStamps';
 
 const watermark = optional(orNull(fields({ id: integer, updated_at: stamp })));
 const MAXIMAL_PAGE = 5000;

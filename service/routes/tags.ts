@@ -1,14 +1,14 @@
 import type { TagAssignment, UserTag } from '../../src/shared/records';
-import { now } from '../database';
+import { now } from '../db/database';
+import { bySortOrder } from '../db/sortOrder';
+import { lists, type StoredUser, userTags } from '../db/tables';
 import { findReachable } from '../entries/answers';
 import { findEntry } from '../entries/store';
-import { failure, found } from '../errors';
-import { boolean, fields, filledText, integer, listOf, optional, orNull, text, uuid } from '../parameters';
-import { pushToUser } from '../pushes';
-import { route } from '../route';
-import { bySortOrder } from '../sortOrder';
-import { lists, type StoredUser, userTags } from '../tables';
-import { tagAssignments } from '../tags';
+import { tagAssignments } from '../entries/tags';
+import { failure, found } from '../http/errors';
+import { boolean, fields, filledText, integer, listOf, optional, orNull, text, uuid } from '../http/parameters';
+import { pushToUser } from '../http/pushes';
+import { route } from '../http/route';
 
 const toTag = ({ userId: _, ...tag }: UserTag & { userId: number }): UserTag => tag;
 

@@ -2,6 +2,9 @@ import { isSafeLink } from '../../src/shared/addresses';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
+import { rememberPerson } from '../access/acquaintances';
+import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
+import { sendMail } from '../activity/mails';
 import {
   changeApiKey,
   deleteUser,
@@ -14,21 +17,18 @@ import {
   mailVerification,
   normalizeEmail,
   openSession,
-} from '../accounts';
-import { rememberPerson } from '../acquaintances';
-import { caller, isProgram } from '../caller';
-import { now, recordsWith, table } from '../database';
+} from '../auth/accounts';
+import { toCurrentUser, toUser } from '../auth/people';
+import { seal } from '../auth/secrets';
+import { now, recordsWith, table } from '../db/database';
+import { emails, lists, organizations, type StoredUser, users } from '../db/tables';
 import { seedDemo } from '../demo';
-import { failure, found } from '../errors';
-import { deleteFile, fileAddress, storeImage } from '../files';
-import { sendMail } from '../mails';
-import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../parameters';
-import { toCurrentUser, toUser } from '../people';
-import { syncAccesses, syncMe } from '../pushes';
-import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../rights';
-import { route } from '../route';
-import { seal } from '../secrets';
-import { emails, lists, organizations, type StoredUser, users } from '../tables';
+import { deleteFile, fileAddress, storeImage } from '../files/files';
+import { caller, isProgram } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
+import { syncAccesses, syncMe } from '../http/pushes';
+import { route } from '../http/route';
 
 const recentLists = table<{ id: number; userId: number; listId: number }>('recentLists', { columns: ['userId', 'listId'] });
 const onboardingEvents = table<{ id: number; userId: number; event: unknown }>('onboardingEvents', { columns: ['userId'] });

@@ -1,15 +1,15 @@
 import { CODES, type View, type ViewType } from '../../src/shared/records';
-import { caller } from '../caller';
-import { now, table } from '../database';
+import { collaboratorIdsOf } from '../access/rights';
+import { toUsers } from '../auth/people';
+import { now, table } from '../db/database';
+import { bySortOrder } from '../db/sortOrder';
 import { migrateMindMap } from '../entries/mindMaps';
-import { failure, found } from '../errors';
-import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../parameters';
-import { toUsers } from '../people';
-import { pushViews, syncElements, syncWorkspaceActivities } from '../pushes';
-import { collaboratorIdsOf } from '../rights';
-import { route } from '../route';
-import { bySortOrder } from '../sortOrder';
-import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../views';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
+import { pushViews, syncElements, syncWorkspaceActivities } from '../http/pushes';
+import { route } from '../http/route';
+import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
 
 const viewType = oneOf(...Object.values(CODES.viewTypes));
 const newView = { uuid: optional(uuid), name: optional(text), type: viewType, settings: optional(record) };

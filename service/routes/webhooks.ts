@@ -1,10 +1,10 @@
 import { CODES, type Webhook } from '../../src/shared/records';
-import { table } from '../database';
-import { failure, found } from '../errors';
-import { type Check, filledText, integer, oneOf, optional, text } from '../parameters';
-import { demand } from '../rights';
-import { route } from '../route';
-import { lists } from '../tables';
+import { demand } from '../access/rights';
+import { table } from '../db/database';
+import { lists } from '../db/tables';
+import { failure, found } from '../http/errors';
+import { type Check, filledText, integer, oneOf, optional, text } from '../http/parameters';
+import { route } from '../http/route';
 
 /** Addresses that want to hear of a list. They are only kept here: this service sends nothing to anybody. */
 const webhooks = table<Webhook>('webhooks', { columns: ['uuid', 'listId'] });

@@ -1,19 +1,19 @@
 import { CODES, type Workspace } from '../../src/shared/records';
-import { userIdsOf } from '../accesses';
-import { recordActivity, recordRenaming } from '../activities';
-import { appearance } from '../appearance';
-import { caller } from '../caller';
-import { now } from '../database';
-import { failure, found } from '../errors';
-import { deleteFile, storeImage } from '../files';
-import { allVisibleLists, sortList } from '../lists';
-import { integer, listOf, optional, orNull, record, text, uuid } from '../parameters';
-import { pushWorkspace, syncAccesses, syncOrganization } from '../pushes';
-import { givenTag } from '../resourceTags';
-import { demand, grantOf } from '../rights';
-import { route } from '../route';
-import { accesses, lists, organizations, workspaces } from '../tables';
-import { makeWorkspace, visibleLists, workspacesWithLists } from '../workspaces';
+import { userIdsOf } from '../access/accesses';
+import { demand, grantOf } from '../access/rights';
+import { recordActivity, recordRenaming } from '../activity/activities';
+import { now } from '../db/database';
+import { accesses, lists, organizations, workspaces } from '../db/tables';
+import { deleteFile, storeImage } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { integer, listOf, optional, orNull, record, text, uuid } from '../http/parameters';
+import { pushWorkspace, syncAccesses, syncOrganization } from '../http/pushes';
+import { route } from '../http/route';
+import { appearance } from '../lists/appearance';
+import { allVisibleLists, sortList } from '../lists/lists';
+import { givenTag } from '../lists/resourceTags';
+import { makeWorkspace, visibleLists, workspacesWithLists } from '../lists/workspaces';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
 

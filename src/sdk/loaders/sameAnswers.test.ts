@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { openDatabase } from '../../../service/database';
-import { files } from '../../../service/files';
-import { accesses } from '../../../service/tables';
+import { openDatabase } from '../../../service/db/database';
+import { accesses } from '../../../service/db/tables';
+import { files } from '../../../service/files/files';
 import { ask, makeList, startWith, type TestList } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
 import { tableViewAggregations, tableViewNumberAggregations } from '../../shared/constants/aggregations';

@@ -1,0 +1,71 @@
+import type { Access, AccessesAnswer, AccessType, OwnAccess } from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
+import { toUser } from '../auth/people';
+import { accesses, groups, lists, type StoredAccess, users } from '../db/tables';
+import { caller } from '../http/caller';
+import { toGroup } from './groups';
+import { accessesOf, type Holder, memberIdsOf } from './rights';
+
+/** What an access belongs to. */
+export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
+
+/** An access as it travels: the hash of its password stays here. */
+export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
+  return access;
+}
+
+/** An access in the user's own list: it names its resource by type and id. */
+export function toOwnAccess(access: StoredAccess): OwnAccess {
+  const [resourceType, resourceId] = (
+    [
+      ['LIST', access.listId],
+      ['WORKSPACE', access.workspaceId],
+      ['ORGANIZATION', access.organizationId],
+    ] satisfies [AccessType, number | null | undefined][]
+  ).find(([, id]) => id)!;
+  return { ...toAccess(access), resourceType, resourceId: resourceId! };
+}
+
+/** What somebody holds, one access for each resource: the own one, else that of the group whose role has the most rights. */
+export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
+  const opened = accesses.get(accessId);
+  const held = [...(opened ? [opened] : []), ...(userId ? accessesOf(userId) : [])].map(toOwnAccess);
+  const weight = (access: OwnAccess) => (access.userId ? Number.POSITIVE_INFINITY : roles[access.roleId].permissions.length);
+  const best = new Map<string, OwnAccess>();
+  for (const access of held) {
+    const key = `${access.resourceType} ${access.resourceId}`;
+    const known = best.get(key);
+    if (!known || weight(access) > weight(known)) best.set(key, access);
+  }
+  return [...best.values()];
+}
+
+/** Everybody who holds an access to the list or workspace, also through a group, and to a list through its workspace. */
+export function userIdsOf(place: { listId: number } | { workspaceId: number }): number[] {
+  const list = 'listId' in place ? lists.get(place.listId) : undefined;
+  const held = accesses.where(place);
+  const around = list?.visibility ? accesses.where({ workspaceId: list.workspaceId }) : [];
+  const ids = [...held, ...around].flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? [])));
+  return [...new Set(ids)];
+}
+
+/** The users who hold an access, directly or as members of its group. */
+export const holderIdsOf = ({ userId, groupId }: StoredAccess): number[] => (groupId ? memberIdsOf(groupId) : userId ? [userId] : []);
+
+/** Accesses with the people and groups that they name. Strangers who look at something public do not get addresses. */
+export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesAnswer {
+  const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
+  for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);
+  return {
+    accesses: held.map(toAccess),
+    users: users.where({ id: [...new Set(held.flatMap(holderIdsOf))] }).map((user) => toUser(user, { withEmail })),
+    groups: groups.where({ id: [...groupIds] }).map(toGroup),
+  };
+}
+
+/** All accesses to a list, workspace or organization, as the caller may see them. */
+export function accessesTo(place: Place): AccessesAnswer {
+  const { userId } = caller().holder;
+  const isMember = userId !== null && ('organizationId' in place || userIdsOf(place).includes(userId));
+  return withPeople(accesses.where(place), { withEmail: isMember });
+}

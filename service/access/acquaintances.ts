@@ -1,0 +1,31 @@
+import { table } from '../db/database';
+import { type StoredUser, users } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { collaboratorIdsOf } from './rights';
+
+/**
+ * Ids of people are easy to guess, and whoever names somebody learns the address. So only those can be named with whom the caller
+ * shares something, and strangers whose whole address the caller has searched for.
+ */
+const acquaintances = table<{ id: number; userId: number; knownId: number }>('acquaintances', { columns: ['userId', 'knownId'] });
+
+/** The caller knew the person's whole address. */
+export function rememberPerson(knownId: number): void {
+  const userId = caller().user!.id;
+  if (!acquaintances.first({ userId, knownId })) acquaintances.insert({ userId, knownId });
+}
+
+/** The person of that id, uuid or short id, if the caller may name them. */
+export function findPerson(allId: number | string): StoredUser {
+  const person = found(users.find(allId));
+  const { user } = caller();
+  const isKnown =
+    user &&
+    (user.id === person.id ||
+      user.isSuperAdmin ||
+      acquaintances.first({ userId: user.id, knownId: person.id }) ||
+      collaboratorIdsOf(user.id).has(person.id));
+  if (!isKnown || person.deprecated_at) throw failure('NOT_FOUND');
+  return person;
+}

@@ -1,0 +1,114 @@
+import { CODES, type OrganizationGroup } from '../../src/shared/records';
+import { recordActivity } from '../activity/activities';
+import { now } from '../db/database';
+import { accesses, groups, organizations, type StoredGroup, users } from '../db/tables';
+import { failure, found } from '../http/errors';
+import { syncAccesses, syncOrganization } from '../http/pushes';
+import { memberIdsOf } from './rights';
+
+const { activityTypes } = CODES;
+
+/** A group with its role in the organization. */
+export function toGroup({ deprecated_at: _, ...group }: StoredGroup): OrganizationGroup {
+  const role = accesses.first({ groupId: group.id, organizationId: group.organizationId })?.roleId;
+  return { ...group, ...(role ? { roleId: role as OrganizationGroup['roleId'] } : {}) };
+}
+
+export const groupsOf = (organizationId: number): StoredGroup[] => groups.where({ organizationId, deprecated_at: null });
+
+/** Those with a role of their own, and those whom the organization manages. */
+export function memberIdsOfOrganization(organizationId: number): Set<number> {
+  const holders = accesses.where({ organizationId }).flatMap(({ userId }) => userId ?? []);
+  return new Set([...holders, ...users.where({ organizationId }).flatMap((user) => (user.deprecated_at ? [] : [user.id]))]);
+}
+
+/** Everybody is in one group, which nobody keeps by hand. Private organizations have none as long as their owner is alone. */
+export function refreshGroupOfAll(organizationId: number): void {
+  const userIds = [...memberIdsOfOrganization(organizationId)].sort((one, other) => one - other);
+  const known = groupsOf(organizationId).find(({ isAllUsers }) => isAllUsers);
+  if (known) {
+    if (known.userIds.join() !== userIds.join()) groups.update(known.id, { userIds });
+  } else if (userIds.length > 1 || organizations.get(organizationId)?.showAsOrganization) {
+    makeGroup({ organizationId, name: 'All users', userIds, isAllUsers: true });
+  }
+}
+
+export function makeGroup({
+  organizationId,
+  name,
+  userIds = [],
+  isAllUsers = false,
+}: Partial<StoredGroup> & { organizationId: number; name: string }) {
+  const group = groups.insert({ organizationId, name, description: null, userIds, subgroupIds: [], isAllUsers });
+  const access = accesses.insert({ organizationId, groupId: group.id, roleId: 'organizationUser' });
+  return { group, access };
+}
+
+export function findGroup(organizationId: number, id: string | number): StoredGroup {
+  const group = found(groups.first({ id: Number(id), organizationId, deprecated_at: null }));
+  return group;
+}
+
+/** Nobody changes the group of everybody. */
+export function findChangeableGroup(organizationId: number, id: string | number): StoredGroup {
+  const group = findGroup(organizationId, id);
+  if (group.isAllUsers) throw failure('NOT_ELIGIBLE', 'The group of all users keeps itself.');
+  return group;
+}
+
+/** Changes who is in a group and tells all whose rights may be others now. */
+function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>): OrganizationGroup {
+  const former = memberIdsOf(group.id);
+  const changed = groups.update(group.id, changes);
+  syncAccesses(...new Set([...former, ...memberIdsOf(group.id)]));
+  syncOrganization(group.organizationId);
+  return toGroup(changed);
+}
+
+const record = (type: keyof typeof activityTypes, { organizationId, name }: StoredGroup, changedData: object = {}) =>
+  recordActivity({ type: activityTypes[type], organizationId, changedData: { groupName: name, ...changedData } });
+
+export function addToGroup(group: StoredGroup, userId: number): OrganizationGroup {
+  if (!memberIdsOfOrganization(group.organizationId).has(userId)) throw failure('NOT_FOUND');
+  if (group.userIds.includes(userId)) return toGroup(group);
+  record('ADDED_USER_TO_GROUP', group, { userDisplayname: users.get(userId)?.fullname });
+  return changeMembers(group, { userIds: [...group.userIds, userId] });
+}
+
+export function takeFromGroup(group: StoredGroup, userId: number): OrganizationGroup {
+  if (!group.userIds.includes(userId)) return toGroup(group);
+  record('REMOVED_USER_FROM_GROUP', group, { userDisplayname: users.get(userId)?.fullname });
+  return changeMembers(group, { userIds: group.userIds.filter((id) => id !== userId) });
+}
+
+function holds(group: StoredGroup, wantedId: number): boolean {
+  const ids = new Set([group.id]);
+  for (const id of ids) for (const inner of groups.get(id)?.subgroupIds ?? []) ids.add(inner);
+  return ids.has(wantedId);
+}
+
+export function addSubgroup(group: StoredGroup, subgroup: StoredGroup): OrganizationGroup {
+  if (holds(subgroup, group.id)) throw failure('NOT_ELIGIBLE', 'A group cannot be part of itself.');
+  if (group.subgroupIds.includes(subgroup.id)) return toGroup(group);
+  record('ADDED_SUBGROUP_TO_GROUP', group, { subgroupName: subgroup.name });
+  return changeMembers(group, { subgroupIds: [...group.subgroupIds, subgroup.id] });
+}
+
+export function takeSubgroup(group: StoredGroup, subgroupId: number): OrganizationGroup {
+  if (!group.subgroupIds.includes(subgroupId)) return toGroup(group);
+  record('REMOVED_SUBGROUP_FROM_GROUP', group, { subgroupName: groups.get(subgroupId)?.name });
+  return changeMembers(group, { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) });
+}
+
+export function deleteGroup(group: StoredGroup): OrganizationGroup {
+  const [answer, members] = [toGroup(group), memberIdsOf(group.id)];
+  for (const access of accesses.where({ groupId: group.id })) accesses.remove(access.id);
+  for (const above of groupsOf(group.organizationId)) {
+    if (above.subgroupIds.includes(group.id)) groups.update(above.id, { subgroupIds: above.subgroupIds.filter((id) => id !== group.id) });
+  }
+  groups.update(group.id, { deprecated_at: now() });
+  record('DEPRECATED_ORGANIZATION_GROUP', group);
+  if (members.length) syncAccesses(...members);
+  syncOrganization(group.organizationId);
+  return answer;
+}

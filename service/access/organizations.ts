@@ -1,0 +1,284 @@
+import { X509Certificate } from 'node:crypto';
+import { omit } from 'lodash-es';
+import {
+  type Access,
+  type AppType,
+  CODES,
+  type Organization,
+  type OrganizationDetails,
+  type OrganizationResources,
+  type OrganizationRoleId,
+  type OrganizationUser,
+} from '../../src/shared/records';
+import { isOfEdition } from '../../src/shared/utils/isOfEdition';
+import { recordActivity } from '../activity/activities';
+import { createUser, findEmail, mailMembership, normalizeEmail } from '../auth/accounts';
+import { toUser } from '../auth/people';
+import { unseal } from '../auth/secrets';
+import {
+  accesses,
+  emails,
+  groups,
+  lists,
+  organizations,
+  type StoredAccess,
+  type StoredOrganization,
+  type StoredUser,
+  users,
+  workspaces,
+} from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { syncAccesses, syncOrganization } from '../http/pushes';
+import { toAccess } from './accesses';
+import { groupsOf, memberIdsOfOrganization, refreshGroupOfAll, toGroup } from './groups';
+import { accessesOf, type Grant, grantOf, memberIdsOf } from './rights';
+import { type Shared, takeAccess } from './sharing';
+
+const { activityTypes } = CODES;
+
+/** An organization as its members see it; how people sign in is for those who manage it. */
+export function toOrganization(organization: StoredOrganization): Organization {
+  const { id, uuid, shortId, name, description, iconClassNames, iconColor, iconBackgroundColor, imageId, coverImageId } = organization;
+  const { canUsersChangeTheirEmails, canUsersChangeTheirNames, canUsersChangeTheirUsernames, canUsersDeleteThemselves } = organization;
+  const { showAsOrganization, allowManualProvisioning, settings, created_at, updated_at } = organization;
+  return {
+    ...{ id, uuid, shortId, name, description, iconClassNames, iconColor, iconBackgroundColor, imageId, coverImageId },
+    ...{ showAsOrganization, allowManualProvisioning },
+    ...{ canUsersChangeTheirEmails, canUsersChangeTheirNames, canUsersChangeTheirUsernames, canUsersDeleteThemselves },
+    ...{ settings, volumeDetails: { userIds: [...memberIdsOfOrganization(id)] }, created_at, updated_at },
+  };
+}
+
+/** The organizations in which a user has a role, and those whose lists or workspaces he can open; oldest first. */
+export function organizationsOf(userId: number): Organization[] {
+  const held = accessesOf(userId);
+  const memberIn = new Set(held.flatMap(({ organizationId }) => organizationId ?? []));
+  const workspaceIds = held.flatMap(({ workspaceId, listId }) => workspaceId ?? lists.get(listId)?.workspaceId ?? []);
+  const guestIn = workspaces.where({ id: [...new Set(workspaceIds)] }).flatMap(({ organizationId }) => organizationId ?? []);
+  return organizations.where({ id: [...new Set([...memberIn, ...guestIn])] }).map((organization) => {
+    const shown = toOrganization(organization);
+    // a guest sees whose lists they are, not who else belongs there
+    return memberIn.has(organization.id)
+      ? shown
+      : { ...shown, settings: omit(shown.settings, 'ipAddressRestrictions'), volumeDetails: { userIds: [] } };
+  });
+}
+
+const resourcesOf = (organizationId: number) => {
+  const held = workspaces.where({ organizationId, deprecated_at: null });
+  return { workspaces: held, lists: lists.where({ workspaceId: held.map(({ id }) => id), deprecated_at: null }) };
+};
+
+/** The editions whose tags are on workspaces and lists of the organization. */
+function appsOf(organizationId: number): OrganizationDetails['apps'] {
+  const { workspaces, lists } = resourcesOf(organizationId);
+  const apps: OrganizationDetails['apps'] = {};
+  for (const [key, resources] of Object.entries({ workspaces, lists })) {
+    for (const type of resources.flatMap(({ resourceTags }) => [...new Set(resourceTags.map(({ appType }) => appType))])) {
+      const usage = (apps[type]?.usage ?? { workspaces: 0, lists: 0 }) as Record<string, number>;
+      apps[type] = { type, usage: { ...usage, [key]: usage[key] + 1 } };
+    }
+  }
+  return apps;
+}
+
+/** All about an organization. Whoever does not manage it gets no secrets. */
+export function toDetails(stored: StoredOrganization): OrganizationDetails {
+  const manages = grantOf(caller().holder, 'organization', stored.id)?.permissions.includes('getOrganizationDetails');
+  return {
+    ...toOrganization(stored),
+    canUsersLoginWithPassword: stored.canUsersLoginWithPassword ?? true,
+    canUsersLoginWithGoogle: stored.canUsersLoginWithGoogle ?? true,
+    canUsersLoginWithFacebook: stored.canUsersLoginWithFacebook ?? true,
+    canUsersLoginWithMicrosoft: stored.canUsersLoginWithMicrosoft ?? true,
+    canUsersLoginWithTrello: stored.canUsersLoginWithTrello ?? true,
+    samlIsEnabled: stored.samlIsEnabled ?? false,
+    samlProvisionUsers: stored.samlProvisionUsers ?? false,
+    samlLoginUrl: stored.samlLoginUrl ?? null,
+    samlEntityId: stored.samlEntityId ?? null,
+    samlCertificate: stored.samlCertificate ?? null,
+    scimIsEnabled: stored.scimIsEnabled ?? false,
+    scimSecret: manages && stored.sealedScimSecret ? unseal(stored.sealedScimSecret) : null,
+    apps: appsOf(stored.id),
+  };
+}
+
+/** Changes an organization and tells its members. */
+export function changeOrganization(organization: StoredOrganization, changes: Partial<StoredOrganization>): StoredOrganization {
+  const changed = organizations.update(organization.id, changes);
+  syncOrganization(organization.id);
+  return changed;
+}
+
+/** Certificates come with or without their first and last line. */
+export function isCertificate(text: string): boolean {
+  const body = text.includes('-----BEGIN') ? text : `-----BEGIN CERTIFICATE-----\n${text.trim()}\n-----END CERTIFICATE-----`;
+  try {
+    return Boolean(new X509Certificate(body));
+  } catch {
+    return false;
+  }
+}
+
+/* ---------------------------------------------------------------------- people */
+
+export function toOrganizationUser(user: StoredUser, organizationId: number): OrganizationUser {
+  const roleId = accesses.first({ organizationId, userId: user.id })?.roleId as OrganizationRoleId | undefined;
+  return {
+    ...toUser(user),
+    emails: emails.where({ userId: user.id }).map(({ email, isPrimary }) => ({ email, isPrimary })),
+    appInstances: user.appInstances.map(({ appType }) => ({ appType })),
+    ...(roleId ? { roleId } : {}),
+  };
+}
+
+export const organizationUsers = (organizationId: number): OrganizationUser[] =>
+  users
+    .where({ id: [...memberIdsOfOrganization(organizationId)] })
+    .filter(({ deprecated_at }) => !deprecated_at)
+    .map((user) => toOrganizationUser(user, organizationId));
+
+/** Who manages the organization sees all that belongs to it, everybody else what they could see anyway. */
+export function organizationResources({ id: organizationId }: StoredOrganization, { permissions }: Grant): OrganizationResources {
+  const { holder } = caller();
+  const seesAll = permissions.includes('getOrganizationDetails');
+  const all = resourcesOf(organizationId);
+  const isShown = (resource: 'workspace' | 'list', right: 'getWorkspaceAccesses' | 'getListAccesses') => (thing: { id: number }) => {
+    const grant = grantOf(holder, resource, thing.id);
+    return seesAll || (grant !== null && !grant.isPublic && grant.permissions.includes(right));
+  };
+  const shownWorkspaces = all.workspaces.filter(isShown('workspace', 'getWorkspaceAccesses'));
+  const shownLists = all.lists.filter(isShown('list', 'getListAccesses'));
+  const held = [
+    ...accesses
+      .where({ workspaceId: shownWorkspaces.map(({ id }) => id) })
+      .map((access): Access => ({ ...toAccess(access), accessType: 'WORKSPACE' })),
+    ...accesses.where({ listId: shownLists.map(({ id }) => id) }).map((access): Access => ({ ...toAccess(access), accessType: 'LIST' })),
+  ];
+  const members = organizationUsers(organizationId);
+  const inside = new Set(members.map(({ id }) => id));
+  const outside = new Set(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? []))));
+  return {
+    users: members,
+    externalUsers: users
+      .where({ id: [...outside].filter((id) => !inside.has(id)) })
+      .map((user) => toOrganizationUser(user, organizationId)),
+    groups: groupsOf(organizationId).map(toGroup),
+    accesses: held,
+    workspaces: shownWorkspaces,
+    lists: shownLists,
+  };
+}
+
+/** A user whom the organization manages: nobody else may change an account. */
+export function findManaged({ id: organizationId }: StoredOrganization, userId: string): StoredUser {
+  const user = found(users.find(userId));
+  if (user.organizationId !== organizationId || user.deprecated_at) throw failure('NOT_FOUND');
+  return user;
+}
+
+/* ----------------------------------------------------------------------- roles */
+
+/** What follows for everybody when somebody joined, left or got another role. */
+function afterChange(organizationId: number, access: StoredAccess): void {
+  refreshGroupOfAll(organizationId);
+  const concerned = access.groupId ? memberIdsOf(access.groupId) : access.userId ? [access.userId] : [];
+  if (concerned.length) syncAccesses(...concerned);
+  syncOrganization(organizationId, concerned);
+}
+
+const record = (type: 'ADDED_USER_TO_ORGANIZATION' | 'REMOVED_USER_FROM_ORGANIZATION', organizationId: number, userId?: number | null) => {
+  const user = users.get(userId);
+  if (user) recordActivity({ type: activityTypes[type], organizationId, changedData: { userDisplayname: user.fullname } });
+};
+
+export function giveRole(organizationId: number, userId: number, roleId: OrganizationRoleId, uuid?: string): StoredAccess {
+  if (roleId === 'organizationOwner') throw failure('API_VALIDATION_FAILED', 'An organization has one owner.');
+  if (accesses.first({ organizationId, userId })) throw failure('RESOURCE_ALREADY_EXISTS', 'This person has a role already.');
+  const access = accesses.insert({ ...(uuid ? { uuid } : {}), organizationId, userId, roleId });
+  record('ADDED_USER_TO_ORGANIZATION', organizationId, userId);
+  afterChange(organizationId, access);
+  return access;
+}
+
+export function findRole(organizationId: number, accessAllId: string | number): StoredAccess {
+  const access = found(accesses.find(accessAllId));
+  if (access.organizationId !== organizationId) throw failure('NOT_FOUND');
+  if (access.roleId === 'organizationOwner') throw failure('NOT_ELIGIBLE', 'The owner stays.');
+  return access;
+}
+
+export function changeRole(access: StoredAccess, roleId: OrganizationRoleId): StoredAccess {
+  if (roleId === 'organizationOwner') throw failure('API_VALIDATION_FAILED', 'An organization has one owner.');
+  const changed = accesses.update(access.id, { roleId });
+  afterChange(access.organizationId!, changed);
+  return changed;
+}
+
+export function takeRole(access: StoredAccess): StoredAccess {
+  if (access.groupId) throw failure('NOT_ELIGIBLE', 'A group keeps its role as long as it is there.');
+  accesses.remove(access.id);
+  record('REMOVED_USER_FROM_ORGANIZATION', access.organizationId!, access.userId);
+  afterChange(access.organizationId!, access);
+  return access;
+}
+
+/** Whoever leaves is in no group any more either: groups give rights. */
+export function removeMember(organizationId: number, userId: number): void {
+  const access = accesses.first({ organizationId, userId });
+  const joined = groupsOf(organizationId).filter((group) => !group.isAllUsers && group.userIds.includes(userId));
+  if (!access && !joined.length) throw failure('NOT_FOUND');
+  const role = access && findRole(organizationId, access.id);
+  for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
+  if (role) takeRole(role);
+  else afterChange(organizationId, { userId } as StoredAccess);
+}
+
+/** Takes somebody out of all workspaces and lists of the organization, or of those of one edition. */
+export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
+  const all = resourcesOf(organizationId);
+  const isMeant = (place: { resourceTags: { appType: AppType }[] }) => !appType || isOfEdition(place, appType);
+  const places: Shared[] = [
+    ...all.lists.filter(isMeant).map(({ id }) => ({ listId: id })),
+    ...all.workspaces.filter(isMeant).map(({ id }) => ({ workspaceId: id })),
+  ];
+  for (const place of places) {
+    // it refuses to take an owner's access, and with it everything
+    const access = accesses.first({ ...place, userId });
+    if (access) takeAccess(place, access.id);
+  }
+  syncOrganization(organizationId, [userId]);
+}
+
+/* ------------------------------------------------------------------ new people */
+
+const demandManualProvisioning = ({ allowManualProvisioning }: StoredOrganization) => {
+  if (!allowManualProvisioning) throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization takes its users from elsewhere.');
+};
+
+/** Makes an account that the organization manages; its holder chooses a password by the mailed link. */
+export function makeManagedUser(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
+  demandManualProvisioning(organization);
+  const address = normalizeEmail(email);
+  const user = createUser({ fullname: name.trim() || address.split('@')[0], email: address, organizationId: organization.id });
+  mailMembership(user, organization.name);
+  recordActivity({
+    type: activityTypes.CREATED_ORGANIZATION_USER,
+    organizationId: organization.id,
+    changedData: { userDisplayname: user.fullname },
+  });
+  refreshGroupOfAll(organization.id);
+  syncOrganization(organization.id);
+  return toOrganizationUser(user, organization.id);
+}
+
+/** Whoever has the address becomes a member; somebody new gets an account of their own. */
+export function inviteMember(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
+  const address = normalizeEmail(email);
+  const known = findEmail(address);
+  const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
+  if (!known) mailMembership(user, organization.name);
+  if (!accesses.first({ organizationId: organization.id, userId: user.id })) giveRole(organization.id, user.id, 'organizationUser');
+  return toOrganizationUser(user, organization.id);
+}

@@ -1,0 +1,30 @@
+import { CODES, type List, type ListRoleId } from '../../src/shared/records';
+import { recordActivity } from '../activity/activities';
+import { accesses } from '../db/tables';
+import { pushListAccess } from '../http/pushes';
+import { changeList } from '../lists/lists';
+import { toAccess } from './accesses';
+
+/** What everybody may do with a public list. */
+export const publicRoles = ['listUser', 'listContributor', 'writeOnlyListUser', 'readOnlyListUser'] as const satisfies ListRoleId[];
+
+const { PUBLIC } = CODES.accessProviders;
+
+/** Opens a list to everybody, or changes what everybody may do. */
+export function publishList(list: List, roleId: ListRoleId): List {
+  const former = accesses.first({ listId: list.id, provider: PUBLIC });
+  const access = former ? accesses.update(former.id, { roleId }) : accesses.insert({ listId: list.id, provider: PUBLIC, roleId });
+  pushListAccess(former ? 'update' : 'create', list.id, { access: toAccess(access), users: [], groups: [] });
+  if (!list.isPublic) recordActivity({ type: CODES.activityTypes.PUBLISHED_LIST, list });
+  return changeList(list, { isPublic: true, publicAccess: { provider: PUBLIC, roleId } });
+}
+
+export function unpublishList(list: List): List {
+  const access = accesses.first({ listId: list.id, provider: PUBLIC });
+  if (access) {
+    accesses.remove(access.id);
+    pushListAccess('delete', list.id, { access: toAccess(access), users: [], groups: [] });
+  }
+  if (list.isPublic) recordActivity({ type: CODES.activityTypes.UNPUBLISHED_LIST, list });
+  return changeList(list, { isPublic: false, publicAccess: null });
+}

@@ -1,0 +1,143 @@
+import type { ElementRestrictions, EntryRestrictions, RoleId } from '../../src/shared/records';
+import { type Permission, roles } from '../../src/shared/roles';
+import { isAmong } from '../auth/ipAddresses';
+import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure } from '../http/errors';
+
+/** What somebody may do with one list, workspace or organization. */
+export interface Grant {
+  /** Null: a visitor looks at a workspace because of a public list in it. */
+  roleId: RoleId | null;
+  permissions: readonly Permission[];
+  elementRestrictions?: ElementRestrictions | null;
+  entryRestrictions?: EntryRestrictions | null;
+  /** Nobody has let the holder in: it is open to everybody. */
+  isPublic?: true;
+}
+
+/** Who asks: a user, a visitor (null), or whoever holds the token of a password-protected access. */
+export interface Holder {
+  userId: number | null;
+  accessId?: number | null;
+  /** Where the holder sits: organizations may admit only some addresses to what belongs to them. */
+  ip?: string;
+}
+
+type Resource = 'list' | 'workspace' | 'organization';
+
+/** The groups of a user: those that name the user, and all that hold one of these. */
+export function groupIdsOf(userId: number): number[] {
+  const found = groups.select('"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.userIds\') WHERE value = ?)', userId);
+  const ids = new Set(found.map(({ id }) => id));
+  for (const id of ids) {
+    const above = groups.select(
+      '"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, \'$.subgroupIds\') WHERE value = ?)',
+      id,
+    );
+    for (const group of above) ids.add(group.id);
+  }
+  return [...ids];
+}
+
+const grant = ({ roleId, elementRestrictions, entryRestrictions }: StoredAccess): Grant => ({
+  roleId,
+  permissions: roles[roleId].permissions,
+  elementRestrictions,
+  entryRestrictions,
+});
+
+function isOpen(access: StoredAccess | undefined) {
+  const end = access?.providerData?.expires_at;
+  return access != null && !(end && Date.parse(end) < Date.now());
+}
+
+/** The own access comes first; among those of groups and the one opened by a password the role with the most rights counts. */
+function accessOf({ userId, accessId }: Holder, resource: Resource, id: number): Grant | null {
+  const column = `${resource}Id` as const;
+  const own = userId && accesses.first({ [column]: id, userId });
+  if (own) return grant(own);
+
+  const opened = accesses.get(accessId);
+  const byPassword = opened?.[column] === id && isOpen(opened) ? [opened] : [];
+  const groupIds = userId ? groupIdsOf(userId) : [];
+  const byGroups = groupIds.length ? accesses.where({ [column]: id, groupId: groupIds }) : [];
+  return [...byPassword, ...byGroups].map(grant).sort((one, other) => other.permissions.length - one.permissions.length)[0] ?? null;
+}
+
+function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
+  const direct = accessOf(holder, resource, id);
+  if (direct || resource === 'organization') return direct;
+
+  if (resource === 'workspace') {
+    // a single list that somebody can see shows the workspace around it, and nothing else of it
+    const around = lists.where({ workspaceId: id, deprecated_at: null });
+    const holdsAList = around.some((list) => accessOf(holder, 'list', list.id));
+    if (!holdsAList && !around.some((list) => list.isPublic)) return null;
+    return { roleId: null, permissions: ['getWorkspace'], ...(holdsAList ? {} : { isPublic: true }) };
+  }
+
+  const list = lists.get(id);
+  const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
+  if (throughWorkspace) return throughWorkspace;
+  const publicRole = list?.isPublic && list.publicAccess && roles[list.publicAccess.roleId];
+  return publicRole ? { roleId: publicRole.id, permissions: publicRole.permissions, isPublic: true } : null;
+}
+
+const known = new Map<string, Grant | null>();
+let knownFor = '';
+
+/** An organization may admit only some network addresses to its workspaces and lists. */
+function isBarred(ip: string | undefined, resource: Resource, id: number): boolean {
+  if (ip === undefined || resource === 'organization') return false;
+  const workspace = workspaces.get(resource === 'list' ? lists.get(id)?.workspaceId : id);
+  const allowed = (organizations.get(workspace?.organizationId)?.settings.ipAddressRestrictions ?? []).flatMap(
+    ({ addresses }) => addresses,
+  );
+  return allowed.length > 0 && !isAmong(ip, allowed);
+}
+
+/** What the holder may do with the resource; null when it is not even there for them. */
+export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
+  const state = [accesses, groups, lists, organizations, workspaces].map((table) => table.version()).join();
+  if (state !== knownFor) known.clear();
+  knownFor = state;
+  const key = `${holder.userId}/${holder.accessId}/${holder.ip}/${resource}/${id}`;
+  const hasEnd = holder.accessId != null;
+  if (hasEnd || !known.has(key)) known.set(key, isBarred(holder.ip, resource, id) ? null : workOut(holder, resource, id));
+  return known.get(key)!;
+}
+
+export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
+  grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
+
+/** Fails unless the caller holds the right: as if the thing were not there when the caller may not know of it. */
+export function demand(permission: Permission, resource: Resource, id: number): Grant {
+  const { holder } = caller();
+  const found = grantOf(holder, resource, id);
+  if (!found) throw failure(grantOf({ ...holder, ip: undefined }, resource, id) ? 'FORBIDDEN' : 'NOT_FOUND');
+  if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);
+  return found;
+}
+
+/** Who is in a group, also through its subgroups. */
+export function memberIdsOf(groupId: number): number[] {
+  const ids = new Set([groupId]);
+  for (const id of ids) for (const subgroupId of groups.get(id)?.subgroupIds ?? []) ids.add(subgroupId);
+  return [...ids].flatMap((id) => groups.get(id)?.userIds ?? []);
+}
+
+/** The accesses of a user: own ones, and those of the user's groups. */
+export const accessesOf = (userId: number) => [...accesses.where({ userId }), ...accesses.where({ groupId: groupIdsOf(userId) })];
+
+/** The people who share a list, a workspace or an organization with a user. */
+export function collaboratorIdsOf(userId: number): Set<number> {
+  const ids = new Set<number>();
+  for (const { listId, workspaceId, organizationId } of accessesOf(userId)) {
+    const place = listId ? { listId } : workspaceId ? { workspaceId } : { organizationId };
+    for (const access of accesses.where(place)) {
+      for (const id of access.groupId ? memberIdsOf(access.groupId) : [access.userId]) if (id) ids.add(id);
+    }
+  }
+  return ids;
+}

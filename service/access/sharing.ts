@@ -1,0 +1,220 @@
+import { uniq } from 'lodash-es';
+import { type Access, type AccessChange, type ActivityType, CODES, type List, type RoleId, type User } from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
+import { recordActivity } from '../activity/activities';
+import { notify } from '../activity/notifications';
+import { createUser, findEmail, mailInvitation, normalizeEmail } from '../auth/accounts';
+import { toUser } from '../auth/people';
+import { hashPassword } from '../auth/secrets';
+import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from '../db/tables';
+import { entriesOf, writeEntry } from '../entries/store';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses } from '../http/pushes';
+import { elementsOf, isOfCategory } from '../lists/elements';
+import { changeList } from '../lists/lists';
+import { holderIdsOf, toAccess, withPeople } from './accesses';
+import { findPerson } from './acquaintances';
+import { publicRoles, publishList, unpublishList } from './publishing';
+import { demand, grantOf } from './rights';
+
+/**
+ * Who may do what in a list or a workspace: accesses are given, changed and taken here. Everybody who may see them hears of it, and
+ * whoever gains or loses something reads the own accesses again.
+ */
+export type Shared = { listId: number } | { workspaceId: number };
+
+const { activityTypes, accessProviders, notificationTypes } = CODES;
+type Action = 'create' | 'update' | 'delete';
+
+const isOwner = (roleId: RoleId) => roleId.endsWith('Owner');
+const maySharePermissions = ['createListAccesses', 'createWorkspaceAccesses'] as const;
+const mayShare = (roleId: RoleId) => maySharePermissions.some((permission) => roles[roleId].permissions.includes(permission));
+
+const workspaceOf = (place: Shared) =>
+  found(workspaces.get('listId' in place ? found(lists.get(place.listId)).workspaceId : place.workspaceId));
+
+/* --------------------------------------------------------------- who hears of it */
+
+/** [added user, removed user, added group, removed group] */
+const activities = {
+  list: ['ADDED_USER_TO_LIST', 'REMOVED_USER_FROM_LIST', 'ADDED_GROUP_TO_LIST', 'REMOVED_GROUP_FROM_LIST'],
+  workspace: ['ADDED_USER_TO_WORKSPACE', 'REMOVED_USER_FROM_WORKSPACE', 'ADDED_GROUP_TO_WORKSPACE', 'REMOVED_GROUP_FROM_WORKSPACE'],
+} as const;
+
+function record(action: Action, place: Shared, access: StoredAccess): void {
+  const { userId, groupId } = access;
+  const [user, group] = [users.get(userId), groups.get(groupId)];
+  if (action === 'update' || !(user || group)) return;
+  const names = activities['listId' in place ? 'list' : 'workspace'];
+  if (action === 'create') {
+    const news = { type: 'listId' in place ? notificationTypes.LIST_SHARE : notificationTypes.WORKSPACE_SHARE, ...place };
+    for (const id of holderIdsOf(access)) if (id !== caller().user?.id) notify(id, news);
+  }
+  const type: ActivityType = activityTypes[names[(group ? 2 : 0) + (action === 'delete' ? 1 : 0)]];
+  const changedData = group ? { group: { name: group.name, isAllUsers: group.isAllUsers } } : { user: { fullname: user!.fullname } };
+  recordActivity({ type, changedData, ...('listId' in place ? { list: lists.get(place.listId) } : { workspace: workspaceOf(place) }) });
+}
+
+function tell(action: Action, place: Shared, access: StoredAccess): AccessChange {
+  const { users, groups } = withPeople([access]);
+  const change = { access: toAccess(access), users, groups };
+  if ('listId' in place) pushListAccess(action, place.listId, change);
+  else pushWorkspaceAccess(action, place.workspaceId, change);
+  const holders = holderIdsOf(access);
+  if (holders.length) syncAccesses(...holders);
+  record(action, place, access);
+  return change;
+}
+
+/* ----------------------------------------------------------------------- giving */
+
+/** An organization may keep what belongs to it to its own people. */
+function demandInsider(place: Shared, userId: number | null, groupId?: number): void {
+  const organization = organizations.get(workspaceOf(place).organizationId);
+  if (!organization?.settings.preventExternalUserAccesses) return;
+  const isInside = groupId
+    ? groups.get(groupId)?.organizationId === organization.id
+    : users.get(userId)?.organizationId === organization.id || grantOf({ userId }, 'organization', organization.id) !== null;
+  if (!isInside) throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization does not let people from outside in.');
+}
+
+function demandRole(roleId: RoleId, { elementRestrictions, entryRestrictions, provider }: Partial<Access>): void {
+  if (isOwner(roleId)) throw failure('API_VALIDATION_FAILED', 'There is one owner, who changes by a transfer alone.');
+  if (!mayShare(roleId)) return;
+  if (elementRestrictions || entryRestrictions) throw failure('API_VALIDATION_FAILED', 'Who may share something sees all of it.');
+  if (provider) throw failure('API_VALIDATION_FAILED', 'A password opens nothing for which a member is needed.');
+}
+
+type Given = Pick<Access, 'roleId'> & Partial<Pick<StoredAccess, 'uuid' | 'elementRestrictions' | 'entryRestrictions'>>;
+
+function give(place: Shared, holder: Partial<StoredAccess>, given: Given): AccessChange {
+  demandRole(given.roleId, { ...holder, ...given });
+  return tell('create', place, accesses.insert({ ...given, ...holder, ...place }));
+}
+
+export function giveToUser(place: Shared, user: StoredUser, given: Given): AccessChange {
+  demandInsider(place, user.id);
+  if (accesses.first({ ...place, userId: user.id })) throw failure('RESOURCE_ALREADY_EXISTS', 'This person has an access already.');
+  return give(place, { userId: user.id }, given);
+}
+
+/** Groups can be named by those who are in their organization. */
+export function giveToGroup(place: Shared, groupUuid: string, given: Given): AccessChange {
+  const group = found(groups.first({ uuid: groupUuid, deprecated_at: null }));
+  demand('getOrganizationAccesses', 'organization', group.organizationId);
+  demandInsider(place, null, group.id);
+  if (accesses.first({ ...place, groupId: group.id })) throw failure('RESOURCE_ALREADY_EXISTS', 'This group has an access already.');
+  return give(place, { groupId: group.id }, given);
+}
+
+export function giveByPassword(
+  place: Shared,
+  { password, ...providerData }: { name: string; password: string; expires_at: string | null },
+  given: Given,
+): AccessChange {
+  return give(place, { provider: accessProviders.PASSWORD, providerData, passwordHash: hashPassword(password) }, given);
+}
+
+/** Whoever has the address gets an access; somebody new is invited to sign up. */
+export function invite(place: Shared, { email, name, roleId }: { email: string; name: string; roleId: RoleId }): User {
+  const address = normalizeEmail(email);
+  const known = findEmail(address);
+  demandInsider(place, known?.userId ?? null);
+  const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
+  if (!known) mailInvitation(findEmail(address)!.id);
+  if (!accesses.first({ ...place, userId: user.id })) giveToUser(place, user, { roleId });
+  return toUser(user);
+}
+
+/* ------------------------------------------------------------- changing, taking */
+
+function findAccess(place: Shared, allId: string | number): StoredAccess {
+  const access = found(accesses.find(allId));
+  const isHere = 'listId' in place ? access.listId === place.listId : access.workspaceId === place.workspaceId;
+  if (!isHere) throw failure('NOT_FOUND');
+  return access;
+}
+
+function findChangeable(place: Shared, allId: string | number): StoredAccess {
+  const access = findAccess(place, allId);
+  if (isOwner(access.roleId)) throw failure('NOT_ELIGIBLE', 'The owner changes by a transfer alone.');
+  return access;
+}
+
+export function changeAccess(place: Shared, allId: string, changes: Partial<Given>): { access: Access } {
+  const former = findChangeable(place, allId);
+  const { roleId, elementRestrictions, entryRestrictions } = { ...former, ...changes };
+  if (former.provider === accessProviders.PUBLIC) {
+    const role = publicRoles.find((offered) => offered === roleId);
+    if (!role) throw failure('API_VALIDATION_FAILED', `"roleId" must be one of ${publicRoles.join(', ')}.`);
+    publishList(found(lists.get(former.listId)), role);
+    return { access: toAccess(found(accesses.get(former.id))) };
+  }
+  demandRole(roleId, { elementRestrictions, entryRestrictions, provider: former.provider });
+  return { access: tell('update', place, accesses.update(former.id, changes)).access };
+}
+
+export function takeAccess(place: Shared, allId: string | number): { access: Access } {
+  const access = findChangeable(place, allId);
+  if (access.provider === accessProviders.PUBLIC) {
+    unpublishList(found(lists.get(access.listId)));
+    return { access: toAccess(access) };
+  }
+  accesses.remove(access.id);
+  for (const { id } of sessions.where({ accessId: access.id })) sessions.remove(id);
+  return { access: tell('delete', place, access).access };
+}
+
+/** Gives a list or workspace to somebody else; the former owner stays as its administrator. */
+export function transfer(place: Shared, userAllId: string): StoredUser {
+  const heir = findPerson(userAllId);
+  demandInsider(place, heir.id);
+  transferTo(place, heir);
+  return heir;
+}
+
+export function transferTo(place: Shared, heir: StoredUser): void {
+  const [owner, administrator] =
+    'listId' in place ? (['listOwner', 'listAdmin'] as const) : (['workspaceOwner', 'workspaceAdmin'] as const);
+  for (const former of accesses.where(place)) {
+    if (former.roleId === owner && former.userId !== heir.id) tell('update', place, accesses.update(former.id, { roleId: administrator }));
+  }
+  const own = accesses.first({ ...place, userId: heir.id });
+  const ownership = { roleId: owner, elementRestrictions: null, entryRestrictions: null };
+  if (!own) tell('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
+  else if (own.roleId !== owner) tell('update', place, accesses.update(own.id, ownership));
+  if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
+  else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
+}
+
+/** People who hold an access but have not signed up yet. */
+export function invitationsTo(place: Shared) {
+  return accesses.where(place).flatMap((access) => {
+    const user = users.get(access.userId);
+    const { fullname, email = '' } = user ? toUser(user) : { fullname: '' };
+    return user && !user.registered_at
+      ? [{ uuid: access.uuid, email, name: fullname, userId: user.id, created_at: access.created_at }]
+      : [];
+  });
+}
+
+/** Puts somebody in the place of a member who never signed up: in the access and in all fields that name people. */
+export function replaceMember(list: List, userId: number, replacementId: number): void {
+  const [former, next] = [found(users.get(userId)), findPerson(replacementId)];
+  const access = found(accesses.first({ listId: list.id, userId }));
+  if (former.registered_at || isOwner(access.roleId)) throw failure('NOT_ELIGIBLE', 'Only somebody who has not signed up can be replaced.');
+  const place = { listId: list.id };
+  takeAccess(place, access.id);
+  const { roleId, elementRestrictions, entryRestrictions } = access;
+  if (!accesses.first({ ...place, userId: next.id })) giveToUser(place, next, { roleId, elementRestrictions, entryRestrictions });
+
+  const keys = elementsOf(list.id)
+    .filter(isOfCategory('Persons'))
+    .map(({ uuid }) => `${uuid}_persons`);
+  for (const entry of entriesOf(list.id).values()) {
+    const named = keys.filter((key) => entry[key]?.includes(userId));
+    const replaced = named.map((key) => [key, uniq(entry[key].map((id: number) => (id === userId ? next.id : id)))]);
+    if (named.length) writeEntry(entry.id, Object.fromEntries(replaced));
+  }
+}

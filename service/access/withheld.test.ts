@@ -1,0 +1,288 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
+import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { openDatabase } from '../db/database';
+import { accesses, type StoredAccess } from '../db/tables';
+import { ask, makeList, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+let stranger: TestUser;
+beforeAll(async () => {
+  [service, ada, eve, stranger] = await startWith('Ada', 'Eve', 'Carl');
+});
+afterAll(() => service.close());
+
+function give(access: Partial<StoredAccess>) {
+  const database = openDatabase(service.folder);
+  database.transaction(() => accesses.insert({ roleId: 'listUser', ...access } as never));
+  database.close();
+}
+
+describe('what is withheld from a member of a list', () => {
+  const SECRETS = ['Hidden entry', '471142', 'Salary'];
+  let list: TestList;
+  let hidden: any;
+  let shown: any;
+
+  beforeAll(async () => {
+    const predefinedCategories = [{ name: 'Open' }, { name: 'Closed' }];
+    list = await makeList(ada, [
+      { name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } },
+      { name: 'Salary', elementcategory: 2 },
+      { name: 'Next', elementcategory: 19 },
+    ]);
+    const { Stage: stage, Salary: salary, Next: next } = list.byName;
+    const [open, closed] = stage.elementData.predefinedCategories.map(({ id }: any) => id);
+    const values = (id: number) => ({ [`${stage.uuid}_categories`]: [id], [`${salary.uuid}_number`]: 471142 });
+    hidden = await list.add('Hidden entry', values(closed));
+    shown = await list.add('Shown entry', { ...values(open), [`${next.uuid}_references`]: [hidden.uuid] });
+    give({
+      listId: list.id,
+      userId: eve.id,
+      elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] },
+      entryRestrictions: { filter: { AND: { TERMS: [{ elementId: stage.id, modus: 'contains', filterCategories: [open] }] } } },
+    });
+  });
+
+  const bySalary = () => ({ AND: { TERMS: [{ elementId: list.byName.Salary.id, modus: 'filled' }] } });
+  it.each<[string, string, () => unknown]>([
+    ['GET', 'elements', () => undefined],
+    ['POST', 'entries/filter', () => ({ filter: null, allowDeprecated: true })],
+    ['POST', 'entries/filter/list', () => ({ filter: null })],
+    ['POST', 'entries/filter/kanban', () => ({ filter: null, elementIdX: list.byName.Stage.id })],
+    ['POST', 'entries/filter/table-aggregations', () => ({ filter: null })],
+    ['POST', 'entries/sync', () => ({ watermark: null })],
+    ['GET', 'entries/search?query=entry', () => undefined],
+    ['GET', 'recently-changed-resources?fromDate=2020-01-01T00:00:00.000Z', () => undefined],
+    ['GET', 'formulaBuildingBlocks', () => undefined],
+    ['GET', 'simple-export', () => undefined],
+    ['GET', 'export?exportFormat=csv', () => undefined],
+    ['GET', 'export?exportFormat=json&includeDeprecatedEntries=true', () => undefined],
+    ['PUT', 'entries/save-volatile-sort-order', () => ({ orderBy: [{ elementId: list.byName.Salary.id }] })],
+  ])('stays out of %s %s', async (method, path, body) => {
+    const answer = JSON.stringify(await ask(eve, method, `${list.path}/${path}`, body()));
+    expect(SECRETS.filter((secret) => answer.includes(secret))).toEqual([]);
+  });
+
+  it('stays out of counts, of other requests and of what many entries are changed by', async () => {
+    const post = (path: string, body: object) => ask(eve, 'POST', `${list.path}/${path}`, body);
+    expect(await post('entries/filter/total', { filter: null })).toEqual({ total: 1, filteredTotal: 1 });
+    expect(await post('entries/filter/total', { filter: bySalary() })).toEqual({ total: 1, filteredTotal: 0 });
+    expect((await ask(eve, 'GET', `${list.path}/updated-at`)).listEntryCount).toBe(1);
+    expect((await ask(eve, 'GET', `${list.path}/statistics`)).entriesTotal).toBe(1);
+    expect((await eve.request('GET', `/api/v1/${list.path}/entries/${hidden.uuid}`)).body.error.code).toBe('C2');
+    expect((await eve.request('PUT', `/api/v1/${list.path}/entries/${hidden.uuid}`, { [list.title]: 'x' })).body.error.code).toBe('C2');
+
+    const everywhere = [
+      await ask(eve, 'GET', 'entries/search?query=entry&searchInAllApps=true'),
+      await ask(eve, 'POST', 'users/me/entries', { sources: [{ listId: list.id }] }),
+      await ask(eve, 'POST', 'actions', {
+        actions: [
+          { action: 'UPDATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: shown.uuid }, payload: { [list.title]: 'Shown entry!' } },
+        ],
+      }),
+    ];
+    const text = JSON.stringify(everywhere);
+    expect([text.includes('Shown entry'), SECRETS.filter((secret) => text.includes(secret))]).toEqual([true, []]);
+
+    await post('entries/delete/filter', { listEntryUuids: [], shouldDeleteAll: true });
+    expect(Object.keys(await list.byTitle())).toEqual(['Hidden entry']);
+    await post('deprecated-entries/restore/filter', { listEntryUuids: [shown.uuid] });
+  });
+
+  it('stays out of what other lists compute from it', async () => {
+    const own = await makeList(eve, [{ name: 'Link', elementcategory: 16, elementData: { childListUUID: list.uuid } }]);
+    const sum = (field: string) => [{ name: 'Sum', elementcategory: 17, elementData: { formula: `Sum({Link:${field}})` } }];
+    expect((await eve.request('POST', `/api/v1/${own.path}/elements`, sum('Salary'))).body.error.code).toBe('FORM5');
+  });
+
+  it('cannot be guessed by dates or by who is told of changes', async () => {
+    const { uuid, shortId } = await ask(eve, 'POST', `users/me/${list.path}/filters`, { name: 'Guess', filterTree: bySalary() });
+    await ask(eve, 'POST', `users/me/subscriptions/${list.path}/filter/${uuid}`, {});
+    await ask(ada, 'PUT', `${list.path}/entries/${shown.uuid}`, { [list.title]: 'Shown entry once more' });
+    expect((await ask(eve, 'GET', 'users/me/notifications')).notifications).toEqual([]);
+    await ask(eve, 'DELETE', `${list.path}/filters/${shortId}`);
+
+    const dated = await makeList(ada, [{ name: 'Born', elementcategory: 4 }]);
+    const { Born: born } = dated.byName;
+    const { id } = await dated.add('Eve', { [`${born.uuid}_date`]: '2001-02-03' });
+    give({ listId: dated.id, userId: eve.id, elementRestrictions: { mode: 'DENY_LIST', elementIds: [born.id] } });
+    const reminder = { uuid: crypto.randomUUID(), listId: dated.id, entryId: id, elementId: born.id, offset: '1 day' };
+    expect((await eve.request('POST', '/api/v1/users/me/reminders', { reminders: [reminder] })).body.error.code).toBe('C2');
+  });
+
+  it('is not asked for by forms', async () => {
+    const survey = await makeList(ada, [{ name: 'Stage', elementcategory: 6 }]);
+    const controls = ['Title', 'Stage'].map((name) => ({ key: name, required: true, elementId: survey.byName[name].id }));
+    const settings = { pages: [{ key: 'a', controls }], confirmationEmail: ['desk@example.com'] };
+    const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
+    const { id } = await ask(ada, 'POST', `users/me/${survey.path}/views`, view);
+    give({ listId: survey.id, userId: eve.id, elementRestrictions: { mode: 'DENY_LIST', elementIds: [survey.byName.Stage.id] } });
+    const entry = await ask(eve, 'POST', `${survey.path}/forms/${id}/entries`, { uuid: uuid(), [survey.title]: 'Filled' });
+    expect(entry.displayString).toBe('Filled');
+  });
+
+  it('stays out of schedules', async () => {
+    const plan = await makeList(ada, [
+      { name: 'Due', elementcategory: 4 },
+      { name: 'Next', elementcategory: 19 },
+      { name: 'Salary', elementcategory: 4 },
+    ]);
+    const { Due: due, Next: next, Salary: salary } = plan.byName;
+    const first = await plan.add('Shown first', { [`${due.uuid}_date`]: '2030-01-05' });
+    const secret = { [`${due.uuid}_date`]: '2030-01-01', [`${next.uuid}_references`]: [first.uuid] };
+    const { uuid: secretUuid } = await plan.add('Hidden entry', secret);
+    give({
+      listId: plan.id,
+      userId: eve.id,
+      elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] },
+      entryRestrictions: { filter: { AND: { TERMS: [{ elementId: plan.byName.Title.id, modus: 'contains', text: 'Shown' }] } } },
+    });
+    const path = `${plan.path}/dependencies/${next.id}/dates`;
+    expect(await ask(eve, 'PUT', `${path}/${due.id}`, {})).toEqual([]);
+    expect((await ask(ada, 'GET', `${plan.path}/entries/${secretUuid}`))[`${due.uuid}_date`]).toBe('2030-01-01');
+    await ask(ada, 'PUT', `${path}/${due.id}`, {});
+    expect(await ask(ada, 'GET', `${path}/${due.id}/critical-paths`)).toEqual([{ uuids: [first.uuid, secretUuid] }]);
+    expect(await ask(eve, 'GET', `${path}/${due.id}/critical-paths`)).toEqual([]);
+    expect((await eve.request('GET', `/api/v1/${path}/${salary.id}/critical-paths`)).body.error.code).toBe('C2');
+  });
+
+  it('is taken from the client when an entry changes so that it is withheld', async () => {
+    const { watermark, since } = {
+      watermark: (await ask(eve, 'POST', `${list.path}/entries/sync`, {})).nextWatermark,
+      since: list.created_at,
+    };
+    const closed = list.byName.Stage.elementData.predefinedCategories[1].id;
+    await ask(ada, 'PUT', `${list.path}/entries/${shown.uuid}`, { [`${list.byName.Stage.uuid}_categories`]: [closed] });
+    expect((await ask(eve, 'POST', `${list.path}/entries/sync`, { watermark })).listEntries).toEqual([]);
+    const lost = await ask(eve, 'POST', `${list.path}/deleted-entries/sync`, { watermark, excludeDeletedBefore: since });
+    expect(lost.listEntries).toEqual([{ uuid: shown.uuid }]);
+    expect(lost.nextWatermark.updated_at).toBe((await ask(eve, 'GET', `${list.path}/updated-at`)).deletedListEntries);
+  });
+});
+
+describe('requests that nobody may send', () => {
+  let list: TestList;
+  let shared: TestList;
+  let own: TestList;
+  let entry: any;
+  let foreign: number;
+  beforeAll(async () => {
+    foreign = (await ask(ada, 'GET', 'users/me')).organizationId;
+    [list, shared, own] = [await makeList(ada), await makeList(ada), await makeList(eve)];
+    entry = await list.add('Private');
+    await shared.add('Public');
+    await ask(ada, 'PUT', `lists/${shared.id}/publish`, {});
+  });
+
+  const state = async () =>
+    JSON.stringify([
+      await list.all(),
+      await shared.all(),
+      await ask(ada, 'GET', `${list.path}/elements`),
+      await ask(ada, 'GET', `${shared.path}`),
+    ]);
+
+  type Case = [string, string, () => string, () => unknown, string];
+  const cases: Case[] = [
+    // another user's things are not there
+    ['GET', 'a list', () => `lists/${list.id}`, () => undefined, 'C2'],
+    ['GET', 'a list by uuid', () => `lists/${list.uuid}`, () => undefined, 'C2'],
+    ['GET', 'a workspace', () => `workspaces/${list.workspaceId}`, () => undefined, 'C2'],
+    ['POST', 'an entry', () => `lists/${list.id}/entries`, () => ({}), 'C2'],
+    ['GET', 'an entry through a list of one’s own', () => `lists/${own.id}/entries/${entry.uuid}`, () => undefined, 'C2'],
+    ['PUT', 'an entry through a list of one’s own', () => `lists/${own.id}/entries/${entry.id}`, () => ({ [list.title]: 'x' }), 'C2'],
+    ['PUT', 'a field through a list of one’s own', () => `lists/${own.id}/elements/${list.byName.Title.id}`, () => ({ name: 'x' }), 'C2'],
+    ['PUT', 'a list into a foreign workspace', () => `lists/${own.id}/move/${list.workspaceId}`, () => ({}), 'C2'],
+    [
+      'PUT',
+      'entries to a foreign list',
+      () => `lists/${own.id}/moveToList/${list.id}`,
+      () => ({ listEntryUuids: [], shouldMoveAll: true }),
+      'C2',
+    ],
+    ['POST', 'entries of a foreign list', () => 'users/me/entries', () => ({ sources: [{ listId: list.id }] }), 'C2'],
+    [
+      'POST',
+      'a field that refers to a foreign list',
+      () => `lists/${own.id}/elements`,
+      () => [{ name: 'x', elementcategory: 16, elementData: { childListUUID: list.uuid } }],
+      'C2',
+    ],
+    ['POST', 'a workspace for a foreign organization', () => 'workspaces', () => ({ name: 'x', organizationId: foreign }), 'C2'],
+    // what everybody may read, not everybody may change
+    ['POST', 'an entry in a public list', () => `lists/${shared.id}/entries`, () => ({}), 'A7'],
+    ['DELETE', 'a public list', () => `lists/${shared.id}`, () => undefined, 'A7'],
+    ['PUT', 'the role of everybody', () => `lists/${shared.id}/publish`, () => ({ roleId: 'listUser' }), 'A7'],
+    // hostile ids and texts
+    ['GET', 'SQL as an id', () => `lists/${encodeURIComponent("1' OR '1'='1")}`, () => undefined, 'C2'],
+    ['GET', 'a key of every object as an id', () => 'lists/__proto__/elements', () => undefined, 'C2'],
+    ['POST', 'SQL as a uuid', () => `lists/${own.id}/entries`, () => ({ uuid: "'; DROP TABLE entries; --" }), 'C21'],
+    ['POST', 'a filter that is none', () => `lists/${own.id}/entries/filter`, () => ({ filter: 'all' }), 'C21'],
+    ['POST', 'an order that is none', () => `lists/${own.id}/entries/filter`, () => ({ orderBy: { column: { $gt: 1 } } }), 'C21'],
+    ['POST', 'a type of field that is none', () => `lists/${own.id}/elements`, () => [{ name: 'x', elementcategory: 99 }], 'C21'],
+    ['POST', 'a system field', () => `lists/${own.id}/elements`, () => [{ name: 'x', elementcategory: 8 }], 'C17'],
+    ['PUT', 'a text where an object belongs', () => `lists/${own.id}`, () => ({ settings: 'x' }), 'C21'],
+    ['PUT', 'a number that is none', () => `lists/${own.id}/entries/999999999999999999999`, () => ({}), 'C2'],
+  ];
+  it.each(cases)('%s %s', async (method, _, path, body, code) => {
+    const before = await state();
+    const answer = await eve.request(method, `/api/v1/${path()}`, body());
+    expect(answer.body?.error).toMatchObject({ code, description: expect.any(String) });
+    expect(JSON.stringify(answer.body)).not.toContain('Private');
+    expect(await state()).toBe(before);
+  });
+
+  it('writes into another list only through the field that the service made there', async () => {
+    const [{ uuid: target }] = await shared.all();
+    const { id, uuid, shortId, name } = (await ask(eve, 'GET', shared.path)) as any;
+    const childList = { id, uuid, shortId, name };
+    const forged = { childListUUID: uuid, childList, mirrorElementUUID: shared.byName.Title.uuid, formula: 'x' };
+    const [field] = await ask(eve, 'POST', `${own.path}/elements`, [{ name: 'Forged', elementcategory: 16, elementData: forged }]);
+    await ask(eve, 'PUT', `${own.path}/elements/${field.id}`, { elementData: forged });
+    const before = await state();
+    const added = await own.add('Refers', { [`${field.uuid}_references`]: [target] });
+    expect(added[`${field.uuid}_references`]).toEqual([target]);
+    expect(await state()).toBe(before);
+
+    const [blind] = await ask(eve, 'POST', `${own.path}/elements`, [
+      { name: 'Blind', elementcategory: 16, elementData: { childList: { id: list.id } } },
+    ]);
+    expect(blind.elementData.childList).toBeUndefined();
+  });
+
+  it('keeps texts as they are, and what is not a value of the list away', async () => {
+    const text = `<img src=x onerror=alert(1)> {{constructor}} '; DROP TABLE entries; -- \u0000 \ud83d\ude00`;
+    const stored = await own.add(text, {
+      __proto__: { isAdmin: true },
+      id: 1,
+      listId: list.id,
+      created_by: ada.id,
+      [list.title]: 'x',
+      x_y: 1,
+    });
+    expect(await ask(eve, 'GET', `${own.path}/entries/${stored.id}`)).toMatchObject({
+      displayString: text,
+      listId: own.id,
+      created_by: eve.id,
+    });
+    expect(Object.keys(stored)).not.toEqual(expect.arrayContaining([list.title]));
+    // a person who shares nothing with the caller cannot be looked up by entering the id
+    const [who] = await ask(eve, 'POST', `${own.path}/elements`, [{ uuid: uuid(), name: 'Who', elementcategory: 14 }]);
+    const changed = await ask(eve, 'PUT', `${own.path}/entries/${stored.id}`, { [`${who.uuid}_persons`]: [stranger.id, eve.id] });
+    expect(changed[`${who.uuid}_persons`]).toEqual([eve.id]);
+  });
+
+  it('lets visitors read a public list without addresses of people, and nothing else', async () => {
+    const visit = (path: string) => request(service.url, 'GET', `/api/v1/${path}`);
+    const [entries, elements, hidden] = [
+      await visit(`${shared.path}/entries/search?query=`),
+      await visit(`${shared.path}/elements`),
+      await visit(list.path),
+    ];
+    expect([entries.body[0].displayString, elements.status, hidden.body.error.code]).toEqual(['Public', 200, 'C2']);
+    expect(JSON.stringify(entries.body)).not.toContain('@example.com');
+  });
+});

@@ -1,0 +1,282 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+let carl: TestUser;
+let uuids: Map<TestUser, string>;
+beforeAll(async () => {
+  [service, ada, eve, carl] = await startWith('Ada', 'Eve', 'Carl');
+  uuids = new Map([
+    [eve, await meet(ada, eve)],
+    [carl, await meet(ada, carl)],
+  ]);
+});
+afterAll(() => service.close());
+
+const share = (list: TestList, user: TestUser, values: object = {}) =>
+  ask(ada, 'POST', `${list.path}/accesses`, { userUUID: uuids.get(user), roleId: 'listUser', ...values });
+const usernameOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me')).username;
+const comment = (user: TestUser, place: string, message: string, values: object = {}) =>
+  ask(user, 'POST', `users/me/${place}/activities`, { uuid: uuid(), message, created_at: new Date().toISOString(), ...values });
+const notificationsOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me/notifications')).notifications;
+
+describe('the change log', () => {
+  it('tells what happened to an entry, field by field, so that it can be undone', async () => {
+    const options = { predefinedCategories: [{ name: 'Open' }, { name: 'Done' }] };
+    const list = await makeList(ada, [
+      { name: 'Stage', elementcategory: 6, elementData: options },
+      { name: 'Day', elementcategory: 4 },
+      { name: 'Count', elementcategory: 2 },
+    ]);
+    const { Stage: stage, Day: day, Count: count } = list.byName;
+    const entry = await list.add('Task');
+    const put = (values: object) => ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, values);
+    await put({ [list.title]: 'Better task' });
+    await put({ [`${stage.uuid}_categories`]: [stage.elementData.predefinedCategories[1].id], [`${count.uuid}_number`]: 2 });
+    await put({ [`${day.uuid}_date`]: '2024-03-05', [`${day.uuid}_hasTime`]: false });
+    await put({ checklists: [{ uuid: uuid(), name: 'Steps', items: [], shouldCheckedItemsBeHidden: false }] });
+    await ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}`);
+
+    const { activities, total } = await ask(ada, 'GET', `${list.path}/entries/${entry.uuid}/activities`);
+    const told = activities.map(({ type, elementName, changedData }: any) => [
+      type,
+      elementName ?? null,
+      Object.keys(changedData ?? {})[0] ?? null,
+    ]);
+    expect([total, told]).toEqual([
+      7,
+      [
+        [3, null, null],
+        [20, null, 'checklist'],
+        [2, 'Day', 'date'],
+        [2, 'Count', 'number'],
+        [2, 'Stage', 'categories'],
+        [2, 'Title', 'text'],
+        [1, null, null],
+      ],
+    ]);
+    expect(activities[5]).toMatchObject({
+      changedData: { text: { valueFrom: 'Task', valueTo: 'Better task' } },
+      changedDataElementId: list.byName.Title.id,
+      listName: 'Things',
+      listEntryDisplayString: 'Better task',
+      userDisplayname: 'Ada',
+    });
+    expect(activities[4].changedData.categories).toMatchObject({ valueFromAsStrings: [], valueToAsStrings: ['Done'] });
+    expect(activities[2].changedData.date.valueTo).toEqual({ date: '2024-03-05', hasTime: false, endDate: null, duration: null });
+  });
+
+  it('is read in pages, by kind, and since a watermark until the stamps agree', async () => {
+    const list = await makeList(ada);
+    for (const text of ['One', 'Two', 'Three']) await comment(ada, list.path, text);
+    const get = (query: string) => ask(ada, 'GET', `${list.path}/activities?${query}`);
+    const page = await get('filter=1&limit=2');
+    expect([page.activities.map(({ message }: any) => message), page.thereAreMoreResults, page.total]).toEqual([['Three', 'Two'], true, 3]);
+    expect((await get('filter=2')).activities.map(({ type }: any) => type)).toEqual([1]);
+
+    const sync = (body: object) => ask(ada, 'POST', `${list.path}/activities/sync`, { filter: 1, ...body });
+    const first = await sync({ limit: 2 });
+    const rest = await sync({ limit: 2, watermark: first.nextWatermark });
+    expect([...first.activities, ...rest.activities].map(({ message }) => message)).toEqual(['One', 'Two', 'Three']);
+    const stamps = await ask(ada, 'GET', `${list.path}/updated-at`);
+    expect(rest.nextWatermark.updated_at).toBe(stamps.comments);
+    expect((await sync({ watermark: rest.nextWatermark })).activities).toEqual([]);
+
+    const latest = await ask(ada, 'POST', 'latest-activities', { listIds: [], workspaceIds: [list.workspaceId], filter: 0 });
+    expect([latest.listIds, latest.byWorkspace[list.workspaceId].message]).toEqual([[list.id], 'Three']);
+  });
+});
+
+describe('comments', () => {
+  it('are made once, answered, changed by their author, and removed without leaving their text', async () => {
+    const list = await makeList(ada);
+    await share(list, eve);
+    const entry = await list.add('Task');
+    const place = `${list.path}/entries/${entry.uuid}`;
+    const data = { url: 'https://example.com/a', metadata: { title: 'no' } };
+    const said = await comment(ada, place, 'Look', { enrichments: [{ uuid: uuid(), type: 'Link', data }] });
+    expect(said).toMatchObject({ listEntryUUID: entry.uuid, enrichments: [{ data: { url: data.url } }] });
+    const again = await ada.request('POST', `/api/v1/users/me/${place}/activities`, { uuid: said.uuid, message: 'Look' });
+    expect([again.body.error.code, (await ask(ada, 'GET', place.replace('/entries', '/entries'))).comment_count]).toEqual(['C14', 1]);
+
+    const answer = await comment(eve, place, 'I see', { parentUUID: said.uuid });
+    expect(answer.parentUUID).toBe(said.uuid);
+    const own = `${list.path}/activities/${said.uuid}`;
+    expect(await codeOf(eve, 'PUT', own, { message: 'Hers' })).toBe('A5');
+    expect(await codeOf(eve, 'DELETE', own)).toBe('A5');
+    expect((await ask(ada, 'PUT', own, { message: 'Look!' })).message).toBe('Look!');
+
+    const reaction = { uuid: uuid(), emoji: '👍' };
+    expect(await codeOf(ada, 'POST', `activities/${said.uuid}/reactions`, reaction)).toBe('E3');
+    await ask(eve, 'POST', `activities/${said.uuid}/reactions`, reaction);
+    const twice = await ask(eve, 'POST', `activities/${said.uuid}/reactions`, { ...reaction, uuid: uuid() });
+    expect(twice.reactions).toEqual([{ ...reaction, userId: eve.id }]);
+    expect((await notificationsOf(ada))[0]).toMatchObject({ notificationType: 5, activityMessage: '👍', activityParentMessage: 'Look!' });
+    expect((await ask(eve, 'DELETE', `activities/${said.uuid}/reactions/${reaction.uuid}`)).reactions).toEqual([]);
+
+    const removed = await ask(ada, 'DELETE', own);
+    expect([removed.message, removed.enrichments, removed.deprecated_at !== null]).toEqual([null, [], true]);
+    expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/activities`))).not.toContain('Look');
+  });
+
+  it('become an entry once, and are copied with their files', async () => {
+    const [list, other] = [await makeList(ada, [{ name: 'Who', elementcategory: 14 }]), await makeList(ada)];
+    const said = await comment(ada, list.path, `Ask @${await usernameOf(ada)}`);
+    const copy = await ask(ada, 'POST', `activities/${said.uuid}/copy/${other.path}`, { uuid: uuid() });
+    expect([copy.message, copy.listId]).toEqual([said.message, other.id]);
+    const body = { entryPrototype: { uuid: uuid() } };
+    const { entry, activity } = await ask(ada, 'POST', `activities/${said.uuid}/convert/${list.path}/entries`, body);
+    expect([entry.displayString, entry[`${list.byName.Who.uuid}_persons`], activity.message]).toEqual([said.message, [ada.id], '']);
+    expect(activity.enrichments).toMatchObject([{ type: 'ListEntry', listEntryUUID: body.entryPrototype.uuid }]);
+    const second = { entryPrototype: { uuid: uuid() } };
+    expect(await codeOf(ada, 'POST', `activities/${said.uuid}/convert/${list.path}/entries`, second)).toBe('C22');
+  });
+});
+
+describe('notifications', () => {
+  it('tell each person once, with the best reason, never the author, and nobody who cannot see the place', async () => {
+    const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
+    await share(list, eve);
+    expect((await notificationsOf(eve))[0]).toMatchObject({ notificationType: 8, listName: 'Things', senderDisplayname: 'Ada' });
+    for (const user of [ada, eve]) await ask(user, 'POST', `users/me/subscriptions/${list.path}`, {});
+    await comment(ada, list.path, `Hello @${await usernameOf(eve)}, not @${await usernameOf(carl)} nor @${await usernameOf(ada)}`);
+    const reasons = async (user: TestUser) =>
+      (await ask(user, 'GET', `users/me/notifications?listId=${list.id}`)).notifications.map(
+        ({ notificationType }: any) => notificationType,
+      );
+    expect([await reasons(eve), (await reasons(carl)).length]).toEqual([[2, 8], 0]);
+
+    const entry = await list.add('Task', { [`${list.byName.Who.uuid}_persons`]: [eve.id] });
+    expect((await notificationsOf(eve))[0]).toMatchObject({ notificationType: 7, elementName: 'Who', listEntryDisplayString: 'Task' });
+    // whoever is put into an entry follows it from then on
+    expect((await ask(eve, 'GET', `users/me/subscriptions/${list.path}/entries/${entry.id}`)).listEntryId).toBe(entry.id);
+
+    const newOnes = async () => (await ask(eve, 'GET', 'users/me/new-notifications-in-minimal-format')).length;
+    const before = await newOnes();
+    const read = await ask(eve, 'PUT', 'users/me/notifications', {
+      update: { isNew: false, isRead: true },
+      where: { listEntryId: entry.id },
+    });
+    expect([read.length, await newOnes()]).toEqual([1, before - 1]);
+
+    // what somebody can no longer see is not shown either
+    const { accesses } = await ask(ada, 'GET', `${list.path}/accesses`);
+    await ask(ada, 'DELETE', `${list.path}/accesses/${accesses.find(({ userId }: any) => userId === eve.id).id}`);
+    expect((await notificationsOf(eve)).filter(({ listId }: any) => listId === list.id)).toEqual([]);
+  });
+
+  it('of a chat come for everybody in it, and its author sees who has read', async () => {
+    const headers = { 'tavrin-app-type': 'murmo' };
+    const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Crew' }, headers);
+    await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID: uuids.get(eve), roleId: 'workspaceUser' });
+    const said = await comment(ada, `workspaces/${id}`, 'Ahoy');
+    const receivers = async () => (await ask(ada, 'GET', `workspaces/${id}/activities/${said.uuid}`)).receivers;
+    expect(await receivers()).toEqual([{ userId: eve.id, read_at: null }]);
+    const { notifications } = await ask(eve, 'GET', 'users/me/notifications', undefined, headers);
+    expect(notifications[0]).toMatchObject({ notificationType: 4, appType: 'murmo', activityMessage: 'Ahoy', workspaceName: 'Crew' });
+    await ask(eve, 'PUT', 'users/me/notifications', { update: { isNew: false, isRead: true }, where: { workspaceId: id } });
+    expect(await receivers()).toEqual([{ userId: eve.id, read_at: expect.any(String) }]);
+  });
+
+  it('of a saved filter come for the entries that match', async () => {
+    const list = await makeList(ada);
+    await share(list, carl);
+    const filterTree = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'urgent' }] } };
+    const filter = await ask(carl, 'POST', `users/me/${list.path}/filters`, { name: 'Urgent', isPublic: true, filterTree });
+    await ask(carl, 'POST', `users/me/subscriptions/${list.path}/filter/${filter.id}`, {});
+    await list.add('Later');
+    await list.add('Now, urgent');
+    const told = (await notificationsOf(carl)).filter(({ notificationType }: any) => notificationType === 1);
+    expect(told.map(({ listEntryDisplayString }: any) => listEntryDisplayString)).toEqual(['Now, urgent']);
+    expect(await ask(carl, 'GET', 'users/me/subscriptions')).toMatchObject([{ filter: { name: 'Urgent' }, list: { id: list.id } }]);
+  });
+
+  it('go out to the receiver alone, at once', async () => {
+    const list = await makeList(ada);
+    await share(list, eve);
+    const [receiver, other] = [
+      await connect(service, eve.token, [`tavrin_room_user_${eve.id}`, `tavrin_room_useractivities_${eve.id}`]),
+      await connect(service, carl.token, [`tavrin_room_user_${carl.id}`, `tavrin_room_useractivities_${carl.id}`]),
+    ];
+    await comment(ada, list.path, `@${await usernameOf(eve)}`);
+    const messages = [await receiver.next(), await receiver.next()];
+    expect(messages.map(({ modelName }) => modelName)).toEqual(['activities', 'notifications']);
+    expect(messages[1].data).toMatchObject([{ receiverId: eve.id, notificationType: 2 }]);
+    expect(other.messages).toEqual([]);
+    for (const { socket } of [receiver, other]) socket.close();
+  });
+});
+
+it('tells nobody of what is withheld from them', async () => {
+  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+  const { Salary: salary, Title: title } = list.byName;
+  const filter = { AND: { TERMS: [{ elementId: title.id, modus: 'contains', text: 'open' }] } };
+  await share(list, eve, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] }, entryRestrictions: { filter } });
+  await ask(eve, 'POST', `users/me/subscriptions/${list.path}`, {});
+  const [secret, open] = [await list.add('secret thing'), await list.add('open thing')];
+  for (const { uuid } of [secret, open]) await ask(ada, 'PUT', `${list.path}/entries/${uuid}`, { [`${salary.uuid}_number`]: 471142 });
+  const hidden = await comment(ada, `${list.path}/entries/${secret.uuid}`, 'secret words');
+  await comment(ada, `${list.path}/entries/${open.uuid}`, 'open words');
+
+  const { latest: _, ...answers } = {
+    latest: null,
+    feed: await ask(eve, 'GET', `${list.path}/activities`),
+    everything: await ask(eve, 'GET', 'users/me/activities'),
+    workspace: await ask(eve, 'POST', 'latest-activities', { listIds: [list.id], workspaceIds: [], filter: 0 }),
+    sync: await ask(eve, 'POST', `${list.path}/activities/sync`, {}),
+    changed: await ask(eve, 'GET', `${list.path}/recently-changed-resources?fromDate=2020-01-01T00:00:00.000Z`),
+    notifications: await notificationsOf(eve),
+  };
+  const text = JSON.stringify(answers);
+  expect([text.includes('open words'), text.includes('secret'), text.includes('471142'), text.includes('Salary')]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+  expect(answers.sync.nextWatermark.updated_at).toBe((await ask(eve, 'GET', `${list.path}/updated-at`)).activities);
+  for (const [method, path, body] of [
+    ['GET', `${list.path}/activities/${hidden.uuid}`],
+    ['GET', `${list.path}/entries/${secret.uuid}/activities`],
+    ['POST', `activities/${hidden.uuid}/reactions`, { uuid: uuid(), emoji: 'x' }],
+    ['POST', `activities/${hidden.uuid}/copy/${list.path}`, { uuid: uuid() }],
+    ['POST', `users/me/subscriptions/${list.path}/entries/${secret.uuid}`, {}],
+  ] as const) {
+    expect([path, await codeOf(eve, method, path, body)]).toEqual([path, 'C2']);
+  }
+});
+
+it('refuses comments that nobody may send, and changes nothing', async () => {
+  const [list, own] = [await makeList(ada), await makeList(eve)];
+  const said = await comment(ada, list.path, 'Private');
+  const state = async () =>
+    JSON.stringify([await ask(ada, 'GET', `${list.path}/activities`), await ask(eve, 'GET', `${own.path}/activities`)]);
+  const before = await state();
+  const script = { type: 'Link', data: { url: 'javascript:alert(1)' } };
+  const cases: [string, string, object | undefined, string][] = [
+    ['POST', `users/me/${list.path}/activities`, { message: 'x' }, 'C2'],
+    ['GET', `${own.path}/activities/${said.uuid}`, undefined, 'C2'],
+    ['PUT', `${own.path}/activities/${said.id}`, { message: 'x' }, 'C2'],
+    ['POST', `activities/${said.id}/copy/${own.path}`, { uuid: uuid() }, 'C2'],
+    ['POST', `activities/${said.id}/reactions`, { uuid: uuid(), emoji: 'x' }, 'C2'],
+    ['POST', `users/me/${own.path}/activities`, { message: { $gt: '' } }, 'C21'],
+    ['POST', `users/me/${own.path}/activities`, { message: 'x', enrichments: [script] }, 'C21'],
+    ['POST', `users/me/${own.path}/activities`, { message: 'x', enrichments: [{ type: 'File', fileId: 999_999 }] }, 'C2'],
+    ['POST', `users/me/${own.path}/activities`, { message: 'x', parentUUID: said.uuid }, 'C2'],
+    ['GET', `${own.path}/activities?filter=1%20OR%201`, undefined, 'C21'],
+    ['GET', `workspaces/${list.workspaceId}/activities`, undefined, 'C2'],
+  ];
+  for (const [method, path, body, code] of cases) expect([path, body, await codeOf(eve, method, path, body)]).toEqual([path, body, code]);
+  expect(await state()).toBe(before);
+
+  // everybody may read a public list, without the addresses of its people
+  await ask(ada, 'PUT', `${list.path}/publish`, {});
+  const visits = await Promise.all(
+    ['activities', 'accesses', 'users'].map((path) => request(service.url, 'GET', `/api/v1/${list.path}/${path}`)),
+  );
+  expect(visits.map(({ status }) => status)).toEqual([200, 200, 200]);
+  expect(JSON.stringify(visits)).not.toContain('@example.com');
+});

@@ -1,0 +1,428 @@
+import { originProviders } from '../../src/shared/constants/activities';
+import {
+  type Activity,
+  type ActivityCreatedIn,
+  type ActivityFilter,
+  type ActivityPage,
+  type ActivityType,
+  CODES,
+  type Enrichment,
+  type List,
+  type ListElement,
+  type Stamp,
+  type ValueChange,
+  type Watermark,
+  type Workspace,
+} from '../../src/shared/records';
+import { userIdsOf } from '../access/accesses';
+import { type Grant, grantOf } from '../access/rights';
+import { toUser } from '../auth/people';
+import { table } from '../db/database';
+import { accesses, lists, users, workspaces } from '../db/tables';
+import { isWithheld, visibleOf } from '../entries/answers';
+import { entriesByUuid, getEntry, type StoredEntry } from '../entries/store';
+import { files, toFileRecord } from '../files/files';
+import { caller } from '../http/caller';
+import { syncListActivities, syncWorkspaceActivities } from '../http/pushes';
+import { allElementsOf, elements, isVisible, toElement } from '../lists/elements';
+import { describeChanges } from './activityChanges';
+import { linkMetadata } from './linkMetadata';
+import { notifyOf, readReceipts } from './notifications';
+
+/** What is known of a change at the moment it is made. */
+export interface Change {
+  type: ActivityType;
+  list?: List;
+  /** Of a change to the workspace itself. */
+  workspace?: Omit<Workspace, 'lists'>;
+  /** Of a change to the organization itself. */
+  organizationId?: number;
+  /** As it is after the change, with the values as they are stored. */
+  entry?: StoredEntry;
+  /** The entry before the change, and the keys that the request named. */
+  before?: StoredEntry;
+  changedKeys?: readonly string[];
+  /** The field that was changed, or the one field of a bulk change. */
+  element?: ListElement;
+  /** How many entries a bulk change touched. */
+  count?: number;
+  /** More about it; the shape depends on the type. */
+  changedData?: Record<string, unknown>;
+}
+
+/** A line of a change log, or a comment, as it is stored. Names are looked up when it is answered. */
+export interface StoredActivity {
+  id: number;
+  uuid: string;
+  type: ActivityType;
+  created_in: ActivityCreatedIn;
+  created_at: Stamp;
+  updated_at: Stamp;
+  deprecated_at: Stamp | null;
+  origin_created_at: Stamp | null;
+  message: string | null;
+  changedData: Record<string, any> | null;
+  elementId: number | null;
+  bulk_rowcount: number | null;
+  parentUUID: string | null;
+  enrichments: Enrichment[];
+  reactions: Activity['reactions'];
+  organizationId: number | null;
+  /** Of a change to the workspace itself; what belongs to a list names that alone. */
+  workspaceId: number | null;
+  listId: number | null;
+  listEntryId: number | null;
+  /** The entry's uuid and, once it is gone for good, its title. */
+  entry: { uuid: string; title: string } | null;
+  userId: number | null;
+  /** The access by password through which somebody without an account came. */
+  accessName?: string;
+}
+
+export const activities = table<StoredActivity>('activities', {
+  columns: [
+    'uuid',
+    'type',
+    'created_in',
+    'created_at',
+    'updated_at',
+    'deprecated_at',
+    'organizationId',
+    'workspaceId',
+    'listId',
+    'listEntryId',
+    'elementId',
+  ],
+  indexes: [
+    ['listId', 'created_at'],
+    ['listId', 'updated_at'],
+  ],
+});
+
+const { activityTypes, activityCreatedIn: places, activityFilters } = CODES;
+
+/* -------------------------------------------------------------------- recording */
+
+/** How a change of many entries is told. */
+function typeOfMany({ type, changedData }: Change): ActivityType {
+  if (type === activityTypes.DEPRECATED_AT || type === activityTypes.DELETED_AT) return activityTypes.DELETED_ENTRIES;
+  if (type === activityTypes.COPIED_AT || type === activityTypes.IMPORTED_AT) return type;
+  return changedData?.listEntryFrom ? activityTypes.COPIED_AT : activityTypes.BULK_COUNT;
+}
+
+function placeOf({ list, workspace, organizationId, entry, before, element, count }: Change) {
+  if (organizationId) return { created_in: places.ORGANIZATION, organizationId };
+  if (!list) return { created_in: places.WORKSPACE, workspaceId: workspace!.id };
+  const about = entry ?? before;
+  if (about) {
+    return {
+      created_in: places.LIST_ENTRY,
+      listId: list.id,
+      listEntryId: about.id,
+      entry: { uuid: about.uuid, title: about.displayString },
+    };
+  }
+  return { created_in: element && count === undefined ? places.LIST_ELEMENT : places.LIST, listId: list.id };
+}
+
+const empty = {
+  origin_created_at: null,
+  message: null,
+  changedData: null,
+  elementId: null,
+  bulk_rowcount: null,
+  parentUUID: null,
+  enrichments: [],
+  reactions: [],
+  organizationId: null,
+  workspaceId: null,
+  listId: null,
+  listEntryId: null,
+  entry: null,
+};
+
+export const tellOfActivity = ({ listId, workspaceId }: StoredActivity): void => {
+  if (listId) syncListActivities(listId);
+  else if (workspaceId) syncWorkspaceActivities(workspaceId);
+};
+
+/** Stores it, tells those who look at the place, and notifies whoever follows it. */
+export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
+  const { user, holder } = caller();
+  const accessName = user ? undefined : accesses.get(holder.accessId)?.providerData?.name;
+  const activity = activities.insert({ ...empty, userId: user?.id ?? null, ...(accessName ? { accessName } : {}), ...values });
+  tellOfActivity(activity);
+  notifyOf(activity);
+  return activity;
+}
+
+/** Is told of every change that belongs into a change log. */
+export function recordActivity(change: Change): void {
+  const { type, list, entry, before, changedKeys, element, count, changedData = null } = change;
+  const place = placeOf(change);
+  if (list && entry && before && changedKeys) {
+    for (const told of describeChanges(list, before, entry, changedKeys)) {
+      addActivity({ ...place, type: told.type, changedData: told.changedData, elementId: told.element?.id ?? null });
+    }
+    return;
+  }
+  const isBulk = count !== undefined;
+  addActivity({
+    ...place,
+    // one copied entry is a new one
+    type: isBulk ? typeOfMany(change) : type === activityTypes.COPIED_AT ? activityTypes.CREATED_AT : type,
+    changedData: isBulk ? null : changedData,
+    elementId: element?.id ?? null,
+    bulk_rowcount: count ?? null,
+  });
+}
+
+/** Tells of a list, workspace or field that got another name. */
+export function recordRenaming(change: Omit<Change, 'type'>, before: { name: string }, after: { name: string }): void {
+  if (before.name === after.name) return;
+  const changedData = { name: { valueFrom: before.name, valueTo: after.name } };
+  recordActivity({ ...change, type: activityTypes.UPDATED_AT, changedData });
+}
+
+/* ----------------------------------------------------------------- who sees what */
+
+/** Leaves out what tells of entries and fields that the caller may not see. */
+function visibleActivities(listId: number, grant: Grant, held: readonly StoredActivity[]): readonly StoredActivity[] {
+  if (!grant.elementRestrictions && !isWithheld(grant)) return held;
+  const shown = new Set(
+    allElementsOf(listId)
+      .filter((element) => isVisible(element, grant))
+      .map(({ id }) => id),
+  );
+  const ofShownFields = held.filter(({ elementId }) => !elementId || shown.has(elementId));
+  if (!isWithheld(grant)) return ofShownFields;
+  const entries = [...new Set(ofShownFields.flatMap(({ listEntryId }) => listEntryId ?? []))].flatMap((id) => getEntry(id) ?? []);
+  const visible = new Set(visibleOf(listId, entries).map(({ id }) => id));
+  return ofShownFields.filter(({ listEntryId }) => !listEntryId || visible.has(listEntryId));
+}
+
+const isRestricted = (grant: Grant) => Boolean(grant.elementRestrictions) || isWithheld(grant);
+
+const right = { listId: 'getListActivities', workspaceId: 'getWorkspaceActivities' } as const;
+
+/** An activity that the caller may read; null otherwise. */
+export function readable(activity: StoredActivity | undefined): StoredActivity | null {
+  if (!activity) return null;
+  const { listId, workspaceId } = activity;
+  const [resource, id] = listId ? (['list', listId] as const) : (['workspace', workspaceId ?? 0] as const);
+  const grant = grantOf(caller().holder, resource, id);
+  if (!grant?.permissions.includes(right[`${resource}Id`])) return null;
+  return listId && !visibleActivities(listId, grant, [activity]).length ? null : activity;
+}
+
+/* --------------------------------------------------------------------- answering */
+
+/** Titles of the entries that a change log names, as far as the caller may see these. */
+function titlesOf(held: readonly StoredActivity[]): Map<string, string> {
+  const uuids = held.flatMap(({ changedData }) => {
+    const { valueFrom, valueTo } = (changedData?.references ?? {}) as ValueChange;
+    return [valueFrom, valueTo].flatMap((value) => (Array.isArray(value) ? (value as string[]) : []));
+  });
+  const entries = uuids.length ? entriesByUuid([...new Set(uuids)]) : [];
+  const listIds = new Set(entries.map(({ listId }) => listId));
+  const visible = [...listIds].flatMap((listId) =>
+    visibleOf(
+      listId,
+      entries.filter((entry) => entry.listId === listId),
+    ),
+  );
+  return new Map(visible.map(({ uuid, displayString }) => [uuid, displayString]));
+}
+
+const once = <Key, Value>(read: (key: Key) => Value) => {
+  const known = new Map<Key, Value>();
+  return (key: Key): Value => {
+    if (!known.has(key)) known.set(key, read(key));
+    return known.get(key)!;
+  };
+};
+
+/** Activities with the names of all that they tell of, as the caller may see them. */
+function toActivities(held: readonly StoredActivity[]): Activity[] {
+  const viewer = caller().user;
+  const titles = titlesOf(held);
+  const listOf = once((id: number | null) => lists.get(id));
+  const workspaceOf = once((id: number | null) => workspaces.get(id));
+  const entryOf = once((id: number | null) => (id ? getEntry(id) : undefined));
+  const elementOf = once((id: number | null) => elements.get(id));
+  // strangers who look at a public list do not get addresses
+  const isMember = once((listId: number | null) => viewer !== null && (!listId || userIdsOf({ listId }).includes(viewer.id)));
+  const authorOf = once((key: string) => {
+    const [id, withEmail] = key.split(' ');
+    const user = users.get(Number(id));
+    return user && toUser(user, { withEmail: withEmail === 'true' });
+  });
+
+  const named = (change: Record<string, any> | null) => {
+    if (!change?.references) return change;
+    const namesOf = (value: unknown) => (Array.isArray(value) ? value.flatMap((uuid) => titles.get(uuid) ?? []) : []);
+    const { valueFrom, valueTo } = change.references;
+    return { references: { ...change.references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
+  };
+
+  return held.map(({ entry: kept, elementId, accessName, ...activity }) => {
+    const list = listOf(activity.listId);
+    const workspace = workspaceOf(activity.workspaceId ?? list?.workspaceId ?? null);
+    const entry = entryOf(activity.listEntryId);
+    const element = elementOf(elementId);
+    const author = activity.userId ? authorOf(`${activity.userId} ${isMember(activity.listId)}`) : undefined;
+    const isBulk = activity.bulk_rowcount !== null;
+    return {
+      ...activity,
+      changedData: named(activity.changedData),
+      changedDataElementId: elementId,
+      ...(element ? { elementName: element.name, elementData: toElement(element).elementData } : {}),
+      isBulk,
+      bulk_rowcount: activity.bulk_rowcount ?? undefined,
+      enrichments: activity.enrichments.map((enrichment) => {
+        const file = enrichment.fileId ? files.get(enrichment.fileId) : undefined;
+        if (file) return { ...enrichment, file: toFileRecord(file) };
+        return enrichment.data ? { ...enrichment, data: { ...enrichment.data, metadata: linkMetadata(enrichment.data.url) } } : enrichment;
+      }),
+      ...(activity.workspaceId && activity.type === activityTypes.COMMENT ? readReceipts(activity.id) : {}),
+      workspaceId: workspace?.id ?? null,
+      workspaceShortId: workspace?.shortId,
+      workspaceName: workspace?.name,
+      listShortId: list?.shortId,
+      listName: list?.name,
+      listEntryUUID: kept?.uuid ?? null,
+      listEntryShortId: entry?.shortId,
+      listEntryDisplayString: entry?.displayString ?? kept?.title,
+      listEntryDeprecated_at: entry ? entry.deprecated_at : activity.listEntryId ? activity.updated_at : null,
+      userDisplayname: author?.displayname,
+      userFullname: author?.fullname,
+      userEmail: author?.email,
+      userUsername: author?.username,
+      userInitials: author?.initials,
+      userImagelink: author?.imageLink,
+      userIsImagePreferred: author?.isImagePreferred,
+      originProvider: activity.userId ? null : originProviders.tavrin.id,
+      originData: accessName ? { accessName } : null,
+    };
+  });
+}
+
+export const toActivity = (activity: StoredActivity): Activity => toActivities([activity])[0];
+
+/* ------------------------------------------------------------------------- pages */
+
+/** Whose activities are asked for. Those of lists are read as far as the caller may. */
+export interface Sources {
+  listIds?: readonly number[];
+  workspaceIds?: readonly number[];
+  organizationId?: number;
+  listEntryId?: number;
+}
+
+interface Wanted {
+  filter?: ActivityFilter;
+  created_in?: readonly ActivityCreatedIn[];
+  elementIds?: readonly number[];
+}
+
+type Condition = [sql: string, ...values: (string | number)[]];
+
+function conditionOf(
+  { listIds = [], workspaceIds = [], organizationId, listEntryId }: Sources,
+  { filter, created_in, elementIds }: Wanted,
+): Condition {
+  const { holder } = caller();
+  const granted = (resource: 'list' | 'workspace', ids: readonly number[]) =>
+    [...new Set(ids)].flatMap((id): [number, Grant][] => {
+      const grant = grantOf(holder, resource, id);
+      return grant?.permissions.includes(right[`${resource}Id`]) ? [[id, grant]] : [];
+    });
+  const grants = granted('list', listIds);
+  const open = grants.filter(([, grant]) => !isRestricted(grant)).map(([id]) => id);
+  // where something is withheld each activity is looked at
+  const single = grants.flatMap(([id, grant]) =>
+    isRestricted(grant) ? visibleActivities(id, grant, activities.where({ listId: id })).map((activity) => activity.id) : [],
+  );
+  const among = (column: string, values: readonly number[]): Condition => [
+    `"${column}" IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(values),
+  ];
+  const own = among(
+    'workspaceId',
+    granted('workspace', workspaceIds).map(([id]) => id),
+  );
+  const sources: Condition[] = [among('listId', open), own, among('id', single)];
+  if (organizationId) sources.push(['"organizationId" = ?', organizationId]);
+  const conditions: Condition[] = [
+    [`(${sources.map(([sql]) => sql).join(' OR ')})`, ...sources.flatMap(([, ...values]) => values)],
+    ...(filter === activityFilters.COMMENTS ? [['"type" = ?', activityTypes.COMMENT] as Condition] : []),
+    ...(filter === activityFilters.SYSTEM_MESSAGES ? [['"type" <> ?', activityTypes.COMMENT] as Condition] : []),
+    ...(created_in?.length ? [among('created_in', created_in)] : []),
+    ...(elementIds?.length ? [among('elementId', elementIds)] : []),
+    ...(listEntryId ? [['"listEntryId" = ?', listEntryId] as Condition] : []),
+  ];
+  return [conditions.map(([sql]) => sql).join(' AND '), ...conditions.flatMap(([, ...values]) => values)];
+}
+
+const newestFirst = `ORDER BY coalesce(data ->> 'origin_created_at', "created_at") DESC, id DESC LIMIT ? OFFSET ?`;
+
+/** One page, newest first. */
+export function activityPage(
+  sources: Sources,
+  { skip = 0, limit = 25, ...wanted }: Wanted & { skip?: number; limit?: number },
+): ActivityPage {
+  const [condition, ...values] = conditionOf(sources, wanted);
+  const total = activities.value<number>('count(*)', condition, ...values);
+  const held = activities.select(`${condition} ${newestFirst}`, ...values, Math.min(Math.max(limit, 0), 1000), Math.max(skip, 0));
+  return { activities: toActivities(held), thereAreMoreResults: total > skip + held.length, total };
+}
+
+export const latestActivity = (sources: Sources, filter?: ActivityFilter): Activity | null =>
+  activityPage(sources, { limit: 1, filter }).activities[0] ?? null;
+
+/* --------------------------------------------------------------- synchronization */
+
+type Home = { listId: number } | { workspaceId: number };
+
+const sourcesOf = (place: Home): Sources => ('listId' in place ? { listIds: [place.listId] } : { workspaceIds: [place.workspaceId] });
+
+/** When the newest activity and the newest comment of a list or workspace changed; null: there is none that the caller may see. */
+export function activityStamps(place: Home): { activities: Stamp | null; comments: Stamp | null } {
+  const newest = (filter: ActivityFilter) => {
+    const [condition, ...values] = conditionOf(sourcesOf(place), { filter });
+    return activities.value<Stamp | null>('max("updated_at")', condition, ...values);
+  };
+  return { activities: newest(activityFilters.NONE), comments: newest(activityFilters.COMMENTS) };
+}
+
+/** What changed after a watermark, oldest change first. */
+export function activitiesAfter(
+  place: Home,
+  {
+    filter,
+    watermark,
+    limit,
+    excludeDeprecatedBefore,
+  }: { filter?: ActivityFilter; watermark?: Watermark | null; limit: number; excludeDeprecatedBefore?: Stamp | null },
+) {
+  const [condition, ...values] = conditionOf(sourcesOf(place), { filter });
+  const held = activities.select(
+    `${condition} AND ("updated_at", id) > (?, ?) AND ("deprecated_at" IS NULL OR "deprecated_at" >= ?) ORDER BY "updated_at", id LIMIT ?`,
+    ...values,
+    watermark?.updated_at ?? '',
+    watermark?.id ?? 0,
+    excludeDeprecatedBefore ?? '',
+    limit,
+  );
+  const last = held.at(-1);
+  return {
+    activities: toActivities(held),
+    nextWatermark: last ? { id: last.id, updated_at: last.updated_at } : (watermark ?? null),
+  };
+}
+
+/** Something that is shown with an activity has changed. */
+export function touchActivity(id: number): void {
+  const activity = activities.get(id);
+  if (activity) tellOfActivity(activities.update(id, {}));
+}

@@ -1,0 +1,132 @@
+import { isEqual, keyBy } from 'lodash-es';
+import {
+  type ActivityType,
+  type Checklist,
+  CODES,
+  type ElementCategoryName,
+  type List,
+  type ListElement,
+  type PredefinedCategory,
+  type ValueChange,
+} from '../../src/shared/records';
+import { isTaskDone } from '../../src/shared/utils/tasks';
+import { toUser } from '../auth/people';
+import { users } from '../db/tables';
+import { taskDataOf } from '../entries/changes';
+import type { StoredEntry } from '../entries/store';
+import { files } from '../files/files';
+import { categoryOf, elementsOf } from '../lists/elements';
+
+const { activityTypes } = CODES;
+
+/** What is told of one change to an entry. */
+export interface Told {
+  type: ActivityType;
+  element?: ListElement;
+  changedData: Record<string, unknown>;
+}
+
+/** The values of a field that a change log tells, and the name under which it does. What follows from others is not told. */
+const toldValues: Partial<Record<ElementCategoryName, [key: string, ...suffixes: string[]]>> = {
+  Textfield: ['text', 'text'],
+  Number: ['number', 'number'],
+  Link: ['link', 'link'],
+  Date: ['date', 'date', 'hasTime', 'endDate', 'duration'],
+  Checkbox: ['checked', 'checked'],
+  Categories: ['categories', 'categories'],
+  Persons: ['persons', 'persons'],
+  Files: ['files', 'files'],
+  References: ['references', 'references'],
+  Subentries: ['references', 'references'],
+  Dependencies: ['references', 'references'],
+};
+
+/** Names of what a value refers to. Those of entries are looked up for whoever reads them. */
+function namesOf(key: string, element: ListElement, value: unknown): string[] | undefined {
+  const ids = (value ?? []) as number[];
+  if (key === 'categories') {
+    const options = keyBy(element.elementData.predefinedCategories as PredefinedCategory[], 'id');
+    return ids.flatMap((id) => options[id]?.name ?? []);
+  }
+  if (key === 'persons') return users.where({ id: ids }).map((user) => toUser(user, { withEmail: false }).displayname);
+  if (key === 'files') return files.where({ id: ids }).map(({ fileName }) => fileName);
+  return undefined;
+}
+
+function describeValue(list: List, element: ListElement, before: StoredEntry, entry: StoredEntry): Told | null {
+  const [key, ...suffixes] = toldValues[categoryOf(element).name] ?? [];
+  if (!key) return null;
+  const valueOf = (source: StoredEntry) => {
+    const values = suffixes.map((suffix) => [suffix, source[`${element.uuid}_${suffix}`] ?? null]);
+    return suffixes.length > 1 ? Object.fromEntries(values) : values[0][1];
+  };
+  const change: ValueChange = { valueFrom: valueOf(before), valueTo: valueOf(entry) };
+  if (isEqual(change.valueFrom, change.valueTo)) return null;
+  const [valueFromAsStrings, valueToAsStrings] = [namesOf(key, element, change.valueFrom), namesOf(key, element, change.valueTo)];
+  if (valueToAsStrings) Object.assign(change, { valueFromAsStrings, valueToAsStrings });
+  const task = key === 'categories' ? taskDataOf(list) : null;
+  if (task?.done && task.listElement.id === element.id) {
+    Object.assign(change, { valueFromIsDone: isTaskDone(before, task), valueToIsDone: isTaskDone(entry, task) });
+  }
+  return { type: activityTypes.UPDATED_AT, element, changedData: { [key]: change } };
+}
+
+type Item = Checklist['items'][number];
+
+/** One changed item is told as such, several as one change of the whole checklist. */
+function describeItems(before: Checklist, after: Checklist): Told | null {
+  const checklist = { uuid: after.uuid, name: after.name };
+  const idOf = ({ uuid, text }: Item) => uuid ?? text;
+  const [former, present] = [keyBy(before.items, idOf), keyBy(after.items, idOf)];
+  const told: [keyof typeof activityTypes, object][] = [
+    ...after.items
+      .filter((item) => !former[idOf(item)])
+      .map((checklistItem): [keyof typeof activityTypes, object] => ['ADDED_CHECKLIST_ITEM', { checklistItem }]),
+    ...before.items
+      .filter((item) => !present[idOf(item)])
+      .map((checklistItem): [keyof typeof activityTypes, object] => ['REMOVED_CHECKLIST_ITEM', { checklistItem }]),
+  ];
+  for (const item of after.items) {
+    const old = former[idOf(item)];
+    if (old && old.text !== item.text) told.push(['CHANGED_CHECKLIST_ITEM_TEXT', { from: { text: old.text }, to: { text: item.text } }]);
+    if (old && old.checked !== item.checked)
+      told.push([item.checked ? 'CHECKED_CHECKLIST_ITEM' : 'UNCHECKED_CHECKLIST_ITEM', { checklistItem: item }]);
+  }
+  if (!told.length) return null;
+  const [type, data] = told.length > 1 ? (['UPDATED_MULTIPLE_CHECKLIST_ITEMS', {}] as const) : told[0];
+  return { type: activityTypes[type], changedData: { checklist, checklistItemsFrom: before.items, ...data } };
+}
+
+function describeChecklists(before: readonly Checklist[], after: readonly Checklist[]): Told[] {
+  const [former, present] = [keyBy(before, 'uuid'), keyBy(after, 'uuid')];
+  const tell = (type: ActivityType, { uuid, name }: Checklist, more: object = {}): Told => ({
+    type,
+    changedData: { checklist: { uuid, name }, ...more },
+  });
+  return [
+    ...after.filter(({ uuid }) => !former[uuid]).map((checklist) => tell(activityTypes.ADDED_CHECKLIST, checklist)),
+    ...before
+      .filter(({ uuid }) => !present[uuid])
+      .map((checklist) => tell(activityTypes.REMOVED_CHECKLIST, checklist, { checklistItemsFrom: checklist.items })),
+    ...after.flatMap((checklist) => {
+      const old = former[checklist.uuid];
+      if (!old) return [];
+      const names = { from: { name: old.name }, to: { name: checklist.name } };
+      const items = describeItems(old, checklist);
+      return [
+        ...(old.name === checklist.name ? [] : [tell(activityTypes.CHANGED_CHECKLIST_NAME, checklist, names)]),
+        ...(items ? [items] : []),
+      ];
+    }),
+  ];
+}
+
+/** What a change log tells of a changed entry: one line for each field and checklist. */
+export function describeChanges(list: List, before: StoredEntry, entry: StoredEntry, changedKeys: readonly string[]): Told[] {
+  const uuids = new Set(changedKeys.filter((key) => key.charAt(36) === '_').map((key) => key.slice(0, 36)));
+  const changed = elementsOf(list.id).filter(({ uuid }) => uuids.has(uuid));
+  return [
+    ...changed.flatMap((element) => describeValue(list, element, before, entry) ?? []),
+    ...(changedKeys.includes('checklists') ? describeChecklists(before.checklists ?? [], entry.checklists ?? []) : []),
+  ];
+}

@@ -1,0 +1,190 @@
+import { isSafeLink } from '../../src/shared/addresses';
+import { CODES, type Enrichment, type List, type NewComment, type Workspace } from '../../src/shared/records';
+import { parseMentionUsernames } from '../../src/shared/utils/names';
+import { demand, type Grant } from '../access/rights';
+import { now } from '../db/database';
+import { users } from '../db/tables';
+import { makeEntry } from '../entries/changes';
+import { getEntry, type StoredEntry, writeEntry } from '../entries/store';
+import { copyFile, files, mayReadFile } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { elementsOf, isOfCategory } from '../lists/elements';
+import { activities, addActivity, readable, type StoredActivity, tellOfActivity } from './activities';
+import { notify } from './notifications';
+
+const { activityTypes, activityCreatedIn, enrichmentTypes, notificationTypes } = CODES;
+
+/** Where a comment stands: on a list, on one of its entries, or on a workspace. */
+export interface Place {
+  list?: List;
+  entry?: StoredEntry;
+  workspace?: Omit<Workspace, 'lists'>;
+}
+
+const placeOf = ({ list, entry, workspace }: Place) => {
+  if (workspace) return { created_in: activityCreatedIn.WORKSPACE, workspaceId: workspace.id };
+  const listId = list!.id;
+  return entry
+    ? { created_in: activityCreatedIn.LIST_ENTRY, listId, listEntryId: entry.id, entry: { uuid: entry.uuid, title: entry.displayString } }
+    : { created_in: activityCreatedIn.LIST, listId };
+};
+
+const isHere = (activity: StoredActivity, { list, workspace }: Place) =>
+  list ? activity.listId === list.id : activity.workspaceId === workspace!.id;
+
+/* ----------------------------------------------------------------- attachments */
+
+const attachment = fields({
+  uuid: optional(uuid),
+  type: oneOf(...Object.values(enrichmentTypes)),
+  created_at: optional(orNull(stamp)),
+  fileId: optional(orNull(integer)),
+  data: optional(orNull(record)),
+  listId: optional(orNull(integer)),
+  listEntryUUID: optional(orNull(uuid)),
+});
+
+/** An attachment as it is stored: what it shows is looked up when it is answered. */
+export function toAttachment(value: unknown, name: string): Enrichment {
+  const { uuid = crypto.randomUUID(), type, created_at, fileId, data, listId, listEntryUUID } = attachment(value, name);
+  const common = { uuid, type, created_at: created_at ?? now() };
+  if (type === enrichmentTypes.FILE) {
+    const file = files.get(fileId);
+    if (!file || !mayReadFile(file)) throw failure('NOT_FOUND', 'The attached file is not there.');
+    return { ...common, fileId: file.id };
+  }
+  if (type === enrichmentTypes.LINK) {
+    const url = text(data?.url, 'url');
+    if (!isSafeLink(url)) throw failure('API_VALIDATION_FAILED', '"url" must be a web address.');
+    return { ...common, data: { url } };
+  }
+  if (!listId || !listEntryUUID) throw failure('MISSING_PARAMETERS', '"listEntryUUID" is missing.');
+  return { ...common, listId, listEntryUUID };
+}
+
+/* --------------------------------------------------------------------- comments */
+
+type Given = Partial<NewComment> & Pick<NewComment, 'message'>;
+
+export function makeComment(place: Place, { message, enrichments = [], parentUUID = null, ...given }: Given): StoredActivity {
+  // a password opens a list to people without an account, who may speak there
+  if (!caller().user && !caller().session) throw failure('UNAUTHENTICATED');
+  const parent = parentUUID ? activities.first({ uuid: parentUUID }) : undefined;
+  if (parentUUID && !(parent && isHere(parent, place))) throw failure('NOT_FOUND', 'The answered comment is not there.');
+  const { uuid, created_at } = given;
+  const comment = addActivity({
+    ...placeOf(place),
+    ...(uuid ? { uuid } : {}),
+    ...(created_at ? { created_at } : {}),
+    type: activityTypes.COMMENT,
+    message,
+    enrichments,
+    parentUUID,
+  });
+  if (place.entry) writeEntry(place.entry.id, { comment_count: found(getEntry(place.entry.id)).comment_count + 1 });
+  return comment;
+}
+
+/** A comment of that place that is still there. */
+export function findComment(place: Place, allId: string): StoredActivity {
+  const comment = found(readable(activities.find(allId)));
+  if (!isHere(comment, place)) throw failure('NOT_FOUND');
+  if (comment.type !== activityTypes.COMMENT || comment.deprecated_at) throw failure('NOT_ELIGIBLE', 'This is no comment any more.');
+  return comment;
+}
+
+function change(comment: StoredActivity, changes: Partial<StoredActivity>): StoredActivity {
+  const changed = activities.update(comment.id, changes);
+  tellOfActivity(changed);
+  return changed;
+}
+
+const isAuthor = ({ userId }: StoredActivity) => userId !== null && userId === caller().user?.id;
+
+export function changeComment(comment: StoredActivity, message: string): StoredActivity {
+  if (!isAuthor(comment)) throw failure('FORBIDDEN', 'Only its author changes a comment.');
+  return change(comment, { message });
+}
+
+/** A removed comment stays in its place, without what it said. */
+export function removeComment(comment: StoredActivity, { permissions }: Grant): StoredActivity {
+  const isAdministrator = permissions.includes('assignRolesInList') || permissions.includes('assignRolesInWorkspace');
+  if (!isAuthor(comment) && !isAdministrator) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
+  return change(comment, { message: null, enrichments: [], deprecated_at: now() });
+}
+
+/** A comment anywhere that the caller may read. */
+export function findReadableComment(allId: string): StoredActivity {
+  const comment = found(readable(activities.find(allId)));
+  if (comment.type !== activityTypes.COMMENT || comment.deprecated_at) throw failure('NOT_FOUND');
+  return comment;
+}
+
+/* -------------------------------------------------------------------- reactions */
+
+export function addReaction(comment: StoredActivity, given: { uuid: string; emoji: string }): StoredActivity {
+  const userId = caller().user!.id;
+  if (isAuthor(comment)) throw failure('NOT_ELIGIBLE', 'Nobody reacts to an own comment.');
+  const isThere = comment.reactions.some(
+    ({ uuid, emoji, ...held }) => uuid === given.uuid || (held.userId === userId && emoji === given.emoji),
+  );
+  if (isThere) return comment;
+  const changed = change(comment, { reactions: [...comment.reactions, { ...given, userId }] });
+  if (comment.userId) notify(comment.userId, { type: notificationTypes.REACTION, activity: changed, message: given.emoji });
+  return changed;
+}
+
+export function removeReaction(comment: StoredActivity, reactionUuid: string): StoredActivity {
+  const reaction = found(comment.reactions.find(({ uuid }) => uuid === reactionUuid));
+  if (reaction.userId !== caller().user?.id) throw failure('FORBIDDEN', 'Only who gave a reaction takes it back.');
+  return change(comment, { reactions: comment.reactions.filter(({ uuid }) => uuid !== reactionUuid) });
+}
+
+/* ----------------------------------------------------------- copies, conversions */
+
+/** Copies a comment with its files, which the people of the new place can open then. */
+export function copyComment(comment: StoredActivity, place: Place, copyUuid: string): StoredActivity {
+  const home = place.list ? { listId: place.list.id } : { workspaceId: place.workspace!.id };
+  const enrichments = comment.enrichments.map((enrichment): Enrichment => {
+    const file = enrichment.fileId ? files.get(enrichment.fileId) : undefined;
+    return { ...enrichment, uuid: crypto.randomUUID(), ...(file ? { fileId: copyFile(file, home).id } : {}) };
+  });
+  return makeComment(place, { uuid: copyUuid, message: comment.message ?? '', enrichments });
+}
+
+/** Makes an entry of a comment: its text, its files and the people whom it names. The comment then leads to the entry. */
+export function convertComment(comment: StoredActivity, list: List, grant: Grant, entryUuid: string) {
+  if (comment.enrichments.some(({ type }) => type === enrichmentTypes.LIST_ENTRY)) throw failure('ACTIVITY_ALREADY_HAS_ENTRY_ENRICHMENT');
+  // what it says goes over to the entry
+  if (comment.listId) demand('updateListActivities', 'list', comment.listId);
+  else demand('updateWorkspaceActivities', 'workspace', comment.workspaceId!);
+
+  const elements = elementsOf(list.id);
+  const [title, filesField, people] = [
+    found(elements.find(({ isPrimary }) => isPrimary)),
+    elements.find(isOfCategory('Files')),
+    elements.find(isOfCategory('Persons')),
+  ];
+  const attached = comment.enrichments.flatMap(({ fileId }) => files.get(fileId) ?? []);
+  const named = parseMentionUsernames(comment.message).flatMap((username) => users.first({ username })?.id ?? []);
+  const entry = makeEntry(list, grant, {
+    uuid: entryUuid,
+    [`${title.uuid}_text`]: comment.message,
+    ...(filesField
+      ? { [`${filesField.uuid}_files`]: attached.map((file) => copyFile(file, { listId: list.id, elementId: filesField.id }).id) }
+      : {}),
+    ...(people ? { [`${people.uuid}_persons`]: named } : {}),
+  });
+  const stays = ({ type }: Enrichment) => !filesField || type !== enrichmentTypes.FILE;
+  const link: Enrichment = {
+    uuid: crypto.randomUUID(),
+    type: enrichmentTypes.LIST_ENTRY,
+    created_at: now(),
+    listId: list.id,
+    listEntryUUID: entry.uuid,
+  };
+  const changed = change(comment, { message: '', enrichments: [...comment.enrichments.filter(stays), link] });
+  return { entry, activity: changed };
+}

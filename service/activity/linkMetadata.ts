@@ -1,0 +1,11 @@
+import type { LinkMetadata } from '../../src/shared/records';
+
+/** Pages that can be previewed without the outside world. Nothing is ever fetched, so no address can lead the service anywhere. */
+const knownPages: Record<string, LinkMetadata> = {
+  'https://example.com/': { title: 'Example Domain', description: 'A page for use in examples.' },
+  'https://example.org/': { title: 'Example Organization', description: 'Another page for use in examples.' },
+};
+
+/** What a page says of itself; nothing for those that are not known. */
+export const linkMetadata = (address: string): LinkMetadata =>
+  (URL.canParse(address) ? knownPages[new URL(address).href] : undefined) ?? {};

@@ -1,0 +1,267 @@
+import { pick } from 'lodash-es';
+import { minimalNewNotificationColumns, originProviders } from '../../src/shared/constants/activities';
+import {
+  type AppType,
+  CODES,
+  type MinimalNotification,
+  type Notification,
+  type NotificationType,
+  type ResourceTag,
+  type Stamp,
+} from '../../src/shared/records';
+import { parseMentionUsernames } from '../../src/shared/utils/names';
+import { getNotificationTriggerTypeId } from '../../src/shared/utils/notifications';
+import { getUserSettingsForAppWithDefaults } from '../../src/shared/utils/settings';
+import { userIdsOf } from '../access/accesses';
+import { grantOf } from '../access/rights';
+import { toUser } from '../auth/people';
+import { now, table } from '../db/database';
+import { lists, type StoredUser, users, workspaces } from '../db/tables';
+import { getEntry } from '../entries/store';
+import { caller, seenBy } from '../http/caller';
+import { pushToUser } from '../http/pushes';
+import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
+import { activities, readable, type StoredActivity, toActivity, touchActivity } from './activities';
+import { reminders, toReminder } from './reminders';
+import { follow, followerIdsOf } from './subscriptions';
+
+const { notificationTypes, activityTypes } = CODES;
+
+/** What somebody is told, as it is stored. Names are looked up when it is answered. */
+export interface StoredNotification extends MinimalNotification {
+  receiverId: number;
+  senderId: number | null;
+  notificationType: NotificationType;
+  appType: AppType;
+  appTypes: AppType[];
+  /** The field into which somebody was put. */
+  elementId: number | null;
+  reminderUuid: string | null;
+  /** Of a reaction: the emoji. */
+  message: string | null;
+  read_at: Stamp | null;
+  created_at: Stamp;
+  updated_at: Stamp;
+}
+
+export const notifications = table<StoredNotification>('notifications', {
+  columns: ['uuid', 'receiverId', 'isNew', 'isRead', 'listId', 'workspaceId', 'listEntryId', 'activityId', 'reminderUuid'],
+});
+
+export const toMinimalNotification = (notification: StoredNotification): MinimalNotification =>
+  pick(notification, minimalNewNotificationColumns);
+
+/* --------------------------------------------------------------------- answering */
+
+/** A notification as its receiver sees it now, who has to be the caller. Null: of something that they can no longer see. */
+export function toNotification(stored: StoredNotification): Notification | null {
+  const { elementId, reminderUuid, message, read_at: _, ...notification } = stored;
+  const { holder } = caller();
+  const activity = stored.activityId ? readable(activities.get(stored.activityId)) : null;
+  if (stored.activityId && !activity) return null;
+  const list = lists.get(stored.listId);
+  const workspace = workspaces.get(stored.workspaceId);
+  const isThere = list ? grantOf(holder, 'list', list.id) : workspace && grantOf(holder, 'workspace', workspace.id);
+  if (!isThere) return null;
+
+  const about = activity && toActivity(activity);
+  const entry = stored.listEntryId ? getEntry(stored.listEntryId) : undefined;
+  const field = elements.get(elementId);
+  const element = field && isVisible(field, grantOf(holder, 'list', field.listId)!) ? field : undefined;
+  const sender = users.get(stored.senderId);
+  const person = sender && toUser(sender, { withEmail: false });
+  const alarm = reminderUuid ? reminders.first({ uuid: reminderUuid }) : undefined;
+  const reminder = alarm && toReminder(alarm);
+  if (reminderUuid && !reminder) return null;
+  const isReaction = stored.notificationType === notificationTypes.REACTION;
+  return {
+    ...notification,
+    provider: stored.senderId ? null : originProviders.tavrin.id,
+    senderDisplayname: person?.displayname,
+    senderFullname: person?.fullname,
+    senderUsername: person?.username,
+    senderInitials: person?.initials,
+    senderImageLink: person?.imageLink,
+    senderIsImagePreferred: person?.isImagePreferred,
+    workspaceShortId: workspace?.shortId,
+    workspaceName: workspace?.name,
+    listShortId: list?.shortId,
+    listName: list?.name,
+    listEntryShortId: entry?.shortId,
+    listEntryDisplayString: entry?.displayString ?? about?.listEntryDisplayString,
+    elementName: element?.name ?? about?.elementName,
+    elementData: element ? toElement(element).elementData : about?.elementData,
+    activityMessage: isReaction ? message : about?.message,
+    activityParentMessage: isReaction ? about?.message : null,
+    activityChangedData: about?.changedData,
+    activityCreated_in: about?.created_in,
+    activityBulk_rowcount: about?.bulk_rowcount,
+    activityOriginData: about?.originData,
+    ...(reminder
+      ? { reminderTitle: reminder.title, reminderDate: reminder.date ?? undefined, reminderChecked_at: reminder.checked_at }
+      : {}),
+  };
+}
+
+/** Those of the caller that the running edition shows, newest first. */
+export const shownNotifications = (
+  userId: number,
+  where: { isNew?: boolean; isRead?: boolean; listId?: number } = {},
+): StoredNotification[] =>
+  notifications
+    .where({ receiverId: userId, ...where })
+    .filter(({ isMuted, appTypes }) => !isMuted && appTypes.includes(caller().appType))
+    .reverse();
+
+/* ----------------------------------------------------------------------- sending */
+
+interface News {
+  type: NotificationType;
+  listId?: number | null;
+  workspaceId?: number | null;
+  listEntryId?: number | null;
+  activity?: StoredActivity;
+  elementId?: number | null;
+  reminderUuid?: string;
+  message?: string;
+}
+
+const editionsOf = (tags: readonly ResourceTag[]): { appType: AppType; appTypes: AppType[] } => {
+  const owner = tags.find(({ isOwner }) => isOwner) ?? tags[0];
+  return { appType: owner?.appType ?? 'fendra', appTypes: [...new Set(tags.map(({ appType }) => appType))] };
+};
+
+const settingsOf = ({ settings }: StoredUser, appType: AppType) =>
+  getUserSettingsForAppWithDefaults({ userSettings: structuredClone(settings), appType });
+
+/** Tells somebody something. What its receiver has muted is kept, and never shown. */
+export function notify(receiverId: number, news: News): void {
+  const receiver = users.get(receiverId);
+  const { activity, listId = activity?.listId ?? null, listEntryId = activity?.listEntryId ?? null } = news;
+  const list = lists.get(listId);
+  const workspaceId = news.workspaceId ?? activity?.workspaceId ?? list?.workspaceId ?? null;
+  const place = list ?? workspaces.get(workspaceId);
+  if (!receiver || receiver.deprecated_at || !place) return;
+
+  const editions = editionsOf(place.resourceTags);
+  const settings = settingsOf(receiver, editions.appType);
+  const trigger = getNotificationTriggerTypeId({ notificationType: news.type, activityType: activity?.type });
+  const isListMuted = Boolean(list && settings.notificationSettingsPerList?.[list.id]?.muted_at);
+  const stored = notifications.insert({
+    receiverId,
+    senderId: news.type === notificationTypes.REMINDER ? null : (caller().user?.id ?? null),
+    notificationType: news.type,
+    ...editions,
+    isNew: true,
+    isRead: false,
+    isMuted: isListMuted || settings.notificationSettings?.[trigger]?.notification === false,
+    workspaceId,
+    listId,
+    listEntryId,
+    activityId: activity?.id ?? null,
+    activityType: activity?.type ?? null,
+    elementId: news.elementId ?? null,
+    reminderUuid: news.reminderUuid ?? null,
+    message: news.message ?? null,
+    read_at: null,
+  } as never);
+  const shown = seenBy(receiver, () => toNotification(stored));
+  if (shown) pushToUser(receiverId, 'notifications', 'create', [shown]);
+  else notifications.remove(stored.id);
+}
+
+/** The people who were put into fields of an entry by a change, with the field. */
+function addedPeople({ type, listId, listEntryId, elementId, changedData }: StoredActivity): Map<number, number> {
+  if (type === activityTypes.UPDATED_AT && changedData?.persons && elementId) {
+    const { valueFrom, valueTo } = changedData.persons;
+    return new Map(((valueTo ?? []) as number[]).filter((id) => !(valueFrom ?? []).includes(id)).map((id) => [id, elementId]));
+  }
+  const entry = type === activityTypes.CREATED_AT && listId && listEntryId ? getEntry(listEntryId) : undefined;
+  if (!entry) return new Map();
+  const fields = elementsOf(entry.listId).filter(isOfCategory('Persons'));
+  return new Map(fields.flatMap(({ id, uuid }) => ((entry[`${uuid}_persons`] ?? []) as number[]).map((person) => [person, id] as const)));
+}
+
+const chatTags: Record<string, NotificationType> = {
+  privateChat: notificationTypes.PRIVATE_CHAT,
+  groupChat: notificationTypes.GROUP_CHAT,
+  organizationGroupChat: notificationTypes.GROUP_CHAT,
+};
+
+/** What kind of chat the comments on a workspace are; undefined: none. */
+const chatTypeOf = (workspaceId: number | null): NotificationType | undefined => {
+  const tag = workspaces.get(workspaceId)?.resourceTags.find(({ appType, tag }) => appType === 'murmo' && Object.hasOwn(chatTags, tag));
+  return tag && chatTags[tag.tag];
+};
+
+/** Tells those whom a change or comment concerns: each once, with the most particular reason, and never its author. */
+export function notifyOf(activity: StoredActivity): void {
+  const { listId, workspaceId, listEntryId, message } = activity;
+  if (!listId && !workspaceId) return;
+  const reasons = new Map<number, Omit<News, 'activity'>>();
+
+  for (const id of listId ? followerIdsOf(listId, listEntryId) : []) reasons.set(id, { type: notificationTypes.SUBSCRIPTION });
+  const isComment = activity.type === activityTypes.COMMENT;
+  const chatType = isComment ? chatTypeOf(workspaceId) : undefined;
+  if (chatType) for (const id of userIdsOf({ workspaceId: workspaceId! })) reasons.set(id, { type: chatType });
+  for (const [id, elementId] of addedPeople(activity)) {
+    reasons.set(id, { type: notificationTypes.PERSON_ADDED, elementId });
+    followWhenAssigned(id, activity);
+  }
+  const members = new Set(isComment ? userIdsOf(listId ? { listId } : { workspaceId: workspaceId! }) : []);
+  for (const username of isComment ? parseMentionUsernames(message) : []) {
+    const named = users.first({ username });
+    if (named && members.has(named.id)) reasons.set(named.id, { type: notificationTypes.MENTION });
+  }
+
+  reasons.delete(activity.userId ?? 0);
+  for (const [id, news] of reasons) notify(id, { ...news, activity });
+}
+
+/** Whoever is put into an entry follows it from then on, unless they do not want that. */
+function followWhenAssigned(userId: number, { listId, listEntryId }: StoredActivity): void {
+  const [user, list] = [users.get(userId), lists.get(listId)];
+  if (!user || !list || !listEntryId || !userIdsOf({ listId: list.id }).includes(userId)) return;
+  if (settingsOf(user, editionsOf(list.resourceTags).appType).createEntrySubscriptionWhenAssigned) {
+    follow(userId, { listId: list.id, filterId: null, listEntryId });
+  }
+}
+
+/* ----------------------------------------------------------------------- reading */
+
+const isOfChat = ({ notificationType }: StoredNotification) =>
+  notificationType === notificationTypes.PRIVATE_CHAT || notificationType === notificationTypes.GROUP_CHAT;
+
+/** Who has got a message of a chat, and who has read it. */
+export function readReceipts(activityId: number) {
+  const sent = notifications.where({ activityId }).filter(isOfChat);
+  return sent.length ? { receivers: sent.map(({ receiverId, read_at }) => ({ userId: receiverId, read_at })) } : {};
+}
+
+export interface Which {
+  notificationId?: number;
+  workspaceId?: number;
+  listId?: number;
+  listEntryId?: number;
+  activityType?: number;
+}
+
+/** Marks those of the caller as read or new, and answers the ones that were not. */
+export function markNotifications(
+  userId: number,
+  { notificationId, activityType, ...where }: Which,
+  update: { isNew: boolean; isRead: boolean },
+) {
+  const held = notifications.where({ receiverId: userId, ...where, ...(notificationId === undefined ? {} : { id: notificationId }) });
+  const meant = held.filter(
+    (one) =>
+      (activityType === undefined || one.activityType === activityType) && (one.isNew !== update.isNew || one.isRead !== update.isRead),
+  );
+  const changed = meant.map((one) =>
+    notifications.update(one.id, { ...update, read_at: update.isRead ? (one.read_at ?? now()) : one.read_at }),
+  );
+  for (const { activityId } of changed.filter(isOfChat)) touchActivity(activityId!);
+  const shown = changed.flatMap((one) => toNotification(one) ?? []);
+  if (changed.length) pushToUser(userId, 'notifications', 'update', shown);
+  return shown;
+}

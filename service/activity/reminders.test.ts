@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, connect, makeList, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+let list: TestList;
+beforeAll(async () => {
+  [service, ada, eve] = await startWith('Ada', 'Eve');
+  list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+});
+afterAll(() => service.close());
+
+const inTime = (milliseconds: number) => new Date(Date.now() + milliseconds).toISOString();
+const HOUR = 3_600_000;
+const dated = (date: string) => ({ [`${list.byName.Day.uuid}_date`]: date, [`${list.byName.Day.uuid}_hasTime`]: true });
+const add = async (entry: any, values: object) =>
+  (await ask(ada, 'POST', 'users/me/reminders', { reminders: [{ uuid: uuid(), listId: list.id, entryId: entry.id, ...values }] }))[0];
+const read = ({ uuid }: any) => ask(ada, 'GET', `reminder/${uuid}`);
+
+it('goes off when its time has come, once, for its user alone', async () => {
+  const sockets = await Promise.all([ada, eve].map((user) => connect(service, user.token, [`tavrin_room_user_${user.id}`])));
+  const entry = await list.add('Call');
+  const reminder = await add(entry, { elementId: null, offset: null, alarmDate: inTime(1200) });
+  const activations = () => sockets.map(({ messages }) => messages.filter(({ action }) => action === 'activate'));
+  await vi.waitFor(
+    () => expect(activations()[0]).toMatchObject([{ modelName: 'reminders', data: { uuid: reminder.uuid, title: 'Call' } }]),
+    10_000,
+  );
+  const { reminders } = await ask(ada, 'GET', 'users/me/reminders?overdue=true');
+  expect(reminders.map(({ uuid }: any) => uuid)).toEqual([reminder.uuid]);
+  // the next round of the clock says nothing more
+  const later = await add(entry, { elementId: null, alarmDate: inTime(1200) });
+  await vi.waitFor(() => expect(activations()[0].map(({ data }) => data.uuid)).toEqual([reminder.uuid, later.uuid]), 10_000);
+  expect(activations()[1]).toEqual([]);
+  for (const { socket } of sockets) socket.close();
+});
+
+it('follows the date of its field; it can be put off, ticked and removed', async () => {
+  const date = inTime(48 * HOUR);
+  const entry = await list.add('Meet', dated(date));
+  const reminder = await add(entry, { elementId: list.byName.Day.id, offset: '2 hours' });
+  const before = (stamp: string, hours: number) => new Date(Date.parse(stamp) - hours * HOUR).toISOString();
+  expect(reminder).toMatchObject({ offset: '2 hour', alarmDate: before(date, 2), date, title: 'Meet' });
+  const moved = inTime(72 * HOUR);
+  await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, dated(moved));
+  expect((await read(reminder)).alarmDate).toBe(before(moved, 2));
+
+  const put = (body: object) => ask(ada, 'PUT', `reminders/${reminder.uuid}`, body);
+  expect((await put({ reminder: { offset: '1 day' } })).alarmDate).toBe(before(moved, 24));
+  const later = await put({ timeToPostpone: '1 hour' });
+  expect([later.isPostponement, Math.abs(Date.parse(later.alarmDate) - Date.now() - HOUR) < 60_000]).toEqual([true, true]);
+  expect((await put({ timeToPostpone: 'forever' })).alarmDate).toBe(null);
+  const checked_at = inTime(0);
+  expect((await put({ reminder: { checked_at }, buildAlarmDates: false })).checked_at).toBe(checked_at);
+  await ask(ada, 'DELETE', `reminders/${reminder.uuid}`);
+  expect(await codeOf(ada, 'GET', `reminder/${reminder.uuid}`)).toBe('C2');
+});
+
+it('is made by itself for every new date, and for those that exist when that is wanted', async () => {
+  const existing = await list.add('Before', dated(inTime(48 * HOUR)));
+  const reminderTemplate = { uuid: uuid(), offset: '1 hour', listId: list.id, elementId: list.byName.Day.id, userId: eve.id };
+  const made = await ask(ada, 'POST', 'users/me/reminders/templates', { reminderTemplate, createReminderForExisting: true });
+  expect(made).toMatchObject({ ...reminderTemplate, userId: ada.id });
+  const added = await list.add('After', dated(inTime(48 * HOUR)));
+  await list.add('Past', dated(inTime(-48 * HOUR)));
+  const own = (await ask(ada, 'GET', 'users/me/reminders')).filter(({ offset }: any) => offset === '1 hour');
+  expect(own.map(({ entryId }: any) => entryId)).toEqual(expect.arrayContaining([existing.id, added.id]));
+  expect(own.map(({ title }: any) => title)).not.toContain('Past');
+  await ask(ada, 'DELETE', `reminders/templates/${made.uuid}`);
+  expect(await ask(ada, 'GET', 'users/me/reminders/templates')).toEqual([]);
+});
+
+it('refuses the past, what belongs to others, and what they cannot see', async () => {
+  const entry = await list.add('Mine', dated(inTime(48 * HOUR)));
+  const reminder = await add(entry, { elementId: null, alarmDate: inTime(HOUR) });
+  const make = (values: object) => ({ reminders: [{ uuid: uuid(), listId: list.id, entryId: entry.id, ...values }] });
+  const cases: [TestUser, string, string, object | undefined, string][] = [
+    [ada, 'POST', 'users/me/reminders', make({ alarmDate: inTime(-HOUR) }), 'REM1'],
+    [ada, 'POST', 'users/me/reminders', make({}), 'C21'],
+    [ada, 'POST', 'users/me/reminders', make({ uuid: reminder.uuid, alarmDate: inTime(HOUR) }), 'C14'],
+    [ada, 'POST', 'users/me/reminders', make({ elementId: list.byName.Title.id, offset: '1 day' }), 'C21'],
+    [ada, 'PUT', `reminders/${reminder.uuid}`, { timeToPostpone: 'x' }, 'C21'],
+    [ada, 'DELETE', 'users/me/reminders', undefined, 'C5'],
+    [eve, 'POST', 'users/me/reminders', make({ alarmDate: inTime(HOUR) }), 'C2'],
+    [eve, 'GET', `reminder/${reminder.uuid}`, undefined, 'C2'],
+    [eve, 'PUT', `reminders/${reminder.uuid}`, { timeToPostpone: 'forever' }, 'C2'],
+    [eve, 'DELETE', `reminders/${reminder.uuid}`, undefined, 'C2'],
+  ];
+  for (const [user, method, path, body, code] of cases)
+    expect([path, body, await codeOf(user, method, path, body)]).toEqual([path, body, code]);
+  expect(await read(reminder)).toEqual(reminder);
+});

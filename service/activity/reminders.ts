@@ -1,0 +1,189 @@
+import type { Duration, ListElement, Reminder, ReminderTemplate, Stamp } from '../../src/shared/records';
+import { CODES } from '../../src/shared/records';
+import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/durations';
+import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { grantOf } from '../access/rights';
+import { now, table } from '../db/database';
+import { lists, type StoredUser, users } from '../db/tables';
+import { visibleOf } from '../entries/answers';
+import { getEntry, type StoredEntry } from '../entries/store';
+import { seenBy } from '../http/caller';
+import { failure } from '../http/errors';
+import { pushToUser } from '../http/pushes';
+import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { notify } from './notifications';
+
+/** What a user wants to be reminded of. The date that it is about is that of the entry, looked up when it is answered. */
+export type StoredReminder = Pick<
+  Reminder,
+  'uuid' | 'userId' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'
+> & {
+  id: number;
+  /** The alarm that has gone off already. */
+  firedFor: Stamp | null;
+};
+
+export const reminders = table<StoredReminder>('reminders', {
+  columns: ['uuid', 'userId', 'listId', 'entryId', 'elementId', 'alarmDate', 'firedFor', 'checked_at'],
+});
+/** Every new date of the field gets such a reminder. */
+export const reminderTemplates = table<ReminderTemplate & { id: number }>('reminderTemplates', {
+  columns: ['uuid', 'userId', 'listId', 'elementId'],
+});
+
+/* ------------------------------------------------------------------------- dates */
+
+const dateOf = (entry: StoredEntry | undefined, element: ListElement | undefined): string | null =>
+  (element && entry?.[`${element.uuid}_date`]) ?? null;
+
+/** The offset before a date; days begin at midnight where the user is. */
+function alarmFor(date: string | null, offset: Duration | null, user: StoredUser | undefined): Stamp | null {
+  const pair = splitDurationString(offset);
+  if (!date || !pair) return null;
+  const alarm = getUniversalMoment(user?.timezone)(date).subtract(pair[0], pair[1] as 'day');
+  return alarm.isValid() ? alarm.toISOString() : null;
+}
+
+const ownAlarm = ({ userId, entryId, elementId, offset }: Pick<StoredReminder, 'userId' | 'entryId' | 'elementId' | 'offset'>) =>
+  alarmFor(dateOf(getEntry(entryId), elements.get(elementId)), offset, users.get(userId));
+
+/* --------------------------------------------------------------------- answering */
+
+/** A reminder as its user sees it, who has to be the caller. Null: of an entry that is gone or out of sight. */
+export function toReminder({ id: _, firedFor: __, ...reminder }: StoredReminder): Reminder | null {
+  const [list, entry, element] = [lists.get(reminder.listId), getEntry(reminder.entryId), elements.get(reminder.elementId)];
+  const isThere = list && !list.deprecated_at && entry && !entry.deprecated_at && visibleOf(list.id, [entry]).length;
+  if (!isThere || (reminder.elementId && !(element && !element.deprecated_at && mayKnow(reminder.userId, element)))) return null;
+  return {
+    ...reminder,
+    appTypes: [...new Set(list.resourceTags.map(({ appType }) => appType))],
+    date: element ? dateOf(entry, element) : reminder.alarmDate,
+    title: entry.displayString,
+    listShortId: list.shortId,
+    listEntryShortId: entry.shortId,
+  };
+}
+
+const mayKnow = (userId: number, element: ListElement) => {
+  const grant = grantOf({ userId }, 'list', element.listId);
+  return grant !== null && isVisible(element, grant);
+};
+
+export const remindersOf = (userId: number): Reminder[] => reminders.where({ userId }).flatMap((reminder) => toReminder(reminder) ?? []);
+
+const tell = (action: 'create' | 'update' | 'delete' | 'activate', reminder: StoredReminder): void => {
+  const user = users.get(reminder.userId);
+  const shown = user && seenBy(user, () => toReminder(reminder));
+  if (shown) pushToUser(reminder.userId, 'reminders', action, shown);
+};
+
+/* ---------------------------------------------------------------- making, changing */
+
+type NewReminder = Pick<StoredReminder, 'uuid' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate'>;
+
+const demandFuture = (alarmDate: Stamp | null): Stamp | null => {
+  if (alarmDate && alarmDate <= now()) throw failure('REMINDER_ALARM_DATE_IN_PAST');
+  return alarmDate;
+};
+
+export function makeReminder(userId: number, given: NewReminder): StoredReminder {
+  const offset = given.elementId ? normalizeDurationString(given.offset) : null;
+  if (given.elementId ? !offset : !given.alarmDate)
+    throw failure('API_VALIDATION_FAILED', 'A reminder needs a field and an offset, or a time.');
+  const values = { ...given, userId, offset };
+  const reminder = reminders.insert({
+    ...values,
+    alarmDate: demandFuture(given.elementId ? ownAlarm(values) : given.alarmDate),
+    isPostponement: false,
+    checked_at: null,
+    firedFor: null,
+  });
+  tell('create', reminder);
+  return reminder;
+}
+
+export interface ReminderChange {
+  reminder?: Partial<Pick<StoredReminder, 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'>>;
+  timeToPostpone?: Duration | 'forever';
+  buildAlarmDates?: boolean;
+  alarmDate?: Stamp;
+}
+
+function postponed(time: string, { timezone }: StoredUser): Pick<StoredReminder, 'alarmDate' | 'isPostponement'> {
+  if (time === 'forever') return { alarmDate: null, isPostponement: true };
+  const pair = splitDurationString(time);
+  if (!pair) throw failure('API_VALIDATION_FAILED', '"timeToPostpone" must be a duration such as "1 hour".');
+  const alarm = getUniversalMoment(timezone)(now()).add(pair[0], pair[1] as 'day');
+  return { alarmDate: demandFuture(alarm.toISOString()), isPostponement: true };
+}
+
+export function changeReminder(held: StoredReminder, user: StoredUser, change: ReminderChange): StoredReminder {
+  const { reminder: { alarmDate: given, offset, ...values } = {}, timeToPostpone, buildAlarmDates = true } = change;
+  const changes: Partial<StoredReminder> = { ...values };
+  if (held.elementId && offset && normalizeDurationString(offset) !== held.offset) {
+    changes.offset = normalizeDurationString(offset);
+    if (buildAlarmDates) changes.alarmDate = demandFuture(ownAlarm({ ...held, offset: changes.offset }));
+  }
+  const wanted = change.alarmDate ?? (held.elementId ? undefined : given);
+  if (wanted && wanted !== held.alarmDate) changes.alarmDate = demandFuture(wanted);
+  if (timeToPostpone) Object.assign(changes, postponed(timeToPostpone, user));
+  const changed = reminders.update(held.id, changes);
+  tell('update', changed);
+  return changed;
+}
+
+export function removeReminder(reminder: StoredReminder): void {
+  tell('delete', reminder);
+  reminders.remove(reminder.id);
+}
+
+/* --------------------------------------------------------- following the entries */
+
+/** The reminder of a template for one entry, unless its time has passed or the user has one already. */
+function applyTemplate({ userId, listId, elementId, offset }: ReminderTemplate, entry: StoredEntry): void {
+  const [user, element] = [users.get(userId), elements.get(elementId)];
+  if (!user || !element || reminders.first({ userId, entryId: entry.id, elementId })) return;
+  const alarmDate = alarmFor(dateOf(entry, element), offset, user);
+  const isSeen = seenBy(user, () => visibleOf(listId, [entry]).length > 0) && mayKnow(userId, element);
+  if (!alarmDate || alarmDate <= now() || !isSeen) return;
+  makeReminder(userId, { uuid: crypto.randomUUID(), listId, entryId: entry.id, elementId, offset, alarmDate });
+}
+
+export function applyToExisting(template: ReminderTemplate, entries: Iterable<StoredEntry>): void {
+  for (const entry of entries) if (!entry.deprecated_at) applyTemplate(template, entry);
+}
+
+/** Alarms follow the dates of an entry. A reminder that was ticked or put off counts again when its date moves into the future. */
+export function followDates(entry: StoredEntry, before?: StoredEntry): void {
+  for (const element of elementsOf(entry.listId).filter(isOfCategory('Date'))) {
+    const date = dateOf(entry, element);
+    if (date === dateOf(before, element)) continue;
+    for (const reminder of reminders.where({ entryId: entry.id, elementId: element.id })) {
+      const alarmDate = ownAlarm(reminder);
+      const isAhead = alarmDate !== null && alarmDate > now();
+      tell('update', reminders.update(reminder.id, { alarmDate, isPostponement: false, ...(isAhead ? { checked_at: null } : {}) }));
+    }
+    if (date) for (const template of reminderTemplates.where({ elementId: element.id })) applyTemplate(template, entry);
+  }
+}
+
+export function forgetReminders(entryId: number): void {
+  for (const reminder of reminders.where({ entryId })) reminders.remove(reminder.id);
+}
+
+/* ------------------------------------------------------------------- going off */
+
+/** Lets every alarm go off whose time has come, once. */
+export function fireReminders(): void {
+  const due = reminders.select(
+    '"alarmDate" <= ? AND "checked_at" IS NULL AND "firedFor" IS NOT "alarmDate" ORDER BY "alarmDate", id LIMIT 1000',
+    now(),
+  );
+  for (const reminder of due) {
+    tell('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
+    const { uuid, userId, listId, entryId: listEntryId, elementId } = reminder;
+    if (getEntry(listEntryId)?.deprecated_at === null) {
+      notify(userId, { type: CODES.notificationTypes.REMINDER, listId, listEntryId, elementId, reminderUuid: uuid });
+    }
+  }
+}

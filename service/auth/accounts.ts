@@ -1,0 +1,260 @@
+import { randomBytes } from 'node:crypto';
+import { TavrinErrorCodes } from '../../src/shared/errorCodes';
+import { sendMail } from '../activity/mails';
+import { now, table } from '../db/database';
+import {
+  accesses,
+  emails,
+  groups,
+  lists,
+  organizations,
+  type Session,
+  type StoredUser,
+  sessions,
+  users,
+  userTags,
+  workspaces,
+} from '../db/tables';
+import { deleteFile, files, type StoredFile } from '../files/files';
+import { caller } from '../http/caller';
+import { Failure, failure, found } from '../http/errors';
+import { limitTries } from '../http/limits';
+import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
+import { plainAppearance } from '../lists/appearance';
+import { commonPasswords } from './commonPasswords';
+import { endAccess } from './oauth';
+import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
+import { forgetTwoFactor } from './twoFactor';
+
+/** Users, their addresses, passwords and sessions: what the routes of sign-in and profile share. */
+
+/** Phones that want to be told what happens. */
+export const devices = table<{ id: number; userId: number; deviceToken: string; operatingSystem: string }>('devices', {
+  columns: ['userId', 'deviceToken'],
+});
+
+const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+
+export function normalizeEmail(text: string) {
+  const email = text.trim().toLowerCase();
+  if (!address.test(email) || email.length > 254) throw failure('API_VALIDATION_FAILED', '"email" must be an address.');
+  return email;
+}
+
+export const findEmail = (email: string) => emails.first({ email: email.trim().toLowerCase() });
+
+function checkPassword(password: string) {
+  if (password.length < 8 || !/\d/.test(password)) throw failure('PASSWORD_CHECK_FAILED');
+  if (commonPasswords.has(password.toLowerCase())) throw failure('PASSWORD_BLACKLISTED');
+}
+
+/** Forms of people with a password that the service made send an empty one. */
+export function demandPassword(user: StoredUser, password: string) {
+  if (user.isPasswordGenerated && password === '') return;
+  const forgetTries = limitTries(`password of ${user.id}`, 20, 10);
+  if (!isPassword(password, user.passwordHash)) throw failure('PASSWORD_MISMATCH');
+  forgetTries();
+}
+
+/** Starts a session and answers its token, which is stored nowhere. */
+export function openSession(session: Pick<Session, 'userId'> & Partial<Session>) {
+  const token = makeToken();
+  // what a program begins for a user ends with what he has allowed it
+  const { clientId, expires_at } = caller().session ?? {};
+  sessions.insert({ accessId: null, clientId, expires_at, ...session, hash: hashToken(token) });
+  return token;
+}
+
+export function endSessions(userId: number) {
+  for (const { id } of sessions.where({ userId })) sessions.remove(id);
+}
+
+export function setPassword(userId: number, password: string) {
+  checkPassword(password);
+  users.update(userId, { passwordHash: hashPassword(password), isPasswordGenerated: false });
+  endSessions(userId);
+}
+
+const initialsOf = (name: string) => {
+  const words = name.split(/\s+/).filter(Boolean);
+  return [words[0], ...(words.length > 1 ? [words.at(-1)!] : [])].map((word) => [...word][0].toUpperCase()).join('');
+};
+
+function freeUsername(email: string) {
+  const wanted = email.split('@')[0].replace(/[^\w.-]/g, '') || 'user';
+  let username = wanted;
+  for (let count = 2; users.first({ username }); count++) username = `${wanted}${count}`;
+  return username;
+}
+
+export interface NewUser {
+  fullname: string;
+  email?: string;
+  /** Absent: invited, not signed up yet. */
+  password?: string;
+  wantsNewsletter?: boolean;
+  isVerified?: boolean;
+  /** The organization that manages the user; absent: a private one of the user's own. */
+  organizationId?: number;
+}
+
+/** Makes a user with an organization and the primary tag, which everybody has from the start. */
+export function createUser({
+  fullname,
+  email,
+  password,
+  organizationId,
+  wantsNewsletter = false,
+  isVerified = false,
+}: NewUser): StoredUser {
+  if (password !== undefined) checkPassword(password);
+  if (email && findEmail(email)) {
+    // sign-up screens show the description as it is
+    throw new Failure({ ...TavrinErrorCodes.RESOURCE_ALREADY_EXISTS, description: 'This e-mail address already has an account.' });
+  }
+  const user = users.insert({
+    fullname,
+    username: freeUsername(email ?? fullname),
+    initials: initialsOf(fullname),
+    description: null,
+    imageLink: null,
+    isImagePreferred: false,
+    coverImageId: null,
+    organizationId: null,
+    registered_at: password ? now() : null,
+    settings: {},
+    appInstances: [],
+    providers: [],
+    passwordHash: password ? hashPassword(password) : null,
+    isPasswordGenerated: !password,
+    apiKeyHash: null,
+    sealedApiKey: null,
+    sealedTokens: {},
+    isSuperAdmin: false,
+    timezone: null,
+    backgroundId: null,
+    terms_accepted_at: null,
+    privacy_policy_accepted_at: null,
+    wantsNewsletter,
+  });
+  if (email) emails.insert({ userId: user.id, email, isPrimary: true, isVerified });
+
+  userTags.insert({ userId: user.id, name: 'Starred', colorHex: '#f5b301', sortOrder: 1, isPrimary: true });
+  const organization = organizationId ?? makePrivateOrganization(fullname);
+  accesses.insert({ userId: user.id, organizationId: organization, roleId: organizationId ? 'organizationUser' : 'organizationOwner' });
+  return users.update(user.id, { organizationId: organization });
+}
+
+const makePrivateOrganization = (name: string) =>
+  organizations.insert({
+    name,
+    ...plainAppearance,
+    showAsOrganization: false,
+    allowManualProvisioning: false,
+    canUsersChangeTheirEmails: true,
+    canUsersChangeTheirNames: true,
+    canUsersChangeTheirUsernames: true,
+    canUsersDeleteThemselves: true,
+    settings: {},
+  }).id;
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** Mails the link that proves an address. */
+export function mailVerification(emailId: number, { didRegister = false } = {}) {
+  const { email, shortId } = found(emails.get(emailId));
+  const timestamp = String(Date.now());
+  const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
+  sendMail(email, 'Confirm your address', 'Open the link to confirm that this address is yours.', path);
+}
+
+/** Mails the link with which an invited person signs up. */
+export function mailInvitation(emailId: number) {
+  const { email, shortId } = found(emails.get(emailId));
+  const timestamp = String(Date.now());
+  const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
+  const name = caller().user?.fullname ?? 'Somebody';
+  sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.`, `/register?${link}`);
+}
+
+/** Mails the link with which a member of an organization sets the first password. */
+export function mailMembership(user: StoredUser, organizationName: string) {
+  const email = found(emails.first({ userId: user.id })).email;
+  const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user)}`;
+  sendMail(email, `Join ${organizationName}`, `You are invited to "${organizationName}". Open the link to choose a password.`, path);
+}
+
+export function demandVerification(email: string, timestamp: string, hash: string) {
+  if (!isSigned(hash, 'verify', email, timestamp)) throw failure('HASH_INVALID');
+  if (Date.now() - Number(timestamp) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
+}
+
+/** A link that sets a password works once: the password is part of what is signed. */
+export function passwordLinkHash(user: StoredUser, time = Date.now()) {
+  return `${time}.${sign('password', user.id, time, user.passwordHash ?? '')}`;
+}
+
+/** Answers the user of such a link. */
+export function demandPasswordLink(userShortId: string, hash: string): StoredUser {
+  const user = users.first({ shortId: userShortId });
+  const time = Number(hash.split('.')[0]);
+  if (!user || !isSigned(hash.split('.')[1] ?? '', 'password', user.id, time, user.passwordHash ?? '')) throw failure('HASH_INVALID');
+  if (Date.now() - time > DAY) throw failure('TIMESTAMP_INVALID');
+  return user;
+}
+
+type Permission = 'canUsersChangeTheirEmails' | 'canUsersChangeTheirNames' | 'canUsersChangeTheirUsernames' | 'canUsersDeleteThemselves';
+
+/** The organization that manages a user decides what the user may change. */
+export function demandByOrganization(user: StoredUser, permission: Permission) {
+  if (organizations.get(user.organizationId)?.[permission] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
+}
+
+/** Letters and digits: eight, a hyphen, and 32. */
+export function changeApiKey(userId: number) {
+  const characters = randomBytes(64)
+    .toString('base64')
+    .replace(/[^a-z0-9]/gi, '');
+  const key = `${characters.slice(0, 8)}-${characters.slice(8, 40)}`;
+  users.update(userId, { apiKeyHash: hashToken(key), sealedApiKey: seal(key) });
+}
+
+/** Takes the account away with all that belongs to it. What the person wrote stays, without a name. */
+export function deleteUser(user: StoredUser) {
+  for (const access of accesses.where({ userId: user.id })) {
+    const [list, workspace] = [lists.get(access.listId), workspaces.get(access.workspaceId)];
+    if (access.roleId === 'listOwner' && list && !list.deprecated_at) pushList('update', lists.update(list.id, { deprecated_at: now() }));
+    if (access.roleId === 'workspaceOwner' && workspace && !workspace.deprecated_at) {
+      pushWorkspace('delete', workspaces.update(workspace.id, { deprecated_at: now() }));
+    }
+    const isOwner = access.roleId.endsWith('Owner');
+    if (!isOwner) accesses.remove(access.id);
+    if (access.organizationId) syncOrganization(access.organizationId);
+  }
+  for (const group of groups.select("EXISTS (SELECT 1 FROM json_each(data, '$.userIds') WHERE value = ?)", user.id)) {
+    groups.update(group.id, { userIds: group.userIds.filter((id) => id !== user.id) });
+  }
+  for (const email of emails.where({ userId: user.id })) emails.remove(email.id);
+  const isPersonal = ({ listId, workspaceId, audience }: StoredFile) => !listId && !workspaceId && audience !== 'everybody';
+  for (const file of files.where({ userId: user.id })) if (isPersonal(file)) deleteFile(file.id);
+  for (const { id } of devices.where({ userId: user.id })) devices.remove(id);
+  endSessions(user.id);
+  endAccess({ userId: user.id });
+  forgetTwoFactor(user.id);
+  users.update(user.id, {
+    fullname: 'Deleted user',
+    username: `deleted-${user.shortId}`,
+    initials: '?',
+    description: null,
+    imageLink: null,
+    coverImageId: null,
+    settings: {},
+    appInstances: [],
+    providers: [],
+    passwordHash: null,
+    apiKeyHash: null,
+    sealedApiKey: null,
+    sealedTokens: {},
+    deprecated_at: now(),
+  });
+}

@@ -1,0 +1,45 @@
+import { randomInt } from 'node:crypto';
+import type { CaptchaChallenge } from '../../src/shared/records';
+import { table } from '../db/database';
+import { failure } from '../http/errors';
+import { hashToken, makeToken } from './secrets';
+
+export const captchas = table<{ id: number; key: string; solution: string; created_at: string }>('captchas', {
+  columns: ['key', 'created_at'],
+});
+
+const LIFETIME = 30 * 60_000;
+
+/** The seven strokes of a digit as [x, y, x, y], and which of them a digit has. */
+const strokes = { a: '0 0 1 0', b: '1 0 1 1', c: '1 1 1 2', d: '0 2 1 2', e: '0 1 0 2', f: '0 0 0 1', g: '0 1 1 1' };
+const digits = ['abcdef', 'bc', 'abged', 'abgcd', 'fgbc', 'afgcd', 'afgedc', 'abc', 'abcdefg', 'abcdfg'];
+
+/** Digits as uneven strokes: there is no text in the picture to be read off. */
+function draw(solution: string) {
+  const shaken = (value: number) => (value + randomInt(-3, 4)).toFixed(0);
+  const paths = [...solution].flatMap((digit, place) =>
+    [...digits[Number(digit)]].map((stroke) => {
+      const [x1, y1, x2, y2] = strokes[stroke as keyof typeof strokes].split(' ').map(Number);
+      const point = (x: number, y: number) => `${shaken(14 + place * 32 + x * 18)} ${shaken(10 + y * 18)}`;
+      return `M${point(x1, y1)}Q${point((x1 + x2) / 2, (y1 + y2) / 2)} ${point(x2, y2)}`;
+    }),
+  );
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56" role="img"><path d="${paths.join('')}" fill="none" stroke="currentColor" stroke-width="3" stroke-linecap="round"/></svg>`;
+}
+
+export function makeCaptcha(): CaptchaChallenge {
+  for (const old of captchas.select('"created_at" < ?', new Date(Date.now() - LIFETIME).toISOString())) captchas.remove(old.id);
+  const solution = String(randomInt(0, 100_000)).padStart(5, '0');
+  const key = makeToken();
+  captchas.insert({ key, solution: hashToken(key + solution) });
+  return { key, html: draw(solution) };
+}
+
+/** `use` ends the captcha: each opens the way for one request. */
+export function demandCaptcha(key: string, solution: string, { use = false } = {}) {
+  const captcha = captchas.first({ key });
+  const isSolved =
+    captcha && Date.parse(captcha.created_at) > Date.now() - LIFETIME && captcha.solution === hashToken(key + solution.trim());
+  if (!isSolved) throw failure('BAD_REQUEST', 'The captcha is not solved.');
+  if (use) captchas.remove(captcha.id);
+}

@@ -1,0 +1,52 @@
+import type { IncomingMessage } from 'node:http';
+import type { AppType } from '../../src/shared/records';
+import { accesses, type Session, sessions, users } from '../db/tables';
+import type { Caller } from '../http/caller';
+import { failure } from '../http/errors';
+import type { Route } from '../http/route';
+import { hashToken } from './secrets';
+
+const appTypes: readonly string[] = ['fendra', 'pemmo', 'corvano', 'murmo', 'quillory', 'quessa', 'selvaro'] satisfies AppType[];
+
+const header = (request: IncomingMessage, name: string) => String(request.headers[name] ?? '').trim();
+
+/** The cookie is sent by itself, also from foreign pages: it counts only where a browser loads a file or opens a page. */
+function tokenOf(request: IncomingMessage, route: Route) {
+  const [, bearer] = /^Bearer\s+(\S+)$/i.exec(header(request, 'authorization')) ?? [];
+  if (bearer || !route.cookie) return bearer ?? null;
+  return /(?:^|;\s*)access_token=([^;]+)/.exec(header(request, 'cookie'))?.[1] ?? null;
+}
+
+function sessionOf(token: string | null): Session | null {
+  const session = token ? sessions.first({ hash: hashToken(token) }) : undefined;
+  const hasExpired = session?.expires_at && Date.parse(session.expires_at) < Date.now();
+  const isOver = hasExpired || (session?.accessId && !accesses.get(session.accessId));
+  return session && !isOver ? session : null;
+}
+
+export const addressOf = (request: IncomingMessage) => (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');
+
+/** Who sends the request. An ended token counts as none on public routes, or nobody who holds one could sign in again. */
+export function identify(request: IncomingMessage, route: Route): Caller {
+  const token = tokenOf(request, route);
+  const apiKey = header(request, 'tavrin-api-key');
+  const session = sessionOf(token);
+  const user = apiKey ? users.first({ apiKeyHash: hashToken(apiKey) }) : users.get(session?.userId);
+  if (apiKey && !user) throw failure('API_KEY_INVALID');
+  if (token && !session && !user && route.access !== 'public') throw failure('UNAUTHENTICATED');
+
+  const appType = header(request, 'tavrin-app-type');
+  const isEncrypted = 'encrypted' in request.socket;
+  return {
+    user: user ?? null,
+    session,
+    token: session && token,
+    holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: addressOf(request) },
+    sparkId: header(request, 'tavrin-spark-id') || null,
+    captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
+    appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
+    language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
+    ip: addressOf(request),
+    origin: `${isEncrypted ? 'https' : 'http'}://${header(request, 'host')}`,
+  };
+}

@@ -1,0 +1,192 @@
+import { createHash } from 'node:crypto';
+import { uniqBy } from 'lodash-es';
+import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTokens } from '../../src/shared/records';
+import { now, table } from '../db/database';
+import { type StoredUser, sessions } from '../db/tables';
+import { caller, isProgram } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { openSession } from './accounts';
+import { hashToken, makeToken } from './secrets';
+
+/** Programs of others that may act for a user who has agreed (OAuth 2, with authorization codes). */
+
+export interface StoredClient extends OAuthClient {
+  /** Under this name the program shows itself. */
+  publicId: string;
+  secretHash: string;
+  userId: number;
+}
+
+interface Pending {
+  id: number;
+  hash: string;
+  clientId: number;
+  redirectUri: string;
+  /** PKCE: the hash of what only the program that began knows. */
+  challenge: string | null;
+  created_at: string;
+}
+
+export const clients = table<StoredClient>('oauthClients', { columns: ['publicId', 'userId'] });
+/** Questions to a user that wait for an answer. */
+const requests = table<Pending & { state: string; prompt: string }>('oauthRequests', { columns: ['hash', 'clientId', 'created_at'] });
+const codes = table<Pending & { userId: number }>('oauthCodes', { columns: ['hash', 'clientId', 'userId', 'created_at'] });
+/** Who has agreed to which program, once for each place where it runs, with the token that gets new ones. */
+const grants = table<{ id: number; userId: number; clientId: number; refreshHash: string; created_at: string }>('oauthGrants', {
+  columns: ['userId', 'clientId', 'refreshHash'],
+});
+
+const REQUEST_TIME = 30 * 60_000;
+const CODE_TIME = 60_000;
+const TOKEN_TIME = 3600;
+
+const isOver = ({ created_at }: Pick<Pending, 'created_at'>, lifetime: number) => Date.parse(created_at) < Date.now() - lifetime;
+
+export function removeWhatIsOver(): void {
+  for (const { id } of sessions.select('"expires_at" < ?', now())) sessions.remove(id);
+  const before = (lifetime: number) => new Date(Date.now() - lifetime).toISOString();
+  for (const { id } of requests.select('"created_at" < ?', before(REQUEST_TIME))) requests.remove(id);
+  for (const { id } of codes.select('"created_at" < ?', before(CODE_TIME))) codes.remove(id);
+}
+
+/* ------------------------------------------------------------------ programs */
+
+export const toClient = ({ publicId: _, secretHash: __, userId: ___, ...client }: StoredClient): OAuthClient => client;
+
+export function registerClient(userId: number, values: Omit<OAuthClient, 'id' | 'isFirstParty' | 'created_at'>): OAuthCredentials {
+  const [clientId, clientSecret] = [makeToken(), makeToken()];
+  clients.insert({ ...values, isFirstParty: false, userId, publicId: clientId, secretHash: hashToken(clientSecret) });
+  return { clientId, clientSecret };
+}
+
+/** One that the user may change. */
+export function findOwnClient(user: StoredUser, id: string): StoredClient {
+  const client = found(clients.find(id));
+  if (client.userId !== user.id && !user.isSuperAdmin) throw failure('NOT_FOUND');
+  return client;
+}
+
+export function renewSecret(client: StoredClient): OAuthCredentials {
+  const clientSecret = makeToken();
+  clients.update(client.id, { secretHash: hashToken(clientSecret) });
+  return { clientId: client.publicId, clientSecret };
+}
+
+/** Of a program, of a user, or of the one to the other. */
+export function endAccess(place: { clientId: number } | { userId: number }): void {
+  for (const { id } of grants.where(place)) grants.remove(id);
+  for (const { id } of codes.where(place)) codes.remove(id);
+  for (const { id } of sessions.where(place)) sessions.remove(id);
+}
+
+export function deleteClient({ id }: StoredClient): void {
+  endAccess({ clientId: id });
+  for (const request of requests.where({ clientId: id })) requests.remove(request.id);
+  clients.remove(id);
+}
+
+export const connectedApps = (userId: number): ConnectedApp[] =>
+  uniqBy(grants.where({ userId }), 'clientId').map(({ clientId, created_at }) => {
+    const { id, name, url, privacyPolicyUrl, termsOfServiceUrl } = found(clients.get(clientId));
+    return { id, name, url, privacyPolicyUrl, termsOfServiceUrl, connected_at: created_at };
+  });
+
+/* ----------------------------------------------------------------- agreement */
+
+const withQuery = (address: string, values: Record<string, string>) => {
+  const url = new URL(address);
+  for (const [name, value] of Object.entries(values)) if (value) url.searchParams.set(name, value);
+  return url.href;
+};
+
+interface Question {
+  client_id: string;
+  redirect_uri: string;
+  state?: string;
+  code_challenge?: string;
+  prompt?: string;
+}
+
+/** Answers the page on which the user is asked. */
+export function startRequest({ client_id, redirect_uri, state = '', code_challenge, prompt = '' }: Question): string {
+  const client = clients.first({ publicId: client_id });
+  // nobody is sent to an address that is not the registered one
+  if (!client || client.redirectUri !== redirect_uri) throw failure('API_VALIDATION_FAILED', 'The client or its address is unknown.');
+  if (client.isPublic && !code_challenge) throw failure('API_VALIDATION_FAILED', '"code_challenge" is missing.');
+  const requestKey = makeToken();
+  requests.insert({
+    ...{ hash: hashToken(requestKey), clientId: client.id, redirectUri: redirect_uri, challenge: code_challenge ?? null },
+    ...{ state, prompt },
+  });
+  return `/authorize?requestKey=${requestKey}`;
+}
+
+function findRequest(requestKey: string) {
+  const request = requests.first({ hash: hashToken(requestKey) });
+  if (!request || isOver(request, REQUEST_TIME)) throw failure('OAUTH_REQUEST_EXPIRED');
+  return request;
+}
+
+export function describeRequest(requestKey: string): OAuthRequest {
+  const { clientId, redirectUri, state, prompt } = findRequest(requestKey);
+  const { id, name, url, privacyPolicyUrl, termsOfServiceUrl, isFirstParty } = found(clients.get(clientId));
+  const { user } = caller();
+  return {
+    client: { id, name, url, privacyPolicyUrl, termsOfServiceUrl, isFirstParty },
+    prompt,
+    hasExistingToken: user !== null && grants.first({ userId: user.id, clientId }) !== undefined,
+    redirectUri: withQuery(redirectUri, { state }),
+  };
+}
+
+/** Answers where the user goes on, with the code for the program. */
+export function agree(userId: number, requestKey: string): string {
+  // a program does not let in another one
+  if (isProgram() || !caller().session) throw failure('FORBIDDEN');
+  const { id, clientId, redirectUri, state, challenge } = findRequest(requestKey);
+  requests.remove(id);
+  const code = makeToken();
+  codes.insert({ hash: hashToken(code), clientId, redirectUri, challenge, userId });
+  return withQuery(redirectUri, { code, state });
+}
+
+/* -------------------------------------------------------------------- tokens */
+
+function issueTokens(userId: number, clientId: number, grantId?: number): OAuthTokens {
+  const refresh_token = makeToken();
+  const refreshHash = hashToken(refresh_token);
+  if (grantId) grants.update(grantId, { refreshHash });
+  else grants.insert({ userId, clientId, refreshHash });
+  const expires_at = new Date(Date.now() + TOKEN_TIME * 1000).toISOString();
+  return { access_token: openSession({ userId, clientId, expires_at }), token_type: 'Bearer', expires_in: TOKEN_TIME, refresh_token };
+}
+
+interface Exchange {
+  grant_type: 'authorization_code' | 'refresh_token';
+  client_id: string;
+  client_secret?: string;
+  code?: string;
+  redirect_uri?: string;
+  code_verifier?: string;
+  refresh_token?: string;
+}
+
+const isProven = (challenge: string | null, verifier = '') =>
+  challenge === null || createHash('sha256').update(verifier).digest('base64url') === challenge;
+
+export function exchange(given: Exchange): OAuthTokens {
+  const client = clients.first({ publicId: given.client_id });
+  const isKnown = client && (client.isPublic || client.secretHash === hashToken(given.client_secret ?? ''));
+  if (!isKnown) throw failure('FORBIDDEN', 'The client is unknown, or its secret is wrong.');
+  if (given.grant_type === 'refresh_token') {
+    const grant = grants.first({ clientId: client.id, refreshHash: hashToken(given.refresh_token ?? '') });
+    if (!grant) throw failure('BAD_REQUEST', 'The refresh token has ended.');
+    return issueTokens(grant.userId, client.id, grant.id);
+  }
+  const code = codes.first({ clientId: client.id, hash: hashToken(given.code ?? '') });
+  const isValid =
+    code && !isOver(code, CODE_TIME) && code.redirectUri === given.redirect_uri && isProven(code.challenge, given.code_verifier);
+  if (!isValid) throw failure('BAD_REQUEST', 'The code has ended, or belongs to another request.');
+  codes.remove(code.id);
+  return issueTokens(code.userId, client.id);
+}

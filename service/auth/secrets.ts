@@ -1,0 +1,39 @@
+import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { serviceKey } from '../db/database';
+
+/** What lets somebody in is stored as a hash; what has to be shown again is sealed with the service's own key. */
+
+const equal = (one: Buffer, other: Buffer) => one.length === other.length && timingSafeEqual(one, other);
+
+export const makeToken = () => randomBytes(32).toString('base64url');
+/** For random secrets, which nobody can guess: passwords need `hashPassword`. */
+export const hashToken = (token: string) => createHash('sha256').update(token).digest('base64url');
+
+export function hashPassword(password: string) {
+  const salt = randomBytes(16);
+  return `${salt.toString('base64url')}.${scryptSync(password.normalize(), salt, 32).toString('base64url')}`;
+}
+
+export function isPassword(password: string, stored: string | null | undefined) {
+  const [salt, hash] = (stored ?? hashOfNobody).split('.').map((part) => Buffer.from(part, 'base64url'));
+  return equal(scryptSync(password.normalize(), salt, 32), hash);
+}
+/** Without a stored password the answer takes as long as with one. */
+const hashOfNobody = `${'A'.repeat(22)}.${'A'.repeat(43)}`;
+
+/** Proves that a link came from this service; the parts say what the link is for. */
+export const sign = (...parts: (string | number)[]) => createHmac('sha256', serviceKey()).update(JSON.stringify(parts)).digest('base64url');
+export const isSigned = (signature: string, ...parts: (string | number)[]) => equal(Buffer.from(signature), Buffer.from(sign(...parts)));
+
+export function seal(text: string) {
+  const nonce = randomBytes(12);
+  const cipher = createCipheriv('aes-256-gcm', serviceKey(), nonce);
+  const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+  return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64url');
+}
+
+export function unseal(text: string) {
+  const bytes = Buffer.from(text, 'base64url');
+  const decipher = createDecipheriv('aes-256-gcm', serviceKey(), bytes.subarray(0, 12)).setAuthTag(bytes.subarray(12, 28));
+  return Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
+}

@@ -1,0 +1,286 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import type { DatabaseSyncInstance, StatementSyncInstance } from '@photostructure/sqlite';
+import { v4 as uuid } from 'uuid';
+import type { AllId, Stamp } from '../../src/shared/records';
+import { failure } from '../http/errors';
+
+/**
+ * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so a table gains one by
+ * naming it. Handlers never wait for anything, so one transaction runs at a time and nobody has to pass the database on.
+ */
+
+/** The members of a record that the database gives: nobody has to name them when a record is made. */
+type Given = 'uuid' | 'shortId' | 'created_at' | 'updated_at' | 'deprecated_at';
+export type New<Row> = Omit<Row, Given | 'id'> & Partial<Pick<Row, Given & keyof Row>>;
+type Value = string | number | boolean | null | undefined;
+
+export interface Table<Row> {
+  readonly name: string;
+  get(id: number | null | undefined): Row | undefined;
+  /** By id, uuid or short id, as they stand in addresses. */
+  find(allId: AllId): Row | undefined;
+  /** The records with these values in searched columns, by id; a list means any of its values. */
+  where(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row[];
+  first(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row | undefined;
+  /** The records of a condition in SQL over searched columns, `"listId" = ? ORDER BY "updated_at" LIMIT ?`. Values are bound, never written into it. */
+  select(condition: string, ...values: Value[]): Row[];
+  /** One value over such a condition: `value('count(*)', '"listId" = ?', listId)`. */
+  value<Result>(expression: string, condition: string, ...values: Value[]): Result;
+  /** Refuses a uuid that is taken. */
+  insert(record: New<Row>): Row;
+  /** Changes the given keys; the record gets this transaction's stamp. */
+  update(id: number, changes: Partial<Row>): Row;
+  remove(id: number): void;
+  /** The records that this transaction has made or changed so far, as they are now. */
+  touched(): Row[];
+  /** When something that belongs to this parent was made, changed or taken away last: of columns named in `dated`. */
+  changedAt(column: keyof Row & string, value: number): Stamp | null;
+  /** Grows with every change: whoever keeps something computed from the table compares it. */
+  version(): number;
+}
+
+interface Options<Row> {
+  /** Columns by which records are searched. With `uuid` and `shortId` among them, every record gets these. */
+  columns: readonly (keyof Row & string)[];
+  /** Columns that are searched or sorted together. */
+  indexes?: readonly (readonly (keyof Row & string)[])[];
+  /** Ids of parents for which the moment of the newest change is kept, removals included. */
+  dated?: readonly (keyof Row & string)[];
+}
+
+const tables = new Map<string, Options<any>>();
+
+export interface Database {
+  /** Everything in `work` happens, or nothing. */
+  transaction<Result>(work: () => Result): Result;
+  close(): void;
+}
+
+interface Open extends Database {
+  statement(sql: string): StatementSyncInstance;
+  versions: Map<string, number>;
+  stamp: Stamp;
+  key: Buffer;
+  touched: Map<string, Set<number>>;
+}
+
+let current: Open | null = null;
+let opened = 0;
+const open = () => {
+  if (!current) throw new Error('Records are read and changed within a transaction.');
+  return current;
+};
+
+/** Bytes are kept apart from the records that describe them. */
+export const contents = {
+  store: (bytes: Uint8Array) => Number(open().statement('INSERT INTO contents (bytes) VALUES (?)').run(bytes).lastInsertRowid),
+  read: (id: number): Uint8Array | undefined => open().statement('SELECT bytes FROM contents WHERE id = ?').get(id)?.bytes,
+  remove: (id: number) => void open().statement('DELETE FROM contents WHERE id = ?').run(id),
+};
+
+/** The service's own key. It lies beside the database, not in it, so that a copy of the database gives no secret away. */
+export const serviceKey = () => open().key;
+
+/** The moment of this transaction: later than that of every one before it, whatever the clock says. All its changes carry it. */
+export const now = (): Stamp => open().stamp;
+
+const letters = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ';
+const characters = `${letters}23456789`;
+/** Ten letters and digits that begin with a letter, so that no short id reads as an id. */
+const makeShortId = () =>
+  [...randomBytes(10)].map((byte, index) => (index ? characters[byte % characters.length] : letters[byte % letters.length])).join('');
+
+const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (value ?? null));
+
+/** Declares a table; it exists as soon as a database is opened. */
+export function table<Row extends { id: number }>(name: string, options: Options<Row>): Table<Row> {
+  tables.set(name, options);
+  const columns = options.columns as readonly string[];
+  const read = (row: { id: number; data: string } | undefined) => row && ({ id: row.id, ...JSON.parse(row.data) } as Row);
+  const changed = (id: number, ...records: (Record<string, any> | undefined)[]) => {
+    const { versions, touched, statement } = open();
+    versions.set(name, versions.get(name)! + 1);
+    touched.set(name, (touched.get(name) ?? new Set()).add(id));
+    for (const column of options.dated ?? []) {
+      for (const value of new Set(records.map((record) => record?.[column]))) {
+        if (value != null) statement('REPLACE INTO changes VALUES (?, ?, ?, ?)').run(name, column, value, now());
+      }
+    }
+  };
+
+  const self: Table<Row> = {
+    name,
+    get: (id) => (id == null ? undefined : read(open().statement(`SELECT id, data FROM "${name}" WHERE id = ?`).get(id))),
+    find(allId) {
+      const text = String(allId);
+      if (/^\d{1,15}$/.test(text)) return self.get(Number(text));
+      for (const column of ['shortId', 'uuid']) {
+        const found = columns.includes(column) && self.select(`"${column}" = ?`, text)[0];
+        if (found) return found;
+      }
+      return undefined;
+    },
+    where(conditions) {
+      const entries = Object.entries(conditions) as [string, Value | readonly Value[]][];
+      const unknown = entries.find(([column]) => column !== 'id' && !columns.includes(column));
+      if (unknown) throw new Error(`The table "${name}" is not searched by "${unknown[0]}": add it to its columns.`);
+      const terms = entries.map(
+        ([column, value]) => `"${column}" ${Array.isArray(value) ? 'IN (SELECT value FROM json_each(?))' : 'IS ?'}`,
+      );
+      const values = entries.map(([, value]) => (Array.isArray(value) ? JSON.stringify(value) : (value as Value)));
+      return self.select(`${terms.join(' AND ') || 'true'} ORDER BY id`, ...values);
+    },
+    first: (conditions) => self.where(conditions)[0],
+    select: (condition, ...values) =>
+      open()
+        .statement(`SELECT id, data FROM "${name}" WHERE ${condition}`)
+        .all(...values.map(bound))
+        .map((row) => read(row)!),
+    value: (expression, condition, ...values) =>
+      open()
+        .statement(`SELECT ${expression} AS value FROM "${name}" WHERE ${condition}`)
+        .get(...values.map(bound)).value,
+    insert(record) {
+      const data: Record<string, any> = { created_at: now(), updated_at: now(), deprecated_at: null, ...record };
+      if (columns.includes('uuid')) {
+        if (data.uuid && self.value<number>('count(*)', '"uuid" = ?', data.uuid)) throw failure('RESOURCE_ALREADY_EXISTS');
+        data.uuid ??= uuid();
+      }
+      if (columns.includes('shortId')) data.shortId ??= makeShortId();
+      const { lastInsertRowid } = open().statement(`INSERT INTO "${name}" (data) VALUES (?)`).run(JSON.stringify(data));
+      const id = Number(lastInsertRowid);
+      changed(id, data);
+      return { id, ...data } as Row;
+    },
+    update(id, changes) {
+      const record = self.get(id);
+      if (!record) throw failure('NOT_FOUND');
+      const { id: _, ...data } = { ...record, updated_at: now(), ...changes };
+      open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
+      changed(id, record, data);
+      return { id, ...data } as unknown as Row;
+    },
+    remove(id) {
+      const record = options.dated && self.get(id);
+      open().statement(`DELETE FROM "${name}" WHERE id = ?`).run(id);
+      changed(id, record);
+    },
+    touched: () => [...(open().touched.get(name) ?? [])].flatMap((id) => self.get(id) ?? []),
+    changedAt: (column, value) =>
+      open().statement('SELECT stamp FROM changes WHERE source = ? AND parent = ? AND id = ?').get(name, column, value)?.stamp ?? null,
+    version: () => open().versions.get(name)!,
+  };
+  return self;
+}
+
+/** All records that name this value in a column, by table. */
+export function recordsWith(column: string, value: Value) {
+  const found: Record<string, Record<string, unknown>[]> = {};
+  for (const [name, { columns }] of tables) {
+    if (!columns.includes(column)) continue;
+    const rows = open().statement(`SELECT id, data FROM "${name}" WHERE "${column}" = ?`).all(value);
+    found[name] = rows.map(({ id, data }) => ({ id, ...JSON.parse(data) }));
+  }
+  return found;
+}
+
+/** Deletes all records of all tables that name this value in a column: what belongs to something that is gone for good. */
+export function removeWith(column: string, value: Value) {
+  const { versions, touched, statement } = open();
+  for (const [name, { columns }] of tables) {
+    if (!columns.includes(column)) continue;
+    statement(`DELETE FROM "${name}" WHERE "${column}" = ?`).run(bound(value));
+    versions.set(name, versions.get(name)! + 1);
+    touched.set(name, touched.get(name) ?? new Set());
+  }
+}
+
+/** Newer Node has the database built in; for older ones a package offers the same. */
+function engine(): typeof import('@photostructure/sqlite') {
+  const builtIn = (process as { getBuiltinModule?: (name: string) => any }).getBuiltinModule?.('node:sqlite');
+  return builtIn ?? createRequire(import.meta.url)('@photostructure/sqlite');
+}
+
+function prepare(database: DatabaseSyncInstance) {
+  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
+  database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
+  database.exec(
+    'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
+  );
+  for (const [name, { columns, indexes = [] }] of tables) {
+    database.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
+    const present = new Set(
+      database
+        .prepare(`PRAGMA table_xinfo("${name}")`)
+        .all()
+        .map((column) => column.name),
+    );
+    for (const column of columns) {
+      if (!present.has(column))
+        database.exec(`ALTER TABLE "${name}" ADD COLUMN "${column}" GENERATED ALWAYS AS (data ->> '${column}') VIRTUAL`);
+    }
+    for (const index of [...columns.map((column) => [column]), ...indexes]) {
+      const list = index.map((column) => `"${String(column)}"`).join(', ');
+      database.exec(`CREATE INDEX IF NOT EXISTS "${name}_${index.join('_')}" ON "${name}" (${list})`);
+    }
+  }
+}
+
+function readKey(file: string) {
+  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
+  return readFileSync(file);
+}
+
+/** Opens the database of that folder with all declared tables. */
+export function openDatabase(folder: string): Database {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const database = new (engine().DatabaseSync)(join(folder, 'tavrin.db'));
+  prepare(database);
+
+  const statements = new Map<string, StatementSyncInstance>();
+  const statement = (sql: string) => {
+    if (!statements.has(sql)) statements.set(sql, database.prepare(sql));
+    return statements.get(sql)!;
+  };
+  let last = Date.parse(statement('SELECT max(stamp) AS stamp FROM clock').get().stamp ?? 0);
+
+  const self: Open = {
+    statement,
+    // two databases never show the same version
+    versions: new Map([...tables.keys()].map((name) => [name, ++opened * 1e9])),
+    stamp: new Date(last).toISOString(),
+    key: readKey(join(folder, 'key')),
+    touched: new Map(),
+    transaction(work) {
+      if (current === self) return work();
+      const outer = current;
+      const changesBefore = [...self.versions.values()].join();
+      last = Math.max(Date.now(), last + 1);
+      self.stamp = new Date(last).toISOString();
+      self.touched.clear();
+      current = self;
+      statement('BEGIN IMMEDIATE').run();
+      try {
+        const result = work();
+        if ([...self.versions.values()].join() !== changesBefore) {
+          statement('DELETE FROM clock').run();
+          statement('INSERT INTO clock VALUES (?)').run(self.stamp);
+        }
+        statement('COMMIT').run();
+        return result;
+      } catch (error) {
+        statement('ROLLBACK').run();
+        // what was computed from the changes is as wrong as they are
+        for (const name of self.touched.keys()) self.versions.set(name, self.versions.get(name)! + 1);
+        throw error;
+      } finally {
+        current = outer;
+      }
+    },
+    close: () => database.close(),
+  };
+  return self;
+}

@@ -1,0 +1,80 @@
+import type {
+  Access,
+  AppInstance,
+  Email,
+  List,
+  Organization,
+  OrganizationDetails,
+  OrganizationGroup,
+  Stamp,
+  User,
+  UserAuthProvider,
+  UserSettings,
+  UserTag,
+  Workspace,
+} from '../../src/shared/records';
+import { table } from './database';
+
+/** The tables that rights and pushes are worked out from. Every other one stands with the family that it belongs to. */
+
+export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailCount'> {
+  settings: UserSettings;
+  appInstances: AppInstance[];
+  providers: UserAuthProvider[];
+  passwordHash: string | null;
+  /** The service made the password, or nobody has set one yet. */
+  isPasswordGenerated: boolean;
+  apiKeyHash: string | null;
+  sealedApiKey: string | null;
+  /** Of outside services, by name. */
+  sealedTokens: Record<string, string>;
+  isSuperAdmin: boolean;
+  timezone: string | null;
+  backgroundId: number | null;
+  terms_accepted_at: Stamp | null;
+  privacy_policy_accepted_at: Stamp | null;
+  wantsNewsletter: boolean;
+  created_at: Stamp;
+  updated_at: Stamp;
+  deprecated_at: Stamp | null;
+}
+
+export interface StoredEmail extends Email {
+  userId: number;
+}
+
+export interface Session {
+  id: number;
+  /** Of the token. */
+  hash: string;
+  userId: number | null;
+  /** The password-protected access that the token opens. */
+  accessId: number | null;
+  /** The program of others that acts with it, for a while. */
+  clientId?: number | null;
+  expires_at?: Stamp | null;
+}
+
+export interface StoredAccess extends Access {
+  passwordHash?: string;
+}
+
+export type StoredOrganization = Omit<Organization, 'volumeDetails'> &
+  Partial<Omit<OrganizationDetails, keyof Organization | 'scimSecret' | 'apps'>> & { sealedScimSecret?: string | null };
+
+export type StoredGroup = OrganizationGroup & { deprecated_at?: Stamp | null };
+
+export const users = table<StoredUser>('users', { columns: ['uuid', 'shortId', 'username', 'apiKeyHash', 'organizationId'] });
+export const emails = table<StoredEmail & { uuid: string; shortId: string }>('emails', { columns: ['uuid', 'shortId', 'email', 'userId'] });
+export const sessions = table<Session>('sessions', { columns: ['hash', 'userId', 'accessId', 'clientId', 'expires_at'] });
+export const organizations = table<StoredOrganization>('organizations', { columns: ['uuid', 'shortId'] });
+export const groups = table<StoredGroup>('groups', { columns: ['uuid', 'organizationId', 'deprecated_at'] });
+export const accesses = table<StoredAccess>('accesses', {
+  columns: ['uuid', 'userId', 'groupId', 'listId', 'workspaceId', 'organizationId', 'provider'],
+  dated: ['listId', 'workspaceId'],
+});
+export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
+  columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],
+});
+export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'workspaceId', 'deprecated_at', 'isPublic'] });
+export const userTags = table<UserTag & { userId: number }>('userTags', { columns: ['uuid', 'userId'] });

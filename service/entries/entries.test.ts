@@ -1,0 +1,179 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask as askAs, codeOf as codeFor, makeList as makeListOf, startWith, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+
+beforeAll(async () => {
+  [service, ada] = await startWith('Ada');
+});
+afterAll(() => service.close());
+
+const ask = (...request: Rest<typeof askAs>) => askAs(ada, ...request);
+const codeOf = (...request: Rest<typeof codeFor>) => codeFor(ada, ...request);
+const makeList = (elements?: object[], headers?: Record<string, string>) => makeListOf(ada, elements, { headers });
+type Rest<Request extends (user: any, ...rest: any[]) => unknown> = Request extends (user: any, ...rest: infer Values) => unknown
+  ? Values
+  : never;
+
+it('makes, reads, orders and pages entries with all their keys', async () => {
+  const list = await makeList([
+    { name: 'Who', elementcategory: 14 },
+    { name: 'Due', elementcategory: 4, businessData: { date: 'now' } },
+  ]);
+  const [who, due] = [list.byName.Who.uuid, list.byName.Due.uuid];
+  const first = await list.add('First', { [`${who}_persons`]: [ada.id, 999], sortOrder: 5 });
+  expect(first).toMatchObject({
+    displayString: 'First',
+    sortOrder: 5,
+    created_by: ada.id,
+    created_by_displayname: 'Ada',
+    [`${who}_persons`]: [ada.id],
+    [`${who}_persons_sort`]: [{ id: ada.id, displayname: 'Ada' }],
+    [`${due}_date`]: new Date().toISOString().slice(0, 10),
+    [`${due}_endDate`]: null,
+  });
+  expect((await list.add('Above')).sortOrder).toBe(4);
+  expect((await list.add('Below', { sortOrder: 'highest' })).sortOrder).toBe(6);
+  const bulk = await ask(
+    'POST',
+    `${list.path}/entries-bulk`,
+    ['A', 'B'].map((text) => ({ uuid: uuid(), [list.title]: text })),
+  );
+  expect(bulk.map(({ sortOrder }: any) => sortOrder)).toEqual([7, 8]);
+
+  const view = await ask('POST', `${list.path}/entries/filter/list`, { filter: null, limit: 3 });
+  expect(view.listEntries.map(({ displayString }: any) => displayString)).toEqual(['Above', 'First', 'Below']);
+  expect(view.countData).toEqual({ total: 5, filteredTotal: 5 });
+  const term = { elementId: list.byName.Title.id, modus: 'contains', text: 'o' };
+  expect(await ask('POST', `${list.path}/entries/filter/total`, { filter: { AND: { TERMS: [term] } } })).toEqual({
+    total: 5,
+    filteredTotal: 2,
+  });
+
+  const moved = await ask('PUT', `${list.path}/entries/${bulk[1].uuid}/reorder?include=entries`, { beforeAnchorUuid: first.uuid });
+  expect(moved.entry.sortOrder).toBe(5.5);
+});
+
+it('refuses a uuid that is there already, and makes nothing twice', async () => {
+  const list = await makeList();
+  const entry = await list.add('One');
+  expect(await codeOf('POST', `${list.path}/entries`, { uuid: entry.uuid })).toBe('C14');
+  expect(await codeOf('POST', `${list.path}/entries-bulk`, [{ uuid: uuid() }, { uuid: entry.uuid }])).toBe('C14');
+  expect(await list.all()).toHaveLength(1);
+});
+
+it('keeps trees: places, states of tasks, removal with all below, and no circles', async () => {
+  const stage = {
+    name: 'Stage',
+    elementcategory: 6,
+    resourceTags: [{ tag: 'stage' }],
+    elementData: {
+      predefinedCategories: [
+        { name: 'Open', resourceTags: [{ tag: 'todo' }] },
+        { name: 'Done', resourceTags: [{ tag: 'done' }] },
+      ],
+    },
+  };
+  const list = await makeList([{ name: 'Below', elementcategory: 18 }, stage], { 'tavrin-app-type': 'corvano' });
+  const { uuid: tree } = list.byName.Below;
+  const state = `${list.byName.Stage.uuid}_categories`;
+  const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);
+  const [parent, child, grandchild] = [
+    await list.add('Parent'),
+    await list.add('Child'),
+    await list.add('Grandchild', { [state]: [open] }),
+  ];
+  const put = (entry: any, values: object) =>
+    ask('PUT', `${list.path}/entries/${entry.uuid}?include=entries`, values, { 'tavrin-app-type': 'corvano' });
+  await put(child, { [`${tree}_references`]: [grandchild.uuid] });
+  const change = await put(parent, { [`${tree}_references`]: [child.uuid] });
+  expect(change.entry[`${tree}_references_sort`]).toMatchObject([{ displayString: 'Child' }]);
+  expect(change.entries.find(({ id }: any) => id === grandchild.id)).toMatchObject({
+    [`${tree}_path`]: '000001.000001.000001',
+    [`${tree}_parents`]: [parent.uuid, child.uuid],
+    [`${tree}_sortOrder`]: null,
+  });
+  expect(await codeOf('PUT', `${list.path}/entries/${grandchild.uuid}`, { [`${tree}_references`]: [parent.uuid] })).toBe('C21');
+
+  const finished = await put(parent, { [state]: [done] });
+  expect(finished.entries.find(({ id }: any) => id === grandchild.id)[state]).toEqual([done]);
+  const reopened = await put(grandchild, { [state]: [open] });
+  expect(reopened.entries.find(({ id }: any) => id === parent.id)[state]).toEqual([open]);
+
+  await ask('DELETE', `${list.path}/entries/${child.uuid}?include=entries`, { deprecated_at: new Date().toISOString() });
+  const removed = (await list.all()).filter((entry) => entry.deprecated_at);
+  expect(removed.map(({ displayString }) => displayString).sort()).toEqual(['Child', 'Grandchild']);
+  await ask('PUT', `${list.path}/entries/${child.uuid}/restore?include=entries`, {});
+  const after: Record<string, any> = Object.fromEntries((await list.all()).map((entry) => [entry.displayString, entry]));
+  expect([after.Parent[`${tree}_references`], after.Child[`${tree}_path`], after.Grandchild[`${tree}_path`]]).toEqual([
+    [],
+    '000002',
+    '000002.000001',
+  ]);
+});
+
+it('holds references on both sides, and shows new titles there', async () => {
+  const projects = await makeList();
+  const tasks = await makeList([{ name: 'Project', elementcategory: 16, elementData: { childListUUID: projects.uuid } }]);
+  const field = tasks.byName.Project;
+  const mirror = (await ask('GET', `${projects.path}/elements`)).find(({ uuid }: any) => uuid === field.elementData.mirrorElementUUID);
+  const project = await projects.add('Bridge');
+  const task = await tasks.add('Draw', { [`${field.uuid}_references`]: [project.uuid] });
+  expect(task[`${field.uuid}_references_sort`]).toMatchObject([{ id: project.id, displayString: 'Bridge' }]);
+  const read = () => ask('GET', `${projects.path}/entries/${project.uuid}`);
+  expect((await read())[`${mirror.uuid}_references_sort`]).toMatchObject([{ uuid: task.uuid, displayString: 'Draw' }]);
+
+  const before = await ask('GET', `${projects.path}/updated-at`);
+  await ask('PUT', `${tasks.path}/entries/${task.id}`, { [tasks.title]: 'Paint' });
+  expect((await ask('GET', `${projects.path}/updated-at`)).listEntries > before.listEntries).toBe(true);
+  expect((await read())[`${mirror.uuid}_references_sort`]).toMatchObject([{ displayString: 'Paint' }]);
+  await ask('PUT', `${projects.path}/entries/${project.id}`, { [`${mirror.uuid}_references`]: [] });
+  expect((await ask('GET', `${tasks.path}/entries/${task.id}`))[`${field.uuid}_references`]).toEqual([]);
+});
+
+it('tells what changed since a watermark, page by page, until the stamps agree', async () => {
+  const list = await makeList();
+  const stamps = () => ask('GET', `${list.path}/updated-at`);
+  const empty = await stamps();
+  expect(
+    Object.entries(empty)
+      .filter(([, value]) => value === null)
+      .map(([key]) => key),
+  ).toEqual(['listEntries', 'deletedListEntries', 'comments']);
+  await ask(
+    'POST',
+    `${list.path}/entries-bulk`,
+    Array.from({ length: 5 }, (_, index) => ({ uuid: uuid(), [list.title]: `${index}` })),
+  );
+  const seen: string[] = [];
+  let watermark = null;
+  for (let page: any; !page || page.listEntries.length === 2; ) {
+    page = await ask('POST', `${list.path}/entries/sync`, { watermark, limit: 2, excludeDeprecatedBefore: list.created_at });
+    seen.push(...page.listEntries.map(({ displayString }: any) => displayString));
+    watermark = page.nextWatermark;
+  }
+  expect(seen).toEqual(['0', '1', '2', '3', '4']);
+  expect((await stamps()).listEntries).toBe(watermark!['updated_at']);
+
+  const [entry] = await list.all();
+  expect(await codeOf('DELETE', `${list.path}/deprecated-entries/${entry.uuid}`)).toBe('E3');
+  await ask('DELETE', `${list.path}/entries/${entry.uuid}`, {});
+  await ask('DELETE', `${list.path}/deprecated-entries/${entry.uuid}`);
+  const lost = await ask('POST', `${list.path}/deleted-entries/sync`, { excludeDeletedBefore: list.created_at });
+  expect(lost).toMatchObject({ listEntries: [{ uuid: entry.uuid }], nextWatermark: { updated_at: (await stamps()).deletedListEntries } });
+});
+
+it('runs a transaction as a whole, and answers all that it touched', async () => {
+  const list = await makeList();
+  const id = uuid();
+  const identifiers = { listId: list.id, uuid: id };
+  const make = { action: 'CREATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'New' } };
+  const rename = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Newer' } };
+  const answer = await ask('POST', 'actions', { actions: [make, rename] });
+  expect(answer.entriesPerList[list.id]).toMatchObject([{ uuid: id, displayString: 'Newer' }]);
+  const other = { ...make, identifiers: { listId: list.id, uuid: uuid() } };
+  expect(await codeOf('POST', 'actions', { actions: [other, make] })).toBe('C14');
+  expect(await list.all()).toHaveLength(1);
+});

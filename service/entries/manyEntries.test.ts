@@ -1,0 +1,172 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+beforeAll(async () => {
+  [service, ada] = await startWith('Ada');
+});
+afterAll(() => service.close());
+
+const titles = (entries: any[]) => entries.map(({ displayString }) => displayString);
+
+it('makes trees of subentries, and moves entries within them', async () => {
+  const list = await makeList(ada, [{ name: 'Below', elementcategory: 18 }]);
+  const { uuid: tree } = list.byName.Below;
+  const parent = await list.add('A');
+  const other = await list.add('B');
+  const wrap = (title: string, targetDepth?: number) => ({ entry: { uuid: uuid(), [list.title]: title }, targetDepth });
+  const path = `${list.path}/entries/${parent.uuid}/elements/${tree}`;
+  const answer = await ask(ada, 'POST', `${path}/subentries-bulk`, [wrap('A1'), wrap('A1a', 2), wrap('A2', 1)]);
+  expect(titles(answer.parentEntry[`${tree}_references_sort`])).toEqual(['A1', 'A2']);
+  await ask(ada, 'POST', `${path}/subentries?beforeAnchorUuid=null`, { uuid: uuid(), [list.title]: 'A0' });
+  const places = async () =>
+    Object.fromEntries(
+      Object.entries(await list.byTitle()).map(([title, entry]) => [title, entry[`${tree}_path`].replaceAll('00000', '')]),
+    );
+  expect(await places()).toEqual({ A: '1', B: '2', A0: '1.1', A1: '1.2', A1a: '1.2.1', A2: '1.3' });
+
+  const move = (title: string, anchor: string | null, targetDepth: number) =>
+    list.byTitle().then((all) =>
+      ada.request('PUT', `/api/v1/${list.path}/entries/${all[title].uuid}/path`, {
+        elementAllId: tree,
+        beforeAnchorAllId: anchor && all[anchor].uuid,
+        targetDepth,
+        connected: false,
+      }),
+    );
+  const moved = (await move('B', 'A1a', 1)).body;
+  expect(titles(moved.entries)).toContain('B');
+  expect(await places()).toEqual({ A: '1', A0: '1.1', A1: '1.2', A1a: '1.2.1', B: '1.3', A2: '1.4' });
+  await move('A1', null, 0);
+  expect(await places()).toEqual({ A1: '1', A1a: '1.1', A: '2', A0: '2.1', B: '2.2', A2: '2.3' });
+  expect((await move('A', 'B', 3)).body.error.code).toBe('C21');
+  expect(other.id).toBeGreaterThan(0);
+});
+
+it('changes one value of many, and refuses what a type does not offer', async () => {
+  const list = await makeList(ada, [
+    { name: 'Tags', elementcategory: 6, elementData: { predefinedCategories: [{ name: 'x' }, { name: 'y' }, { name: 'z' }] } },
+    { name: 'Done', elementcategory: 5 },
+  ]);
+  const tags = list.byName.Tags;
+  const [x, y, z] = tags.elementData.predefinedCategories.map(({ id }: any) => id);
+  const key = `${tags.uuid}_categories`;
+  const [one, two] = [await list.add('1', { [key]: [x] }), await list.add('2', { [key]: [y] })];
+  const change = (action: string, body: object) =>
+    ask(ada, 'PUT', `${list.path}/elements/${tags.id}/entries/filter/${action}`, {
+      listEntryUuids: [],
+      filter: {},
+      returnLimit: 100,
+      ...body,
+    });
+  const values = async () => Object.values(await list.byTitle()).map((entry) => entry[key]);
+  await change('add', { selectAll: true, value: [z] });
+  expect(await values()).toEqual([
+    [x, z],
+    [y, z],
+  ]);
+  await change('remove', { listEntryUuids: [two.uuid], selectAll: false, value: [z] });
+  await change('replace', { selectAll: true, value: [x], replaceWith: [y] });
+  expect(await values()).toEqual([[z, y], [y]]);
+  await change('set', { listEntryUuids: [one.uuid], selectAll: true, value: [] });
+  expect(await values()).toEqual([[z, y], []]);
+  expect(
+    await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Done.id}/entries/filter/add`, { listEntryUuids: [], value: true }),
+  ).toBe('C21');
+});
+
+it('removes, restores, copies and deletes selected entries', async () => {
+  const list = await makeList(ada);
+  const [a, b] = [await list.add('A'), await list.add('B'), await list.add('C')];
+  const post = (path: string, body: object) => ask(ada, 'POST', `${list.path}/${path}`, { listEntryUuids: [], ...body });
+  expect(titles(await post('entries/delete/filter', { listEntryUuids: [a.uuid], shouldDeleteAll: true })).sort()).toEqual(['B', 'C']);
+  await post('deprecated-entries/restore/filter', { listEntryUuids: [b.uuid] });
+  expect(Object.keys(await list.byTitle())).toEqual(['A', 'B']);
+  expect(titles(await post('entries/copy/filter', { shouldCopyAll: true }))).toEqual(['B', 'A']);
+  // live ones are never deleted for good
+  expect(titles((await post('deprecated-entries/delete/filter', { shouldDeleteAll: true })).entries)).toEqual(['C']);
+  expect(await list.all()).toHaveLength(4);
+});
+
+it('moves entries to another list with their values, and remembers the way', async () => {
+  const stage = (...names: string[]) => ({
+    name: 'Stage',
+    elementcategory: 6,
+    elementData: { predefinedCategories: names.map((name) => ({ name })) },
+  });
+  const [from, to] = [await makeList(ada, [stage('New', 'Old')]), await makeList(ada, [stage('Old')])];
+  const value = (list: typeof from, entry: any) => entry[`${list.byName.Stage.uuid}_categories_sort`].map(({ name }: any) => name);
+  const idOf = (name: string) => from.byName.Stage.elementData.predefinedCategories.find((option: any) => option.name === name).id;
+  const entry = await from.add('Thing', { [`${from.byName.Stage.uuid}_categories`]: [idOf('Old'), idOf('New')] });
+  const id = uuid();
+  const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, {
+    listEntryUuids: [entry.uuid],
+    listEntryUuidMap: { [entry.uuid]: id },
+    deprecateSourceEntries: true,
+    suggestionsMap: {},
+  });
+  expect(moved).toMatchObject({
+    uuid: id,
+    displayString: 'Thing',
+    originData: { uuid: entry.uuid, listName: 'Things', isListEntryDeprecated: true },
+  });
+  expect(value(to, moved)).toEqual(['Old', 'New']);
+  expect(await from.byTitle()).toEqual({});
+  expect(await ask(ada, 'GET', `${from.path}/lastTargetList`)).toMatchObject({ id: to.id });
+  const { suggestionsMap } = await ask(ada, 'GET', `${from.path}/elementMappingSuggestions/${to.id}`);
+  expect(suggestionsMap[from.byName.Stage.uuid]).toBe(to.byName.Stage.uuid);
+});
+
+it('moves dates until every dependency holds, and names the chain that fixes the end', async () => {
+  const list = await makeList(ada, [
+    { name: 'After', elementcategory: 19 },
+    { name: 'Date', elementcategory: 4 },
+  ]);
+  const [after, date] = [list.byName.After.uuid, list.byName.Date.uuid];
+  const add = (title: string, day: string, needs: any[] = [], tags = {}) =>
+    list.add(title, { [`${date}_date`]: day, [`${after}_references`]: needs.map(({ uuid }) => uuid), [`${after}_tags`]: tags });
+  const dig = await add('Dig', '2024-03-05');
+  const build = await add('Build', '2024-03-05', [dig]);
+  const paint = await add('Paint', '2024-03-01', [build], { [build.uuid]: { type: 'sf', lag: '2 day', text: '' } });
+  const path = `${list.path}/dependencies/${after}/dates/${date}`;
+  const changed = await ask(ada, 'PUT', path, { strategy: 'moveLater' });
+  expect(changed.map((entry: any) => [entry.displayString, entry[`${date}_date`]])).toEqual([
+    ['Build', '2024-03-06'],
+    ['Paint', '2024-03-09'],
+  ]);
+  expect(await ask(ada, 'GET', `${path}/critical-paths`)).toEqual([{ uuids: [dig, build, paint].map(({ uuid }) => uuid) }]);
+  expect(await codeOf(ada, 'PUT', `${list.path}/entries/${dig.id}`, { [`${after}_references`]: [paint.uuid] })).toBe('DEPENDENCIES_CYCLE');
+});
+
+it('finds and sorts entries of many lists', async () => {
+  const [one, two] = [
+    await makeList(ada, [{ name: 'Who', elementcategory: 14 }]),
+    await makeList(ada, [{ name: 'Due', elementcategory: 4 }]),
+  ];
+  const due = two.byName.Due;
+  await one.add('Buy milk', { [`${one.byName.Who.uuid}_persons`]: [ada.id] });
+  await two.add('milk', { [`${due.uuid}_date`]: '2024-03-05', [`${due.uuid}_duration`]: '2 day' });
+  const found = await ask(ada, 'GET', 'entries/search?query=buy%20milk&limit=1');
+  expect(found).toMatchObject({ listEntries: [{ displayString: 'Buy milk' }], thereAreMoreResults: true, lists: [{ id: one.id }] });
+  const sources = [one, two].map(({ id }) => ({ listId: id, filter: null, orderBy: [{ column: 'displayString', direction: 'desc' }] }));
+  const page = await ask(ada, 'POST', 'users/me/entries', { sources });
+  expect([titles(page.listEntries), page.filteredTotal]).toEqual([['milk', 'Buy milk'], 2]);
+  expect(titles((await ask(ada, 'POST', `users/me/entries/assigned-to/${ada.id}`, {})).listEntries)).toEqual(['Buy milk']);
+  const span = { dateFrom: '2024-03-06T00:00:00.000Z', dateTo: '2024-03-31T23:59:59.999Z' };
+  const calendar = await ask(ada, 'POST', 'users/me/entries/calendar', { sources: [{ listId: two.id, dateElementId: due.id }], ...span });
+  expect(calendar).toMatchObject({
+    listEntries: [{ displayString: 'milk' }],
+    listEntriesTotalPerDay: { '2024-03-06': 1 },
+    virtualOccurrences: [],
+  });
+  const chart = await ask(ada, 'POST', `${two.path}/entries/filter/graph`, {
+    filter: null,
+    graphParameters: {
+      xAxisElementParams: [{ elementId: due.id, aggregateInterval: 'month' }],
+      yAxisElementParams: [{ elementId: 'COUNT', identifier: 'count' }],
+    },
+  });
+  expect(chart.graphData).toEqual([{ date: '2024-03-01T00:00:00.000Z', count: 1 }]);
+});

@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, connect, makeList, startWith, type TestList } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+beforeAll(async () => {
+  [service, ada, eve] = await startWith('Ada', 'Eve');
+});
+afterAll(() => service.close());
+
+const DAY = 86_400_000;
+const day = (offset: number) => new Date(Date.now() + offset * DAY).toISOString().slice(0, 10);
+const rulesOf = (list: TestList, entry: any) => `${list.path}/elements/${list.byName.Day.id}/entries/${entry.id}/recurrence/rules`;
+const daily = { type: 'auto', frequency: 'daily', interval: 1, dateTimeStart: null, timezone: 'UTC' };
+const datesOf = async (list: TestList) =>
+  (await list.all())
+    .filter(({ deprecated_at }) => !deprecated_at)
+    .map((entry) => [entry.occurrence?.sequence ?? null, entry[`${list.byName.Day.uuid}_date`]])
+    .sort();
+
+it('makes the next entry when its time has come, and shows those to come in the calendar', async () => {
+  const list = await makeList(ada, [
+    { name: 'Day', elementcategory: 4 },
+    { name: 'Count', elementcategory: 2 },
+  ]);
+  const key = list.byName.Day.uuid;
+  // the third one is due in a moment
+  const start = new Date(Date.now() - 2 * DAY + 1500).toISOString();
+  const entry = await list.add('Water', { [`${key}_date`]: start, [`${key}_hasTime`]: true, [`${list.byName.Count.uuid}_number`]: 5 });
+  const socket = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+  const rule = await ask(ada, 'POST', rulesOf(list, entry), daily);
+  expect(await socket.next()).toMatchObject({ modelName: 'recurrence-rule', action: 'create', data: { id: rule.id } });
+  socket.socket.close();
+  expect(Object.keys(rule)).not.toEqual(expect.arrayContaining(['userId']));
+
+  const span = {
+    sources: [{ listId: list.id, dateElementId: list.byName.Day.id }],
+    dateFrom: new Date().toISOString(),
+    dateTo: `${day(3)}T23:59:59.999Z`,
+  };
+  const calendar = async () =>
+    (await ask(ada, 'POST', 'users/me/entries/calendar', span)).virtualOccurrences.map(({ occurrence }: any) => occurrence.sequence);
+  expect(await calendar()).toContain(2);
+  // what lies in the past already is not made up for
+  const due = new Date(Date.parse(start) + 2 * DAY).toISOString();
+  await vi.waitFor(
+    async () =>
+      expect(await datesOf(list)).toEqual([
+        [0, start],
+        [2, due],
+      ]),
+    10_000,
+  );
+  const made = (await list.all()).find(({ occurrence }) => occurrence.sequence === 2);
+  expect([made.displayString, made[`${list.byName.Count.uuid}_number`], made.created_by]).toEqual(['Water', 5, ada.id]);
+  expect(await calendar()).not.toContain(2);
+
+  const stored = await ask(ada, 'POST', `${list.path}/recurrence/rules/${rule.id}/occurrences`, { sequence: 4 });
+  expect((await ask(ada, 'POST', `${list.path}/recurrence/rules/${rule.id}/occurrences`, { sequence: 4 })).id).toBe(stored.id);
+  await ask(ada, 'DELETE', `${list.path}/recurrence/rules/${rule.id}/occurrences/${stored.occurrence.id}`);
+  expect((await ask(ada, 'GET', `${list.path}/entries/${stored.id}`)).occurrence).toBe(null);
+
+  const ended = await ask(ada, 'DELETE', `${list.path}/recurrence/rules/${rule.id}`, { deprecateEntries: true });
+  expect([ended.deprecated_at !== null, (await datesOf(list)).length]).toEqual([true, 1]);
+});
+
+it('makes the next task when one is done, counted from its date, as often as wanted', async () => {
+  const stage = {
+    name: 'Stage',
+    elementcategory: 6,
+    resourceTags: [{ tag: 'stage' }],
+    elementData: {
+      predefinedCategories: [
+        { name: 'Open', resourceTags: [{ tag: 'todo' }] },
+        { name: 'Done', resourceTags: [{ tag: 'done' }] },
+      ],
+    },
+  };
+  const corvano = { 'tavrin-app-type': 'corvano' };
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }, stage], { headers: corvano });
+  const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);
+  const key = `${list.byName.Stage.uuid}_categories`;
+  const entry = await list.add('Pay', { [`${list.byName.Day.uuid}_date`]: '2024-01-31', [key]: [open] });
+  await ask(ada, 'POST', rulesOf(list, entry), { type: 'task', frequency: 'weekly', interval: 2, count: 2 });
+  const set = (uuid: string, state: number) => ask(ada, 'PUT', `${list.path}/entries/${uuid}`, { [key]: [state] }, corvano);
+  await set(entry.uuid, done);
+  await set(entry.uuid, open);
+  await set(entry.uuid, done);
+  expect(await datesOf(list)).toEqual([
+    [0, '2024-01-31'],
+    [1, '2024-02-14'],
+  ]);
+  const next = (await list.all()).find(({ occurrence }) => occurrence.sequence === 1);
+  expect([next[key], (await ask(ada, 'GET', `${list.path}/entries/${entry.id}`)).occurrence.state]).toEqual([[open], 'taskDone']);
+  await set(next.uuid, done);
+  expect(await datesOf(list)).toHaveLength(2);
+});
+
+it('refuses rules that are none, and those of others', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const entry = await list.add('Once', { [`${list.byName.Day.uuid}_date`]: day(1) });
+  const other = await list.add('Twice', { [`${list.byName.Day.uuid}_date`]: day(1) });
+  const { id } = await ask(ada, 'POST', rulesOf(list, other), daily);
+  const cases: [TestUser, string, string, object | undefined, string][] = [
+    [ada, 'POST', rulesOf(list, entry), { ...daily, interval: 0 }, 'C21'],
+    [ada, 'POST', rulesOf(list, entry), { ...daily, frequency: 'secondly' }, 'C21'],
+    [ada, 'POST', rulesOf(list, entry), { ...daily, timezone: 'Nowhere' }, 'C21'],
+    [ada, 'POST', rulesOf(list, entry), { ...daily, until: day(3), count: 2 }, 'C21'],
+    [ada, 'POST', rulesOf(list, other), daily, 'E3'],
+    [ada, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: -1 }, 'C21'],
+    [eve, 'POST', rulesOf(list, entry), daily, 'C2'],
+    [eve, 'GET', `${list.path}/recurrence/rules/${id}`, undefined, 'C2'],
+    [eve, 'DELETE', `${list.path}/recurrence/rules/${id}`, {}, 'C2'],
+  ];
+  for (const [user, method, path, body, code] of cases) expect([body, await codeOf(user, method, path, body)]).toEqual([body, code]);
+  expect(await ask(ada, 'GET', `${list.path}/recurrence/rules`)).toMatchObject([{ id, deprecated_at: null }]);
+});

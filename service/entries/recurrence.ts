@@ -1,0 +1,253 @@
+import { createRequire } from 'node:module';
+import { type Moment, moment } from '../../src/shared/dateTime';
+import {
+  type CalendarSource,
+  CODES,
+  type List,
+  type ListElement,
+  type ListEntry,
+  type RecurrenceRule,
+  type Stamp,
+} from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
+import { createRRule } from '../../src/shared/utils/recurrence';
+import { type Grant, grantOf } from '../access/rights';
+import { now, table } from '../db/database';
+import { accesses, lists, users } from '../db/tables';
+import { copyFile, files } from '../files/files';
+import { caller, seenBy } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { pushRecurrenceRule, syncEntries } from '../http/pushes';
+import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { matchingEntries, toEntries, visibleOf } from './answers';
+import { makeEntry, taskDataOf } from './changes';
+import { entriesOf, getEntry, type StoredEntry, writeEntry } from './store';
+
+const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
+const { types, states } = CODES.recurrence;
+
+export interface StoredRule extends RecurrenceRule {
+  /** Who made it: in this name the entries are made. */
+  userId: number;
+  /** The occurrence that is made next and when it is due; null: none, or not before the last one is done. */
+  nextSequence: number;
+  nextAt: Stamp | null;
+  /** Occurrences that were taken out: their entries stand for themselves. */
+  released: number[];
+}
+
+export const recurrenceRules = table<StoredRule>('recurrenceRules', {
+  columns: ['listId', 'elementId', 'deprecated_at', 'nextAt'],
+  dated: ['listId'],
+});
+
+export const toRule = ({ userId: _, nextAt: __, nextSequence: ___, released: ____, ...rule }: StoredRule): RecurrenceRule => rule;
+
+/* ------------------------------------------------------------------------- dates */
+
+const units = { daily: 'day', weekly: 'week', monthly: 'month', yearly: 'year' } as const;
+/** Years after which nobody waits for an occurrence any more. */
+const FAR = 100;
+const MAXIMAL_SEQUENCE = 10_000;
+
+const calculatorOf = (rule: RecurrenceRule, start: Stamp) =>
+  createRRule({ rule: { ...rule, dateTimeStart: start }, recurrenceRuleType: RRule });
+
+/** When the occurrence of that number is: 0 is the entry with which it began. Null: the rule ends before. */
+export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment | null {
+  const start = rule.dateTimeStart!;
+  if (sequence === 0) return moment.tz(start, rule.timezone);
+  if ((rule.count && sequence >= rule.count) || sequence > MAXIMAL_SEQUENCE) return null;
+  const calculator = calculatorOf({ ...rule, count: undefined }, start);
+  const unit = units[rule.frequency];
+  // some periods have no such day: the span grows until it holds enough
+  for (let periods = sequence + 1; periods <= FAR * MAXIMAL_SEQUENCE; periods *= 4) {
+    const end = moment(start).add(periods * rule.interval, unit);
+    const dates = calculator.between(start, end);
+    if (dates.length >= sequence) return dates[sequence - 1];
+    if (end.diff(start, 'years') > FAR || (rule.until && end.isAfter(moment(rule.until).add(2, 'days')))) return null;
+  }
+  return null;
+}
+
+/** A date as entries hold it: a day as long as the field has no time. */
+const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
+
+/** The values of a date field for another occurrence. The end moves along. */
+function movedDate({ uuid }: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
+  const [from, end, hasTime] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`], Boolean(entry[`${uuid}_hasTime`])];
+  const distance = from && end ? moment(end).diff(moment(from)) : 0;
+  const movedEnd = end ? moment.tz(date, timezone).add(distance, 'milliseconds') : null;
+  return {
+    [`${uuid}_date`]: written(date, hasTime),
+    [`${uuid}_hasTime`]: hasTime,
+    [`${uuid}_endDate`]: movedEnd && written(movedEnd, hasTime),
+    [`${uuid}_duration`]: entry[`${uuid}_duration`] ?? null,
+  };
+}
+
+/* ------------------------------------------------------------------- occurrences */
+
+const occurrencesOf = ({ id, listId }: RecurrenceRule): StoredEntry[] =>
+  [...entriesOf(listId).values()]
+    .filter(({ occurrence }) => occurrence?.ruleId === id)
+    .sort((one, other) => one.occurrence!.sequence - other.occurrence!.sequence);
+
+export const findOccurrence = (rule: RecurrenceRule, sequence: number) =>
+  occurrencesOf(rule).find(({ occurrence }) => occurrence!.sequence === sequence);
+
+/** What the next one is made after: the newest that is still there. */
+export const modelOf = (rule: RecurrenceRule) => occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
+
+/** Whatever the maker of a rule may do now, the entries of the rule are made whole. */
+const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
+
+/** The values that come again. The state of a task, ticked steps and the place in trees do not. */
+function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown> {
+  const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
+  const values: Record<string, unknown> = {};
+  for (const element of elementsOf(list.id)) {
+    if (isOfCategory('Subentries')(element) || isOfCategory('Dependencies')(element) || isOfCategory('Formula')(element)) continue;
+    const own = Object.keys(entry).filter((key) => key.startsWith(`${element.uuid}_`));
+    for (const key of own) values[key] = entry[key];
+    if (isOfCategory('Files')(element)) {
+      const key = `${element.uuid}_files`;
+      const copies = files.where({ id: entry[key] ?? [] }).map((file) => copyFile(file, { listId: list.id, elementId: element.id }).id);
+      values[key] = copies;
+    }
+    if (task?.listElement.id === element.id) values[task.listElementKey] = task.todo ? [task.todo.id] : [];
+  }
+  const checklists = entry.checklists.map((checklist) => ({
+    ...checklist,
+    uuid: crypto.randomUUID(),
+    items: checklist.items.map((item) => ({ ...item, uuid: crypto.randomUUID(), checked: false })),
+  }));
+  return { ...values, checklists };
+}
+
+/** Makes the entry of an occurrence, in the name of whoever made the rule. */
+export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: number, date: Moment): StoredEntry {
+  const list = found(lists.get(rule.listId));
+  const element = found(elements.get(rule.elementId));
+  const owner = accesses.where({ listId: list.id }).find(({ roleId }) => roleId === 'listOwner');
+  const maker = found(users.get(grantOf({ userId: rule.userId }, 'list', list.id) ? rule.userId : owner?.userId));
+  const { id } = seenBy(maker, () =>
+    makeEntry(list, everything, { ...repeatedValues(list, model), ...movedDate(element, model, date, rule.timezone) }),
+  );
+  const entry = writeEntry(id, { occurrence: { ruleId: rule.id, sequence, id } });
+  syncEntries(list.id, { toSender: true });
+  return entry;
+}
+
+/* ------------------------------------------------------------------------- rules */
+
+export type GivenRule = Omit<RecurrenceRule, 'id' | 'listId' | 'elementId' | 'created_at' | 'updated_at' | 'deprecated_at'>;
+
+const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> => ({
+  nextSequence,
+  nextAt: rule.type === types.auto ? (dateOfSequence(rule, nextSequence)?.toISOString() ?? null) : null,
+});
+
+export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
+  if (entry.occurrence) throw failure('NOT_ELIGIBLE', 'The entry recurs already.');
+  const dateTimeStart = given.dateTimeStart ?? entry[`${element.uuid}_date`] ?? now();
+  const rule = recurrenceRules.insert({
+    ...given,
+    dateTimeStart: new Date(moment.tz(dateTimeStart, given.timezone).valueOf()).toISOString(),
+    listId: list.id,
+    elementId: element.id,
+    userId: caller().user!.id,
+    nextSequence: 1,
+    nextAt: null,
+    released: [],
+  });
+  writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
+  // what lies in the past already is not made up for
+  const past =
+    rule.dateTimeStart! < now() ? calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).between(rule.dateTimeStart!, now()) : [];
+  const started = recurrenceRules.update(rule.id, next(rule, past.length + 1));
+  pushRecurrenceRule('create', toRule(started));
+  return started;
+}
+
+export function findRule(listId: number, id: string): StoredRule {
+  const rule = found(recurrenceRules.get(Number(id)));
+  if (rule.listId !== listId) throw failure('NOT_FOUND');
+  return rule;
+}
+
+/** Ends a recurrence. Its entries stay as entries of their own, unless they are to go too; then `remove` is given them. */
+export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntry[]) => void): StoredRule {
+  const held = occurrencesOf(rule);
+  if (remove) remove(held.filter(({ deprecated_at }) => !deprecated_at));
+  for (const { id } of held) writeEntry(id, { occurrence: null });
+  const ended = recurrenceRules.update(rule.id, { deprecated_at: rule.deprecated_at ?? now(), nextAt: null });
+  pushRecurrenceRule('delete', toRule(ended));
+  return ended;
+}
+
+/* ------------------------------------------------------------------- what is due */
+
+const MAXIMAL_AT_ONCE = 100;
+
+/** Makes the entries whose date has come. */
+export function makeDueOccurrences(): void {
+  for (const rule of recurrenceRules.select('"deprecated_at" IS NULL AND "nextAt" <= ? LIMIT ?', now(), MAXIMAL_AT_ONCE)) {
+    const model = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null && modelOf(rule);
+    const { nextSequence, updated_at } = rule;
+    if (model && !findOccurrence(rule, nextSequence)) makeOccurrence(rule, model, nextSequence, moment.tz(rule.nextAt, rule.timezone));
+    // without an entry to go by nothing recurs any more
+    recurrenceRules.update(rule.id, { ...(model ? next(rule, nextSequence + 1) : { nextAt: null }), updated_at });
+  }
+}
+
+/** A task that recurs when it is done: the next one is counted from the date of this one. */
+export function followTask(entry: StoredEntry, isDone: boolean): void {
+  const { occurrence, listId } = entry;
+  const rule = occurrence && recurrenceRules.get(occurrence.ruleId);
+  if (!rule || rule.deprecated_at || rule.type !== types.task) return;
+  const { state: _, ...open } = occurrence;
+  writeEntry(entry.id, { occurrence: isDone ? { ...open, state: states.taskDone } : open });
+  const sequence = occurrence.sequence + 1;
+  const date = entry[`${elements.get(rule.elementId)?.uuid}_date`];
+  if (!isDone || !date || (rule.count && sequence >= rule.count) || findOccurrence(rule, sequence)) return;
+  const nextDate = calculatorOf({ ...rule, count: undefined }, date).after(date);
+  if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
+  syncEntries(listId, { toSender: true });
+}
+
+/** Occurrences in a span of days that are not stored as entries yet: the entry with its dates moved. */
+export function virtualOccurrences(
+  sources: readonly CalendarSource[],
+  { dateFrom, dateTo }: { dateFrom: Stamp; dateTo: Stamp },
+): ListEntry[] {
+  return sources.flatMap(({ listId, dateElementId, filter }) => {
+    const [list, element, grant] = [lists.get(listId), elements.get(dateElementId), grantOf(caller().holder, 'list', listId)];
+    if (!list || !element || !grant || !isVisible(element, grant)) return [];
+    const rules = recurrenceRules
+      .where({ listId, elementId: dateElementId, deprecated_at: null })
+      .filter(({ type }) => type === types.auto);
+    const seen = elementsOf(listId).filter((other) => isVisible(other, grant));
+    return rules.flatMap((rule) => {
+      const model = modelOf(rule);
+      if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
+      const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
+      const [answer] = toEntries(listId, [model]);
+      return calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!)
+        .between(rule.dateTimeStart!, dateTo)
+        .map((date, index) => ({ date, sequence: index + 1 }))
+        .filter(
+          ({ date, sequence }) =>
+            sequence >= rule.nextSequence &&
+            !taken.has(sequence) &&
+            date.toISOString() >= dateFrom &&
+            !(rule.count && sequence >= rule.count),
+        )
+        .map(({ date, sequence }) => ({
+          ...answer,
+          ...movedDate(element, model, date, rule.timezone),
+          occurrence: { ruleId: rule.id, sequence },
+        }));
+    });
+  });
+}

@@ -1,0 +1,82 @@
+import { decimalFormats } from '../../src/shared/constants/formats';
+import type { ListElement, ListEntry, ReferencedEntry, User } from '../../src/shared/records';
+import { getDateDisplayString } from '../../src/shared/utils/dates';
+import { getFormattedNumberText } from '../../src/shared/utils/numbers';
+import { caller } from '../http/caller';
+import { categoryOf } from '../lists/elements';
+
+export const UNTITLED = 'Untitled';
+
+/** How the caller reads dates and numbers. */
+export interface TextStyle {
+  dateFormat?: string;
+  /** Texts keep their markup. */
+  withMarkup?: boolean;
+}
+
+/** Makes what a field of an answered entry says into text; empty when it says nothing. */
+export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {}) {
+  const { user } = caller();
+  const userSettings = { ...user?.settings, ...(dateFormat ? { dateFormat } : {}) };
+  const decimalFormat = Number(userSettings.decimalFormat) || decimalFormats.DECIMAL_POINT;
+
+  const dateText = (startDate: string | null | undefined, more: { endDate?: string; duration?: string; hasTime?: boolean }) =>
+    getDateDisplayString({ startDate, ...more, timezone: user?.timezone, userSettings }) ?? '';
+  const titles = (entries: readonly ReferencedEntry[] = []) =>
+    entries.flatMap((entry) => ('ACCESS_DENIED' in entry && entry.ACCESS_DENIED ? [] : (entry.displayString ?? '') || UNTITLED)).join(', ');
+
+  function textOf(element: ListElement, entry: ListEntry): string {
+    const valueOf = (suffix: string) => (entry as Record<string, any>)[`${element.uuid}_${suffix}`];
+    const numberText = (number: number | null) => getFormattedNumberText({ number, decimalFormat, listElement: element });
+    switch (categoryOf(element).name) {
+      case 'Textfield':
+        return valueOf(withMarkup ? 'text' : 'searchText') ?? '';
+      case 'Number':
+        return numberText(valueOf('number'));
+      case 'Formula':
+        return numberText(valueOf('value'));
+      case 'Link':
+        return valueOf('link') ?? '';
+      case 'Date':
+        return dateText(valueOf('date'), { endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') });
+      case 'Checkbox':
+        return valueOf('checked') ? 'checked' : 'unchecked';
+      case 'Categories':
+        return valueOf('categories_sort')
+          .map(({ name }: { name: string }) => name)
+          .join(', ');
+      case 'Persons':
+        return valueOf('persons_sort')
+          .map(({ displayname }: User) => displayname)
+          .join(', ');
+      case 'Files':
+        return valueOf('filesData')
+          .map(({ fileName }: { fileName: string }) => fileName)
+          .join(', ');
+      case 'References':
+      case 'Subentries':
+      case 'Dependencies':
+        return titles(valueOf('references_sort'));
+      case 'Created_at':
+        return dateText(entry.created_at, { hasTime: true });
+      case 'Updated_at':
+        return dateText(entry.updated_at, { hasTime: true });
+      case 'Deprecated_at':
+        return dateText(entry.deprecated_at, { hasTime: true });
+      case 'Created_by':
+        return entry.created_by_displayname ?? '';
+      case 'Updated_by':
+        return entry.updated_by_displayname ?? '';
+      case 'Deprecated_by':
+        return (entry as Record<string, any>).deprecated_by_displayname ?? '';
+      default:
+        return '';
+    }
+  }
+
+  return { textOf, stampText: (stamp: string) => dateText(stamp, { hasTime: true }) };
+}
+
+/** One line each: the name, then the items. */
+export const checklistLines = ({ checklists }: Pick<ListEntry, 'checklists'>): string[] =>
+  (checklists ?? []).flatMap(({ name, items }) => [name, ...items.map(({ checked, text }) => `[${checked ? 'x' : ' '}] ${text}`)]);

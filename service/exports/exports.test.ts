@@ -1,0 +1,134 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { filterTermModi } from '../../src/shared/constants/filters';
+import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, startWith, type TestList, uuid } from '../testing';
+
+const headers = { 'tavrin-app-type': 'corvano' };
+
+let service: TestService;
+let ada: TestUser;
+let list: TestList;
+
+/** Tasks: one is done, one is removed, one has been commented; one holds what a spreadsheet would compute. */
+beforeAll(async () => {
+  [service, ada] = await startWith('Ada');
+  const predefinedCategories = ['todo', 'done'].map((tag) => ({ name: tag, resourceTags: [{ tag }] }));
+  list = await makeList(
+    ada,
+    [
+      { name: 'Stage', elementcategory: 6, resourceTags: [{ tag: 'stage' }], elementData: { predefinedCategories } },
+      { name: 'Count', elementcategory: 2, elementData: { format: { name: 'integer' } } },
+      { name: 'Note', elementcategory: 1 },
+      { name: 'Ready', elementcategory: 4 },
+      { name: 'Files', elementcategory: 15 },
+    ],
+    { headers },
+  );
+  const keyOf = (name: string, suffix: string) => `${list.byName[name].uuid}_${suffix}`;
+  const done = list.byName.Stage.elementData.predefinedCategories[1].id;
+  const items = [
+    { text: 'tent', checked: true },
+    { text: 'map', checked: false },
+  ];
+  await list.add('Bolts', {
+    [keyOf('Count', 'number')]: -5,
+    [keyOf('Note', 'text')]: '=1+1',
+    checklists: [{ uuid: uuid(), name: 'Pack', items, shouldCheckedItemsBeHidden: false }],
+  });
+  const values = {
+    [keyOf('Count', 'number')]: 7,
+    [keyOf('Ready', 'date')]: '2024-03-05T00:00:00.000Z',
+    [keyOf('Stage', 'categories')]: [done],
+  };
+  const nuts = await list.add('Nuts, "big"', values);
+  await ask(ada, 'POST', `users/me/${list.path}/entries/${nuts.uuid}/activities`, { uuid: uuid(), message: 'Order more' });
+  await ask(ada, 'DELETE', `${list.path}/entries/${(await list.add('Gone')).uuid}`, {});
+});
+afterAll(() => service.close());
+
+/** As the client writes addresses: lists repeat their key, objects are JSON. */
+const withQuery = (path: string, values: Record<string, unknown>) =>
+  `${path}?${new URLSearchParams(
+    Object.entries(values).flatMap(([key, value]) =>
+      [value].flat().map((item) => [key, typeof item === 'string' ? item : JSON.stringify(item)]),
+    ),
+  )}`;
+const idsOf = (...names: string[]) => names.map((name) => list.byName[name].id);
+const isMany = () => ({
+  AND: { TERMS: [{ elementId: list.byName.Count.id, modus: filterTermModi.GREATER_OR_EQUAL, numberFrom: 0 }] },
+});
+
+it('writes a list down to mail it', async () => {
+  const plain = async (values: object) =>
+    (await ask(ada, 'GET', withQuery(`${list.path}/simple-export`, { exportFormat: 'plain', ...values }), undefined, headers)).plain;
+  const orderBy = [{ column: 'sortOrder', direction: 'ASC' }];
+  const includedElementIds = idsOf('Title', 'Stage', 'Count', 'Ready');
+  const whole: string = await plain({ includedElementIds, includeChecklists: true, orderBy, dateFormat: 'DD.MM.YYYY' });
+  const [bolts, nuts] = ['[ ] Bolts\n  Count: -5\n  Pack\n  [x] tent\n  [ ] map', '[x] Nuts, "big"\n  Count: 7\n  Ready: 05.03.2024'];
+  expect([`${bolts}\n${nuts}`, `${nuts}\n${bolts}`]).toContain(whole);
+  expect(await plain({ includedElementIds: idsOf('Note'), filter: isMany(), showTaskCheckbox: false })).toBe('Nuts, "big"');
+});
+
+it('draws a list to print it, over as many pages as it takes', async () => {
+  const long = await makeList(ada);
+  const entries = Array.from({ length: 120 }, (_, index) => ({ uuid: uuid(), [long.title]: `Grüße, Привет ${index}` }));
+  await ask(ada, 'POST', `${long.path}/entries-bulk`, entries);
+  const response = await fetch(`${service.url}/api/v1/${long.path}/simple-export?exportFormat=pdf`, {
+    headers: { authorization: `Bearer ${ada.token}` },
+  });
+  expect(response.headers.get('content-type')).toBe('application/pdf');
+  const document = await response.text();
+  expect(document.slice(0, 5)).toBe('%PDF-');
+  expect(document.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(1);
+});
+
+it('exports a table that spreadsheets read and do not compute', async () => {
+  const hidden = Object.values(list.byName).filter(({ name }) => !['Title', 'Count', 'Note'].includes(name));
+  const wanted = { exportFormat: 'csv', hiddenElements: hidden.map((element) => element.uuid), elementOrder: [list.byName.Count.uuid] };
+  const orderBy = JSON.stringify([{ elementId: list.byName.Count.id, direction: 'asc' }]);
+  const { string } = await ask(ada, 'GET', withQuery(`${list.path}/export`, { ...wanted, orderBy, delimiter: ';' }));
+  const [head, bolts, nuts, ...others] = string.split('\r\n');
+  expect([head, others]).toEqual(['Id;Count;Title;Note;Checklists;Comments', []]);
+  expect(bolts).toMatch(/^\d+;-5;Bolts;'=1\+1;"Pack\n\[x\] tent\n\[ \] map";$/);
+  expect(nuts).toMatch(/^\d+;7;"Nuts, ""big""";;;Ada \(.+\) > Order more$/);
+});
+
+it('exports a workspace with the lists that the caller may read', async () => {
+  const path = `workspaces/${list.workspaceId}/export?exportFormat=json`;
+  const { lists } = await ask(ada, 'GET', `${path}&includeDeprecatedEntries=true`);
+  expect(lists[0]).toMatchObject({ uuid: list.uuid, name: 'Things' });
+  const titles = (entries: any[]) => entries.map(({ displayString }) => displayString).sort();
+  expect(titles(lists[0].entries)).toEqual(['Bolts', 'Gone', 'Nuts, "big"']);
+  const [{ entries }] = (await ask(ada, 'GET', withQuery(path.split('?')[0], { exportFormat: 'json', filter: isMany() }))).lists;
+  expect(entries).toMatchObject([{ comments: [{ userDisplayname: 'Ada', message: 'Order more' }] }]);
+});
+
+it('names the files of entries so that they can be folders and files', async () => {
+  const files = `elements/${list.byName.Files.uuid}/entries`;
+  const add = async (title: string, ...names: string[]) => {
+    const entry = await list.add(title);
+    for (const name of names) {
+      const form = new FormData();
+      form.append('file', new File(['text'], name, { type: 'text/plain' }));
+      const init = { method: 'POST', body: form, headers: { authorization: `Bearer ${ada.token}` } };
+      expect((await fetch(`${service.url}/api/v1/${list.path}/${files}/${entry.uuid}/files`, init)).ok).toBe(true);
+    }
+  };
+  await add('../../up', 'plan.txt', 'plan.txt');
+  await add('..', 'a.txt');
+  const answer = await ask(ada, 'POST', `${list.path}/export-files`, { filter: null });
+  const names = Object.values<any>(answer).flatMap(({ Files }) => Object.keys(Files));
+  expect([Object.keys(answer).sort(), names.sort()]).toEqual([
+    ['_', '_.._up'],
+    ['a.txt', 'plan (2).txt', 'plan.txt'],
+  ]);
+});
+
+it('refuses those without a right, and questions that it cannot read', async () => {
+  const eve = await signUp(service, 'Eve');
+  const paths = ['simple-export', 'export?exportFormat=csv'].map((path) => `${list.path}/${path}`);
+  const codes = [...paths, `workspaces/${list.workspaceId}/export?exportFormat=json`].map((path) => codeOf(eve, 'GET', path));
+  expect(await Promise.all([...codes, codeOf(eve, 'POST', `${list.path}/export-files`, {})])).toEqual(['C2', 'C2', 'C2', 'C2']);
+  const wrong = ['filter={', 'filter=[]', 'exportFormat=exe', 'orderBy=1'].map((query) => codeOf(ada, 'GET', `${paths[0]}?${query}`));
+  expect(await Promise.all(wrong)).toEqual(['C21', 'C21', 'C21', 'C21']);
+});

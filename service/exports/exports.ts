@@ -1,0 +1,216 @@
+import { groupBy, keyBy, omitBy, pick, sortBy } from 'lodash-es';
+import { filterAndPage } from '../../src/shared/compute/filterAndPage';
+import { manualOrder } from '../../src/shared/compute/listData';
+import {
+  type Activity,
+  CODES,
+  type ExportedFiles,
+  type FileRecord,
+  type FilterTree,
+  type Json,
+  type List,
+  type ListElement,
+  type ListEntry,
+  type OrderTerm,
+  type Uuid,
+} from '../../src/shared/records';
+import { isTaskDone } from '../../src/shared/utils/tasks';
+import { activityPage } from '../activity/activities';
+import { bySortOrder } from '../db/sortOrder';
+import { listDataOf } from '../entries/answers';
+import { taskDataOf } from '../entries/changes';
+import { checklistLines, makeValueTexts, UNTITLED } from '../entries/valueTexts';
+import { categoryOf, isOfCategory } from '../lists/elements';
+
+interface Selection {
+  filter?: FilterTree | null;
+  orderBy?: readonly OrderTerm[] | null;
+  includeDeprecatedEntries?: boolean;
+}
+
+/** What the caller may see of a list: its fields in their order, and the chosen entries. */
+function readList(list: List, { filter, orderBy, includeDeprecatedEntries }: Selection) {
+  const data = listDataOf(list);
+  const elements = Object.values(data.listElementsByUuid).sort(bySortOrder);
+  const order = orderBy?.length ? orderBy : manualOrder;
+  const limit = data.listEntries.length;
+  return { elements, entries: filterAndPage({ ...data, filter, orderBy: order, limit, allowDeprecated: includeDeprecatedEntries }) };
+}
+
+/* ------------------------------------------------------------- whole lists */
+
+export interface ListExport extends Selection {
+  dateFormat?: string;
+  /** These fields come first. */
+  elementOrder?: readonly Uuid[];
+  hiddenElements?: readonly Uuid[];
+  includeRichText?: boolean;
+  includeComments?: boolean;
+  includeChecklists?: boolean;
+}
+
+function readColumns(list: List, { elementOrder = [], hiddenElements = [], ...selection }: ListExport) {
+  const { elements, entries } = readList(list, selection);
+  const places = new Map(elementOrder.map((uuid, index) => [uuid, index]));
+  const shown = elements.filter(({ uuid }) => !hiddenElements.includes(uuid));
+  return { entries, elements: sortBy(shown, ({ uuid }) => places.get(uuid) ?? places.size) };
+}
+
+/** What is said about each entry, newest first. */
+function commentsByEntry({ id }: List): Partial<Record<number, Activity[]>> {
+  const comments: Activity[] = [];
+  for (let isThereMore = true; isThereMore; ) {
+    const page = activityPage({ listIds: [id] }, { filter: CODES.activityFilters.COMMENTS, skip: comments.length, limit: 1000 });
+    comments.push(...page.activities);
+    isThereMore = page.thereAreMoreResults;
+  }
+  return groupBy(
+    comments.filter(({ deprecated_at }) => !deprecated_at),
+    'listEntryId',
+  );
+}
+
+const attachmentsOf = ({ enrichments }: Activity) => enrichments.flatMap(({ file, data }) => file?.fileName ?? data?.url ?? []).join(', ');
+
+/** Spreadsheets compute what begins like this. A number only looks like it. */
+const isFormula = (text: string) => /^[=+\-@\t\r]/.test(text) && !/^[+-][\d.,]+$/.test(text);
+
+/** A line for each entry below one with the names of the columns. */
+export function toCsv(
+  list: List,
+  { quoted = false, delimiter = ',', ...wanted }: ListExport & { quoted?: boolean; delimiter?: string },
+): string {
+  const { includeRichText = true, includeComments = true, includeChecklists = true, dateFormat } = wanted;
+  const { elements, entries } = readColumns(list, wanted);
+  const { textOf, stampText } = makeValueTexts({ dateFormat, withMarkup: includeRichText });
+  const comments = includeComments ? commentsByEntry(list) : {};
+  const commentText = (comment: Activity) => {
+    const said = [attachmentsOf(comment), comment.message].filter(Boolean).join('\n');
+    return `${comment.userDisplayname ?? ''} (${stampText(comment.created_at)}) > ${said}`;
+  };
+
+  const columns: [name: string, read: (entry: ListEntry) => string][] = [
+    ['Id', ({ id }) => String(id)],
+    ...elements.map((element): [string, (entry: ListEntry) => string] => [element.name, (entry) => textOf(element, entry)]),
+  ];
+  if (includeChecklists) columns.push(['Checklists', (entry) => checklistLines(entry).join('\n')]);
+  if (includeComments) columns.push(['Comments', ({ id }) => (comments[id] ?? []).map(commentText).join('\n')]);
+
+  const toCell = (text: string) => {
+    const harmless = isFormula(text) ? `'${text}` : text;
+    return quoted || /["\r\n]/.test(harmless) || harmless.includes(delimiter) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
+  };
+  const rows = [columns.map(([name]) => name), ...entries.map((entry) => columns.map(([, read]) => read(entry)))];
+  return rows.map((cells) => cells.map(toCell).join(delimiter)).join('\r\n');
+}
+
+/** The records as clients know them, without what only concerns how they look. */
+export function toDocument(list: List, wanted: ListExport): Json {
+  const { includeComments = true, includeChecklists = true } = wanted;
+  const { elements, entries } = readColumns(list, wanted);
+  const shown = keyBy(elements, 'uuid');
+  const comments = includeComments ? commentsByEntry(list) : {};
+  const isLeftOut = (_: unknown, key: string) =>
+    (key.charAt(36) === '_' && !shown[key.slice(0, 36)]) || (key === 'checklists' && !includeChecklists);
+  return {
+    ...pick(list, 'id', 'uuid', 'name', 'description', 'itemName', 'itemNamePlural', 'created_at'),
+    elements: elements.map((element) => ({
+      ...pick(element, 'id', 'uuid', 'name', 'description', 'isPrimary', 'elementData'),
+      category: categoryOf(element).name,
+    })),
+    entries: entries.map((entry) => ({
+      ...omitBy(entry, isLeftOut),
+      ...(includeComments
+        ? {
+            comments: (comments[entry.id] ?? []).map((comment) => ({
+              ...pick(comment, 'uuid', 'created_at', 'userDisplayname', 'message'),
+              attachments: attachmentsOf(comment),
+            })),
+          }
+        : {}),
+    })),
+  } as unknown as Json;
+}
+
+/* ----------------------------------------------------- to read, mail, print */
+
+export interface SimpleExport extends Selection {
+  showTaskCheckbox?: boolean;
+  dateFormat?: string;
+  /** All when absent. */
+  includedElementIds?: readonly number[];
+  includeChecklists?: boolean;
+}
+
+/** An entry as somebody would note it down. */
+export interface Note {
+  title: string;
+  /** Null: it is no task, or nobody asked. */
+  isDone: boolean | null;
+  /** "Name: value" of every field that says something, then the checklists. */
+  lines: string[];
+}
+
+export function toNotes(list: List, { showTaskCheckbox = true, includeChecklists, includedElementIds, ...wanted }: SimpleExport): Note[] {
+  const { elements, entries } = readList(list, wanted);
+  const { textOf } = makeValueTexts(wanted);
+  const task = showTaskCheckbox ? taskDataOf(list) : null;
+  const isNoted = (element: ListElement) =>
+    // when something was changed, and by whom, is no part of a note, and the box tells the state of a task
+    !categoryOf(element).isStatic && element.id !== task?.listElement.id && (includedElementIds?.includes(element.id) ?? true);
+  const noted = elements.filter((element) => !element.isPrimary && isNoted(element));
+  return entries.map((entry) => ({
+    title: entry.displayString || UNTITLED,
+    isDone: task && isTaskDone(entry, task),
+    lines: [
+      ...noted.flatMap((element) => {
+        const text = textOf(element, entry);
+        return text ? `${element.name}: ${text}` : [];
+      }),
+      ...(includeChecklists ? checklistLines(entry) : []),
+    ],
+  }));
+}
+
+export const toPlainNotes = (notes: readonly Note[], delimiter = '\n'): string =>
+  notes
+    .flatMap(({ title, isDone, lines }) => [
+      isDone === null ? title : `[${isDone ? 'x' : ' '}] ${title}`,
+      ...lines.map((line) => `  ${line}`),
+    ])
+    .join(delimiter);
+
+/* ------------------------------------------------------------------- files */
+
+/** Clients make folders and files of the names: none may lead out of its folder or be taken twice. */
+function nameFor(taken: object, wanted: string): string {
+  const safe =
+    wanted
+      .replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
+      .trim()
+      .slice(0, 100)
+      .replace(/^\.+|[. ]+$/g, '') || '_';
+  const [, stem, ending] = /^(.*?)(\.\w{1,8})?$/.exec(safe)!;
+  let name = safe;
+  for (let count = 2; Object.hasOwn(taken, name); count++) name = `${stem} (${count})${ending ?? ''}`;
+  return name;
+}
+
+/** The files of the entries by entry and field. What is only a link has no bytes to take along. */
+export function listFiles(list: List, selection: Selection): ExportedFiles {
+  const { elements, entries } = readList(list, selection);
+  const fields = elements.filter(isOfCategory('Files'));
+  const result: ExportedFiles = {};
+  for (const entry of entries) {
+    const ofEntry: ExportedFiles[string] = {};
+    for (const { uuid, name } of fields) {
+      const ofField: Record<string, FileRecord> = {};
+      for (const file of (entry as Record<string, any>)[`${uuid}_filesData`] as FileRecord[]) {
+        if (!file.provider) ofField[nameFor(ofField, file.fileName)] = file;
+      }
+      if (Object.keys(ofField).length) ofEntry[nameFor(ofEntry, name)] = ofField;
+    }
+    if (Object.keys(ofEntry).length) result[nameFor(result, entry.displayString || UNTITLED)] = ofEntry;
+  }
+  return result;
+}

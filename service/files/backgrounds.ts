@@ -1,0 +1,68 @@
+import { apps } from '../../src/shared/editions';
+import type { Background, ResourceTag } from '../../src/shared/records';
+import { may } from '../access/rights';
+import { table } from '../db/database';
+import { caller } from '../http/caller';
+import { backgroundPictures } from './backgroundPictures';
+import { storeFile } from './files';
+
+/** Images of users and lists name their owner; one that names none belongs to the catalogue. */
+export interface StoredBackground extends Background {
+  userId: number | null;
+  listId: number | null;
+}
+
+export const backgrounds = table<StoredBackground>('backgrounds', { columns: ['userId', 'listId', 'type'] });
+
+export const toBackground = ({ userId, listId, ...background }: StoredBackground): Background => background;
+
+export const catalogue = () => backgrounds.where({ userId: null, listId: null });
+
+/** Pictures of people and lists are for those who can see them. */
+export function maySeeBackground({ userId, listId }: StoredBackground) {
+  if (listId) return may(caller().holder, 'getList', 'list', listId);
+  return !userId || caller().user !== null;
+}
+
+type DefaultOf = 'lightDefault' | 'darkDefault';
+
+const tagsOf = (isDefault?: DefaultOf): ResourceTag[] =>
+  Object.values(apps).flatMap(({ type, interfaces: { backgrounds: tags } }) => {
+    const names = [tags.visible, ...(isDefault ? [tags[isDefault]] : [])];
+    return names.map((tag) => ({ appType: type, tag }));
+  });
+
+type Seed = Pick<Background, 'type' | 'theme' | 'colorHex'> & {
+  picture?: keyof typeof backgroundPictures;
+  style?: Background['style'];
+  isDefault?: DefaultOf;
+};
+
+const seeds: Seed[] = [
+  { type: 'adminColor', theme: 'light', colorHex: '#f3f0eb', isDefault: 'lightDefault' },
+  { type: 'adminColor', theme: 'light', colorHex: '#e4ebf3' },
+  { type: 'adminColor', theme: 'dark', colorHex: '#131720', isDefault: 'darkDefault' },
+  { type: 'adminColor', theme: 'dark', colorHex: '#14231f' },
+  { type: 'adminImage', theme: 'lightTransparent', colorHex: '#e6edf4', picture: 'hills' },
+  { type: 'adminTexture', theme: 'light', colorHex: '#f1ede5', picture: 'paper', style: 'tile' },
+  { type: 'adminThemes', theme: 'tron', colorHex: '#050b14', picture: 'grid' },
+  { type: 'adminThemes', theme: 'matrix', colorHex: '#020a04', picture: 'rain' },
+  { type: 'adminThemes', theme: 'ironMan', colorHex: '#2a0608', picture: 'core' },
+];
+
+export function seedBackgrounds() {
+  if (backgrounds.value<number>('count(*)', 'true')) return;
+  for (const { picture, isDefault, style = 'cover', ...background } of seeds) {
+    const bytes = picture && Buffer.from(backgroundPictures[picture]());
+    const file = bytes && storeFile({ name: `${picture}.svg`, type: 'image/svg+xml', bytes }, { audience: 'everybody' });
+    backgrounds.insert({
+      ...background,
+      style: file ? style : null,
+      fileId: file?.shortId ?? null,
+      previewFileShortId: null,
+      resourceTags: tagsOf(isDefault),
+      userId: null,
+      listId: null,
+    });
+  }
+}

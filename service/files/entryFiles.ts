@@ -1,0 +1,62 @@
+import type { FileRecord, List, ListElement } from '../../src/shared/records';
+import { type Grant, grantOf } from '../access/rights';
+import { activities } from '../activity/activities';
+import { isWithheld, listDataOf, visibleOf } from '../entries/answers';
+import { entriesOf, writeEntry } from '../entries/store';
+import { caller } from '../http/caller';
+import { failure } from '../http/errors';
+import { elements, findElement, isOfCategory, isVisible } from '../lists/elements';
+import { files, type StoredFile, toFileRecord } from './files';
+
+/** Files of lists: those in fields of entries, of comments, and of the lists themselves. */
+
+export function findFilesField(list: List, allId: string): ListElement {
+  const element = findElement(list.id, allId);
+  if (!isOfCategory('Files')(element)) throw failure('API_VALIDATION_FAILED', 'This field holds no files.');
+  return element;
+}
+
+/** Whether a member from whom parts of a list are withheld may have a file of it. */
+export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): boolean {
+  const listId = file.listId!;
+  const element = elements.get(file.elementId);
+  if (element && !isVisible(element, grant)) return false;
+  if (!isWithheld(grant)) return true;
+  const holders = element
+    ? [...entriesOf(listId).values()].filter((entry) => entry[`${element.uuid}_files`]?.includes(file.id))
+    : activities
+        .where({ listId })
+        .filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id))
+        .flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
+  // a file of no entry belongs to the list itself, or its owner is about to put it into a field
+  return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || !element;
+}
+
+function changeHolders({ id, elementId }: StoredFile, change: (ids: readonly number[]) => readonly number[]): void {
+  const element = elements.get(elementId);
+  if (!element) return;
+  const key = `${element.uuid}_files`;
+  for (const entry of [...entriesOf(element.listId).values()]) {
+    if (entry[key]?.includes(id)) writeEntry(entry.id, { [key]: change(entry[key]) });
+  }
+}
+
+/** Takes a file out of all entries that name it. */
+export const forgetFile = (file: StoredFile) => changeHolders(file, (ids) => ids.filter((id) => id !== file.id));
+
+/** Entries show the names of their files: clients have to read them again. */
+export const refreshHolders = (file: StoredFile) => changeHolders(file, (ids) => ids);
+
+/** The files in live entries of a list, and those of the list itself, as the caller may see them. */
+export function filesOfList(list: List): FileRecord[] {
+  const { listEntries, listElementsByUuid } = listDataOf(list);
+  const fields = Object.values(listElementsByUuid).filter(isOfCategory('Files'));
+  const ofEntries = listEntries
+    .filter(({ deprecated_at }) => !deprecated_at)
+    .flatMap((entry) => fields.flatMap(({ uuid }) => ((entry as Record<string, any>)[`${uuid}_filesData`] ?? []) as FileRecord[]));
+  const pictures = new Set([list.imageId, list.coverImageId]);
+  const own = files.where({ listId: list.id, elementId: null }).filter(({ id }) => !pictures.has(id));
+  const grant = grantOf(caller().holder, 'list', list.id)!;
+  const shown = own.filter((file) => isFileShown(file, grant)).map(toFileRecord);
+  return [...new Map([...ofEntries, ...shown].map((file) => [file.id, file])).values()];
+}

@@ -1,0 +1,142 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { password, request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+beforeAll(async () => {
+  [service, ada, eve] = await startWith('Ada', 'Eve');
+});
+afterAll(() => service.close());
+
+async function upload(
+  user: { token?: string },
+  path: string,
+  { name = 'plan.txt', type = 'text/plain', text = 'The plan', id = uuid() } = {},
+) {
+  const form = new FormData();
+  form.append('uuid', id);
+  form.append('file', new File([text], name, { type }));
+  const headers = user.token ? { authorization: `Bearer ${user.token}` } : undefined;
+  const answer = await fetch(`${service.url}/api/v1/${path}`, { method: 'POST', body: form, headers });
+  return { status: answer.status, body: await answer.json() };
+}
+const drawing = { name: 'a.svg', type: 'image/svg+xml', text: '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>' };
+const filesField = (list: TestList) => `${list.path}/elements/${list.byName.Files.uuid}`;
+const makeFilesList = () => makeList(ada, [{ name: 'Files', elementcategory: 15 }]);
+
+it('holds files in entries: added, renamed, copied, found, and taken out', async () => {
+  const list = await makeFilesList();
+  const key = `${list.byName.Files.uuid}_files`;
+  const [entry, other] = [await list.add('One'), await list.add('Two')];
+  const id = uuid();
+  const { body: changed } = await upload(ada, `${filesField(list)}/entries/${entry.uuid}/files`, { id });
+  expect(changed[`${list.byName.Files.uuid}_filesData`]).toMatchObject([
+    { uuid: id, fileName: 'plan.txt', size: 8, elementId: list.byName.Files.id },
+  ]);
+  expect((await upload(ada, `${filesField(list)}/entries/${entry.uuid}/files`, { id })).body.error.code).toBe('C14');
+  const [fileId] = changed[key];
+
+  const before = (await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries;
+  await ask(ada, 'POST', `${filesField(list)}/files/${fileId}`, { updateParams: { fileName: 'new.txt' } });
+  expect((await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries > before).toBe(true);
+  const copied = await ask(ada, 'POST', `${list.path}/entries/${other.uuid}/elements/${list.byName.Files.id}/files/copy`, {
+    fileIds: [fileId],
+  });
+  expect([copied[key].length, copied[key][0] === fileId]).toEqual([1, false]);
+  const linked = { fileUrl: 'https://example.com/a.pdf', fileName: 'a.pdf', size: 5, provider: 'dropbox' };
+  const [link] = await ask(ada, 'POST', `${filesField(list)}/fileLinks`, { files: [linked] });
+  await ask(ada, 'PUT', `${list.path}/entries/${other.uuid}`, { [key]: [...copied[key], link.id] });
+
+  const find = (body: object) => ask(ada, 'POST', 'users/me/files', { listIds: [list.id], ...body });
+  const found = await find({ orderBy: [{ column: 'fileName', direction: 'desc' }], limit: 2 });
+  expect([found.total, found.files.map(({ fileName }: any) => fileName)]).toEqual([3, ['new.txt', 'new.txt']]);
+  expect((await find({ searchQuery: 'A.PDF' })).files).toMatchObject([linked]);
+
+  await ask(ada, 'DELETE', `${list.path}/listentries/${other.uuid}/elements/${list.byName.Files.id}/files/${link.id}`);
+  await ask(ada, 'DELETE', `files/${fileId}`);
+  const { One, Two } = await list.byTitle();
+  expect([One[key], Two[key]]).toEqual([[], copied[key]]);
+});
+
+it('gives bytes to those alone who may see where they belong, and nothing in them can run', async () => {
+  const list = await makeFilesList();
+  const entry = await list.add('Secret');
+  const key = `${list.byName.Files.uuid}_files`;
+  const page = { name: '../../<b>"x\r\n.html', type: 'text/html', text: '<script>alert(1)</script>' };
+  const { body } = await upload(ada, `${filesField(list)}/entries/${entry.uuid}/files`, page);
+  const [id] = body[key];
+  const read = (headers: Record<string, string> = {}) => fetch(`${service.url}/api/v1/files/${id}`, { headers });
+  const answer = await read({ cookie: `access_token=${ada.token}` });
+  expect([answer.status, await answer.text(), answer.headers.get('x-content-type-options')]).toEqual([200, page.text, 'nosniff']);
+  expect(answer.headers.get('content-security-policy')).toContain('sandbox');
+
+  const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'open' }] } };
+  const userUUID = await meet(ada, eve);
+  expect((await read({ authorization: `Bearer ${eve.token}` })).status).toBe(404);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'listUser', entryRestrictions: { filter } });
+  const paths = [
+    `files/${id}`,
+    `files/${id}/model`,
+    `files/${id}/thumbnail`,
+    `${list.path}/files/${id}`,
+    `${list.path}/files/${id}/convert`,
+  ];
+  const codes = await Promise.all(paths.map((path) => codeOf(eve, 'GET', path)));
+  expect(codes).toEqual(paths.map(() => 'C2'));
+  expect((await ask(eve, 'POST', 'users/me/files', { listIds: [list.id] })).files).toEqual([]);
+  expect(await codeOf(eve, 'DELETE', `files/${id}`)).toBe('C2');
+
+  const own = await makeList(eve, [{ name: 'Files', elementcategory: 15 }]);
+  const target = await own.add('Mine');
+  expect(
+    await codeOf(eve, 'POST', `${own.path}/entries/${target.uuid}/elements/${own.byName.Files.id}/files/copy`, { fileIds: [id] }),
+  ).toBe('A7');
+  expect((await upload(eve, `${filesField(own)}/fileLinks`)).status).toBe(400);
+  const script = { fileUrl: 'javascript:alert(1)', fileName: 'x', provider: 'link' };
+  expect(await codeOf(eve, 'POST', `${filesField(own)}/fileLinks`, { files: [script] })).toBe('C21');
+  expect((await request(service.url, 'GET', `/api/v1/files/${id}/model`)).body.error.code).toBe('C2');
+});
+
+it('keeps the files of a list from those who have left it, and lets visitors only add theirs', async () => {
+  const list = await makeFilesList();
+  const key = `${list.byName.Files.uuid}_files`;
+  const userUUID = await meet(ada, eve);
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'listUser' });
+  const [{ id }] = (await upload(eve, `${filesField(list)}/files`)).body;
+  expect(await codeOf(eve, 'GET', `files/${id}`)).toBeUndefined();
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
+  expect([await codeOf(eve, 'GET', `files/${id}`), await codeOf(eve, 'DELETE', `files/${id}`)]).toEqual(['C2', 'C2']);
+
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  const [sent] = (await upload({}, `${filesField(list)}/files`)).body;
+  const submit = (files: number[]) => request(service.url, 'POST', `/api/v1/${list.path}/entries`, { [list.title]: 'Form', [key]: files });
+  expect((await submit([sent.id, id])).body[key]).toEqual([sent.id]);
+  expect((await submit([sent.id])).body[key]).toEqual([]);
+  expect((await request(service.url, 'GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
+});
+
+it('makes a background of a picture without taking it away from its owner', async () => {
+  const { body: owner } = await upload(ada, 'users/me/image', drawing);
+  const picture = owner.imageLink.split('/').at(-1);
+  const list = await makeList(eve);
+  const background = await ask(eve, 'POST', `backgrounds/${list.path}`, { fileId: picture });
+  expect(await codeOf(ada, 'GET', `files/${picture}`)).toBeUndefined();
+
+  await ask(eve, 'PUT', `${list.path}/background`, { backgroundId: background.id });
+  const read = () => request(service.url, 'GET', `/api/v1/files/${background.fileId}`);
+  expect((await read()).status).toBe(404);
+  await ask(eve, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  expect((await read()).body).toBe(drawing.text);
+});
+
+it('leaves an organization its picture when the account goes that brought it', async () => {
+  const admin = await signUp(service, 'Gone');
+  const { organizationId } = await ask(admin, 'GET', 'users/me');
+  const { imageId } = (await upload(admin, `organizations/${organizationId}/image`, drawing)).body;
+  const [own] = (await upload(admin, 'files', drawing)).body;
+  await ask(admin, 'DELETE', 'users/me', { password });
+  expect((await ada.request('GET', `/api/v1/files/${imageId}`)).body).toBe(drawing.text);
+  expect(await codeOf(ada, 'GET', `files/${own.id}/model`)).toBe('C2');
+});

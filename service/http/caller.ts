@@ -1,0 +1,73 @@
+import { isEqual } from 'lodash-es';
+import { host, runOnServer } from '../../src/shared/host';
+import type { AppType } from '../../src/shared/records';
+import type { Holder } from '../access/rights';
+import type { Session, StoredUser } from '../db/tables';
+import type { Push } from './pushes';
+
+/** Who sent the request that is being answered. */
+export interface Caller {
+  user: StoredUser | null;
+  session: Session | null;
+  /** Only the caller knows it; here lies its hash. */
+  token: string | null;
+  holder: Holder;
+  /** The sender's own connection: it gets no push for what it did itself. */
+  sparkId: string | null;
+  /** With what visitors send: they have to solve one. */
+  captcha: { key: string; solution: string };
+  appType: AppType;
+  language: string;
+  ip: string;
+  /** The address under which the caller reaches the service, for links in mails. */
+  origin: string;
+}
+
+let current: { caller: Caller; pushes: Push[] } | null = null;
+
+function request() {
+  if (!current) throw new Error('This needs a request that is being answered.');
+  return current;
+}
+
+/** Handlers never wait, so there is one caller at a time and nobody has to pass it on. */
+export const caller = () => request().caller;
+
+/** Whether a program of others acts for the user: it is given nothing that would outlast what he has allowed. */
+export const isProgram = () => Boolean(caller().session?.clientId);
+
+/** Sends the push once the transaction is stored. What only says "there is something new" is said once for a request. */
+export function queuePush(push: Push) {
+  const { pushes } = request();
+  const same =
+    push.message.messagetype === 'sync' &&
+    pushes.find(({ message, to }) => isEqual({ message, to }, { message: push.message, to: push.to }));
+  if (same) same.toSender ||= push.toSender;
+  else pushes.push(push);
+}
+
+/** Runs `work` for the caller and answers its result with the pushes that it caused. */
+export function answering<Result>(caller: Caller, work: () => Result): { result: Result; pushes: Push[] } {
+  const outer = current;
+  const { weAreOnTheClient } = host;
+  current = { caller, pushes: [] };
+  // dates are those of the user's time zone, also where a client runs in the same process
+  runOnServer();
+  try {
+    return { result: work(), pushes: current.pushes };
+  } finally {
+    current = outer;
+    host.weAreOnTheClient = weAreOnTheClient;
+  }
+}
+
+/** Runs `work` as if somebody else had asked: for what they are told, which holds only what they may see. */
+export function seenBy<Result>(user: StoredUser, work: () => Result): Result {
+  const outer = request();
+  current = { ...outer, caller: { ...outer.caller, user, session: null, token: null, holder: { userId: user.id } } };
+  try {
+    return work();
+  } finally {
+    current = outer;
+  }
+}

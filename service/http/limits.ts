@@ -1,0 +1,41 @@
+import { serviceKey } from '../db/database';
+import { failure } from './errors';
+
+/** The counts live outside the database: a try that fails takes back what it stored, but still counts. */
+const counts = new Map<string, { count: number; until: number }>();
+let nextCleaning = 0;
+
+function add(what: string, minutes: number) {
+  const time = Date.now();
+  if (time > nextCleaning) {
+    for (const [key, { until }] of counts) if (until < time) counts.delete(key);
+    nextCleaning = time + 60_000;
+  }
+  const key = `${serviceKey().toString('base64')}/${what}`;
+  const known = counts.get(key);
+  const entry = known && known.until > time ? known : { count: 0, until: time + minutes * 60_000 };
+  counts.set(key, entry);
+  entry.count++;
+  return { ...entry, forget: () => void counts.delete(key) };
+}
+
+/** Counts a try, and refuses it once there were too many. Answers the function that forgets them. */
+export function limitTries(what: string, most: number, minutes: number) {
+  const { count, forget } = add(what, minutes);
+  if (count > most) throw failure('API_LIMIT_EXCEEDED');
+  return forget;
+}
+
+/** Synchronization asks much, and this service serves one machine. */
+const REQUESTS_A_MINUTE = 60_000;
+
+/** Counts a request of somebody and answers the headers that tell clients how many are left. */
+export function limitRequests(who: string): Record<string, string> {
+  const { count, until } = add(`requests of ${who}`, 1);
+  if (count > REQUESTS_A_MINUTE) throw failure('API_LIMIT_EXCEEDED');
+  return {
+    'x-ratelimit-limit': String(REQUESTS_A_MINUTE),
+    'x-ratelimit-remaining': String(REQUESTS_A_MINUTE - count),
+    'x-ratelimit-reset': String(Math.ceil(until / 1000)),
+  };
+}

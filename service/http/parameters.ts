@@ -1,0 +1,127 @@
+import type { Json } from '../../src/shared/records';
+import { failure } from './errors';
+
+/**
+ * What a request may carry. A check answers the value with its type, or fails and names the parameter. Queries are text, so
+ * numbers and booleans may come as such.
+ */
+export type Check<Value> = ((value: unknown, name: string) => Value) & { isOptional?: true };
+export type Fields = Record<string, Check<any>>;
+type OptionalKey<F extends Fields> = { [Key in keyof F]: F[Key] extends { isOptional: true } ? Key : never }[keyof F];
+export type Values<F extends Fields> = { [Key in Exclude<keyof F, OptionalKey<F>>]: ReturnType<F[Key]> } & {
+  [Key in OptionalKey<F>]?: ReturnType<F[Key]>;
+};
+
+const wrong = (name: string, wanted: string) => failure('API_VALIDATION_FAILED', `"${name}" must be ${wanted}.`);
+
+const matching =
+  (pattern: RegExp, wanted: string): Check<string> =>
+  (value, name) => {
+    if (typeof value !== 'string' || !pattern.test(value)) throw wrong(name, wanted);
+    return value;
+  };
+
+export const text: Check<string> = (value, name) => {
+  if (typeof value !== 'string') throw wrong(name, 'a text');
+  return value;
+};
+
+/** A text with something in it; blanks around it go. */
+export const filledText: Check<string> = (value, name) => {
+  const trimmed = text(value, name).trim();
+  if (!trimmed) throw wrong(name, 'a text that is not empty');
+  return trimmed;
+};
+
+export const number: Check<number> = (value, name) => {
+  const result = typeof value === 'string' && value.trim() ? Number(value) : value;
+  if (typeof result !== 'number' || !Number.isFinite(result)) throw wrong(name, 'a number');
+  return result;
+};
+
+/** An id, a count or a place: never a fraction, never beyond what numbers hold exactly. */
+export const integer: Check<number> = (value, name) => {
+  const result = number(value, name);
+  if (!Number.isSafeInteger(result)) throw wrong(name, 'a whole number');
+  return result;
+};
+
+export const boolean: Check<boolean> = (value, name) => {
+  if (value !== true && value !== false && value !== 'true' && value !== 'false') throw wrong(name, 'true or false');
+  return value === true || value === 'true';
+};
+
+export const uuid = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i, 'a uuid');
+export const day = matching(/^\d{4}-\d\d-\d\d$/, 'a day such as 2024-03-05');
+
+export const stamp: Check<string> = (value, name) => {
+  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
+  if (Number.isNaN(time)) throw wrong(name, 'a time such as 2024-03-05T08:00:00.000Z');
+  return new Date(time).toISOString();
+};
+
+/** An id, short id or uuid. */
+export const allId: Check<string | number> = (value, name) => {
+  if (typeof value !== 'string' && typeof value !== 'number') throw wrong(name, 'an id, short id or uuid');
+  return value;
+};
+
+/** Anything that JSON can hold. */
+export const json: Check<any> = (value) => value as Json;
+
+/** An object whose keys are not known beforehand. */
+export const record: Check<Record<string, any>> = (value, name) => {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw wrong(name, 'an object');
+  return value as Record<string, any>;
+};
+
+export const oneOf =
+  <const Value extends string | number>(...values: readonly Value[]): Check<Value> =>
+  (value, name) => {
+    const result = values.find((known) => known === value || String(known) === value);
+    if (result === undefined) throw wrong(name, `one of ${values.join(', ')}`);
+    return result;
+  };
+
+/** A single value counts as a list of one: queries cannot tell them apart. */
+export const listOf =
+  <Value>(check: Check<Value>): Check<Value[]> =>
+  (value, name) =>
+    (Array.isArray(value) ? value : [value]).map((item, index) => check(item, `${name}[${index}]`));
+
+/** Of a query, where everything is text: what is no plain value comes as JSON. A key that is repeated gives a list. */
+export const inJson =
+  <Value>(check: Check<Value>): Check<Value> =>
+  (value, name) => {
+    const read = (item: unknown): unknown => {
+      if (typeof item !== 'string') return item;
+      try {
+        return JSON.parse(item);
+      } catch {
+        throw wrong(name, 'JSON');
+      }
+    };
+    return check(Array.isArray(value) ? value.flatMap(read) : read(value), name);
+  };
+
+export const orNull =
+  <Value>(check: Check<Value>): Check<Value | null> =>
+  (value, name) =>
+    value === null ? null : check(value, name);
+
+export const optional = <Value>(check: Check<Value>) =>
+  Object.assign((value: unknown, name: string) => check(value, name), { isOptional: true as const });
+
+/** The named members of an object; all others are left out, so that nobody changes what is not theirs to change. */
+export const fields =
+  <F extends Fields>(checks: F): Check<Values<F>> =>
+  (value, name) => {
+    const given = record(value ?? {}, name);
+    const result: Record<string, unknown> = {};
+    for (const [key, check] of Object.entries(checks)) {
+      const member = Object.hasOwn(given, key) ? given[key] : undefined;
+      if (member !== undefined) result[key] = check(member, key);
+      else if (!check.isOptional) throw failure('MISSING_PARAMETERS', `"${key}" is missing.`);
+    }
+    return result as Values<F>;
+  };

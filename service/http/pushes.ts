@@ -1,0 +1,166 @@
+import type {
+  AccessChange,
+  CategorySortOrder,
+  Json,
+  List,
+  Notification,
+  PushMessage,
+  RecurrenceRule,
+  Reminder,
+  Subscription,
+  TagAssignment,
+  User,
+  UserTag,
+  View,
+  Workspace,
+} from '../../src/shared/records';
+import type { Permission } from '../../src/shared/roles';
+import { grantOf } from '../access/rights';
+import { toUser } from '../auth/people';
+import { caller, queuePush } from './caller';
+
+/**
+ * What the service says by itself over the push socket. Each function queues one message, which goes out once the change is
+ * stored, to those who may see it at that moment.
+ */
+
+export type Audience =
+  | { users: readonly number[] }
+  | { organizationId: number; users?: readonly number[] }
+  | { listId: number; topic?: 'listentries' | 'activities'; permission?: Permission }
+  | { workspaceId: number; topic?: 'activities'; permission?: Permission };
+
+export interface Push {
+  to: Audience;
+  message: PushMessage;
+  /** Goes to the sender's own connection too. */
+  toSender?: boolean;
+  /** Leaves out every connection with the sender's token. */
+  exceptToken?: boolean;
+  /** What one receiver gets in place of the message. */
+  forUser?: (message: PushMessage, userId: number | null) => PushMessage | null;
+}
+
+type Change = 'create' | 'update' | 'delete';
+
+const maker = (): { user?: User } => {
+  const { user } = caller();
+  // strangers who look at a public list hear of it too: they do not get addresses
+  return user ? { user: toUser(user, { withEmail: false }) } : {};
+};
+const push = (modelName: string, action: PushMessage['action'], rest: Partial<PushMessage>): PushMessage => ({
+  messagetype: 'push',
+  modelName,
+  action,
+  ...rest,
+});
+const sync = (modelName: string, rest: Partial<PushMessage> = {}): PushMessage => ({
+  messagetype: 'sync',
+  modelName,
+  action: 'update',
+  ...rest,
+});
+
+/** Entries of the list changed in any way: one message for a whole request. */
+export const syncEntries = (listId: number, { toSender = false } = {}) =>
+  queuePush({ to: { listId, topic: 'listentries' }, message: sync('entries', { listIdentifier: listId }), toSender });
+
+/** Elements, saved filters or recurrence rules of the list changed. */
+export const syncElements = (listId: number, { toSender = false } = {}) =>
+  queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }), toSender });
+
+export const syncListActivities = (listId: number) =>
+  queuePush({ to: { listId, topic: 'activities' }, message: sync('activities', { action: 'create', listIdentifier: listId }) });
+
+/** Activities or views of the workspace itself. */
+export const syncWorkspaceActivities = (workspaceId: number) =>
+  queuePush({
+    to: { workspaceId, topic: 'activities' },
+    message: sync('activities', { action: 'create', workspaceIdentifier: workspaceId }),
+  });
+
+/** `formerUserIds`: those who have just left get it too. */
+export const syncOrganization = (organizationId: number, formerUserIds: readonly number[] = []) =>
+  queuePush({ to: { organizationId, users: formerUserIds }, message: sync('organization', { organizationId }) });
+
+/** What these users may see or do changed, also through a group. */
+export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, message: sync('accesses'), toSender: true });
+
+export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
+
+/** `to`: who hears of it when nobody can see the list any more. */
+export const pushList = (action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) =>
+  queuePush({ to, message: push('lists', action, { data: list, ...maker() }), toSender });
+
+/** Whoever gets lists with it gets those alone that they can see. */
+export const pushWorkspace = (action: Change, workspace: Workspace, { toSender = action === 'create' } = {}) =>
+  queuePush({
+    to: { workspaceId: workspace.id },
+    message: push('workspace', action, { data: workspace, ...maker() }),
+    toSender,
+    forUser(message, userId) {
+      const lists = workspace.lists?.filter(({ id }) => grantOf({ userId }, 'list', id));
+      return lists ? { ...message, data: { ...workspace, lists } } : message;
+    },
+  });
+
+/** A private view goes to its maker; for everybody else it is gone. */
+export const pushViews = (action: Change, listId: number, views: View[]) =>
+  queuePush({
+    to: { listId },
+    message: push('views', action, { listIdentifier: listId, data: views, ...maker() }),
+    forUser(message, userId) {
+      const seen = views.map((view) => (view.isPublic || view.userId === userId ? view : hidden(view)));
+      const isNew = action === 'create' && seen.every((view, index) => view !== views[index]);
+      return isNew ? null : { ...message, data: seen };
+    },
+  });
+const hidden = (view: View): View => ({
+  ...view,
+  name: '',
+  description: null,
+  settings: {},
+  deprecated_at: view.deprecated_at ?? view.updated_at,
+});
+
+export const pushCategorySortOrder = (order: CategorySortOrder) =>
+  queuePush({ to: { listId: order.listId }, message: push('categories-sort-order', 'update', { data: order, ...maker() }) });
+
+export const pushListAccess = (action: Change, listId: number, change: AccessChange) =>
+  queuePush({
+    to: { listId, permission: 'getListAccesses' },
+    message: push('list-accesses', action, { listIdentifier: listId, data: change }),
+    toSender: true,
+  });
+
+export const pushWorkspaceAccess = (action: Change, workspaceId: number, change: AccessChange) =>
+  queuePush({
+    to: { workspaceId, permission: 'getWorkspaceAccesses' },
+    message: push('workspace-accesses', action, { workspaceIdentifier: workspaceId, data: change }),
+    toSender: true,
+  });
+
+export const pushRecurrenceRule = (action: 'create' | 'delete', rule: RecurrenceRule) =>
+  queuePush({ to: { listId: rule.listId }, message: push('recurrence-rule', action, { data: rule, ...maker() }), toSender: true });
+
+interface OwnThings {
+  tags: UserTag;
+  tagAssignments: TagAssignment[];
+  /** null: read the new ones again. */
+  notifications: Notification[] | null;
+  subscriptions: Subscription[];
+  /** null: read all again. */
+  reminders: Reminder | null;
+  remindertemplates: null;
+}
+/** Something that belongs to one user alone. */
+export const pushToUser = <Kind extends keyof OwnThings>(
+  userId: number,
+  kind: Kind,
+  action: NonNullable<PushMessage['action']>,
+  data: OwnThings[Kind],
+) => queuePush({ to: { users: [userId] }, message: push(kind, action, { data }) });
+
+/** Passed on to the others and never stored, such as "is typing". */
+export const broadcast = (to: Audience, modelName: 'list' | 'entry' | 'workspace', rest: Partial<PushMessage> & { data: Json }) =>
+  queuePush({ to, message: { messagetype: 'broadcast', modelName, ...rest }, exceptToken: true });

@@ -1,0 +1,178 @@
+import type { List, Workspace } from '../../src/shared/records';
+import type { Permission } from '../../src/shared/roles';
+import { demand, type Grant, grantOf } from '../access/rights';
+import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from '../db/tables';
+import { caller } from './caller';
+import { failure, found } from './errors';
+import { type Check, type Fields, fields, record, type Values } from './parameters';
+
+type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
+/** Who may call a route: everybody, signed-in users, operators, or who holds a right on what the address names. */
+export type Access = 'public' | 'user' | 'admin' | `${'list' | 'workspace' | 'organization'}: ${Permission}`;
+
+type ParameterOf<Address extends string> = Address extends `${string}/:${infer Name}/${infer Rest}`
+  ? Name | ParameterOf<`/${Rest}`>
+  : Address extends `${string}/:${infer Name}`
+    ? Name
+    : never;
+
+export interface Upload {
+  uuid?: string;
+  name: string;
+  type: string;
+  bytes: Uint8Array;
+}
+
+type Body = Fields | Check<any>;
+type BodyOf<B extends Body> = B extends Check<infer Value> ? Value : B extends Fields ? Values<B> : never;
+
+/** What a handler is given. */
+export interface Call<Address extends string, A extends Access, Q extends Fields, B extends Body> {
+  params: Record<ParameterOf<Address>, string>;
+  query: Values<Q>;
+  body: BodyOf<B>;
+  /** Who calls: a visitor is null. */
+  user: A extends 'user' | 'admin' ? StoredUser : StoredUser | null;
+  /** What the caller may do with the list, workspace or organization of the address, restrictions included. */
+  grant: Grant;
+  list: A extends `list: ${string}` ? List : never;
+  workspace: A extends `workspace: ${string}` ? Omit<Workspace, 'lists'> : never;
+  organization: A extends `organization: ${string}` ? StoredOrganization : never;
+  /** What stood, when the caller made the change, where the body writes lists whole: for `mergeChanges`. */
+  formerValues: Readonly<Record<string, unknown>>;
+  /** The file that came as form data. */
+  file: Upload;
+  /** For the one route that runs others. */
+  findRoute: Router;
+}
+
+export interface Route {
+  method: Method;
+  path: string;
+  access: Access;
+  query: Fields;
+  body: Body;
+  /** The cookie of the browser lets the caller in: for files and pages that it loads by itself. */
+  cookie: boolean;
+  /** Whom the route serves without the right. */
+  alsoFor: Exception;
+  handle: (call: any) => unknown;
+}
+
+type Exception = (user: StoredUser, params: Record<string, string>) => boolean;
+
+/**
+ * Declares a route. The handler runs in one transaction and answers what is sent: a value as JSON, nothing (204), or a `Reply`.
+ * Calls reach it only with the right and with checked parameters.
+ */
+export function route<const Address extends `${Method} /${string}`, const A extends Access, Q extends Fields = {}, B extends Body = {}>(
+  address: Address,
+  access: A,
+  {
+    query,
+    body,
+    cookie = false,
+    alsoFor = () => false,
+    handle,
+  }: { query?: Q; body?: B; cookie?: boolean; alsoFor?: Exception; handle: (call: Call<Address, A, Q, B>) => unknown },
+): Route {
+  const [method, path] = address.split(' ') as [Method, string];
+  return { method, path, access, query: query ?? {}, body: body ?? {}, cookie, alsoFor, handle };
+}
+
+const isParameter = (segment: string) => segment.startsWith(':');
+const segmentsOf = (path: string) => path.split('/').filter(Boolean);
+
+export interface Match {
+  route: Route;
+  params: Record<string, string>;
+}
+
+/** Finds the route of an address. Fixed segments come before parameters, wherever the routes stand. */
+export function makeRouter(routes: readonly Route[]) {
+  const byShape = new Map<string, { route: Route; segments: string[] }[]>();
+  const shapeOf = (method: string, segments: string[]) => `${method} ${segments.length}`;
+  const rank = (segments: string[]) => segments.map((segment) => (isParameter(segment) ? '1' : '0')).join('');
+
+  const addresses = new Set<string>();
+  for (const route of routes) {
+    const segments = segmentsOf(route.path);
+    const address = `${route.method} /${segments.map((segment) => (isParameter(segment) ? ':' : segment)).join('/')}`;
+    if (addresses.has(address)) throw new Error(`The route "${route.method} ${route.path}" is declared twice.`);
+    addresses.add(address);
+    const shape = shapeOf(route.method, segments);
+    const group = [...(byShape.get(shape) ?? []), { route, segments }];
+    byShape.set(
+      shape,
+      group.sort((one, other) => rank(one.segments).localeCompare(rank(other.segments))),
+    );
+  }
+
+  return (method: string, path: string): Match | null => {
+    const given = segmentsOf(path);
+    for (const { route, segments } of byShape.get(shapeOf(method, given)) ?? []) {
+      if (!segments.every((segment, index) => isParameter(segment) || segment === given[index])) continue;
+      const params = segments.flatMap((segment, index) => (isParameter(segment) ? [[segment.slice(1), decode(given[index])]] : []));
+      return { route, params: Object.fromEntries(params) };
+    }
+    return null;
+  };
+}
+export type Router = ReturnType<typeof makeRouter>;
+
+function decode(segment: string) {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    throw failure('BAD_REQUEST', 'The address is not encoded correctly.');
+  }
+}
+
+const nothing: Grant = { roleId: null, permissions: [] };
+
+const tablesOf = { list: lists, workspace: workspaces, organization: organizations };
+
+/** What an access such as `list: updateList` gives to the handler; it fails without the right. */
+function admit({ access, alsoFor }: Route, params: Record<string, string>) {
+  const { user } = caller();
+  if (access === 'public') return {};
+  if (access === 'user' || access === 'admin') {
+    if (!user) throw failure('UNAUTHENTICATED');
+    if (access === 'admin' && !user.isSuperAdmin) throw failure('MISSING_PERMISSIONS');
+    return {};
+  }
+  const [resource, permission] = access.split(': ') as ['list' | 'workspace' | 'organization', Permission];
+  const [, id] = Object.entries(params).find(([name]) => new RegExp(`^(source)?${resource}(All)?Id$`, 'i').test(name))!;
+  const thing = found(tablesOf[resource].find(id));
+  const isException = user !== null && alsoFor(user, params);
+  return {
+    [resource]: thing,
+    grant: isException ? (grantOf(caller().holder, resource, thing.id) ?? nothing) : demand(permission, resource, thing.id),
+  };
+}
+
+/** What comes with a request, or with a member of a transaction. */
+export interface Given {
+  query?: unknown;
+  body?: unknown;
+  formerValues?: unknown;
+  file?: Upload;
+}
+
+/** Runs a route for the caller: the same way for a request and for a member of a transaction. */
+export function runRoute({ route, params }: Match, given: Given, findRoute: Router): unknown {
+  const admitted = admit(route, params);
+  return route.handle({
+    params,
+    query: fields(route.query)(given.query, 'query'),
+    body: typeof route.body === 'function' ? route.body(given.body, 'body') : fields(route.body)(given.body, 'body'),
+    user: caller().user,
+    formerValues: record(given.formerValues ?? {}, 'formerValues'),
+    get file() {
+      if (!given.file) throw failure('MISSING_PARAMETERS', '"file" is missing.');
+      return given.file;
+    },
+    findRoute,
+    ...admitted,
+  });
+}

@@ -1,0 +1,174 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { v4 as uuid } from 'uuid';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { PushMessage, RoomsMessage } from '../../src/shared/records';
+import { grantOf, type Holder } from '../access/rights';
+import { addressOf } from '../auth/identify';
+import { hashToken } from '../auth/secrets';
+import { accesses, sessions } from '../db/tables';
+import type { Caller } from './caller';
+import type { Audience, Push } from './pushes';
+
+interface Room {
+  holder: Holder;
+  sessionId: number | null;
+}
+
+interface Connection {
+  id: string;
+  socket: WebSocket;
+  ip: string;
+  rooms: Map<string, Room>;
+}
+
+const HEARTBEAT_INTERVAL = 30_000;
+const MAXIMAL_MESSAGE = 4 * 1024 * 1024;
+
+const userRoom = /^tavrin_room_(user|userlistentries|useractivities)_(\d{1,15})$/;
+const resourceRoom = /^tavrin_room_(list|workspace)_(\d{1,15})(?:_(listentries|activities))?$/;
+const topicOfUserRoom = { user: undefined, userlistentries: 'listentries', useractivities: 'activities' } as const;
+
+/** Whether somebody may enter a room: users their own ones, and everybody those of what they can see. */
+function mayEnter(name: string, holder: Holder) {
+  const [, , ownerId] = userRoom.exec(name) ?? [];
+  if (ownerId) return holder.userId === Number(ownerId);
+  const [, resource, id] = resourceRoom.exec(name) ?? [];
+  return id ? grantOf(holder, resource as 'list' | 'workspace', Number(id)) !== null : false;
+}
+
+/** What is open to everybody is told to those who look at it, not to every user there is. */
+function mayHear(to: Audience, room: string, holder: Holder) {
+  if ('organizationId' in to) {
+    return grantOf(holder, 'organization', to.organizationId) !== null || (to.users ?? []).includes(holder.userId ?? 0);
+  }
+  if ('users' in to) return to.users.includes(holder.userId ?? 0);
+  const [resource, id] = 'listId' in to ? (['list', to.listId] as const) : (['workspace', to.workspaceId] as const);
+  const grant = grantOf(holder, resource, id);
+  if (!grant || (grant.isPublic && userRoom.test(room))) return false;
+  return !to.permission || grant.permissions.includes(to.permission);
+}
+
+/** Whether a message belongs into a room, leaving rights aside. */
+function belongs(to: Audience, name: string) {
+  const topic = 'topic' in to ? to.topic : undefined;
+  const [, kind] = userRoom.exec(name) ?? [];
+  if (kind) return topicOfUserRoom[kind as keyof typeof topicOfUserRoom] === topic;
+  const target = 'listId' in to ? `list_${to.listId}` : 'workspaceId' in to ? `workspace_${to.workspaceId}` : null;
+  // accesses go to people, not to whoever has the list open
+  const isPersonal = 'permission' in to;
+  return !isPersonal && target !== null && name === `tavrin_room_${target}${topic ? `_${topic}` : ''}`;
+}
+
+/** The per-list rooms that end with a user's room. */
+function endsWith(name: string, left: string) {
+  const [, kind] = userRoom.exec(left) ?? [];
+  const room = resourceRoom.exec(name);
+  return kind !== undefined && room !== null && room[3] === topicOfUserRoom[kind as keyof typeof topicOfUserRoom];
+}
+
+/** The push socket. `read` runs what needs the database. */
+export function makeSockets(read: <Result>(work: () => Result) => Result) {
+  const server = new WebSocketServer({ noServer: true, maxPayload: MAXIMAL_MESSAGE });
+  const connections = new Set<Connection>();
+  let areRefused = false;
+  let sessionsSeen = 0;
+
+  const send = ({ socket }: Connection, message: PushMessage) => socket.readyState === socket.OPEN && socket.send(JSON.stringify(message));
+
+  const heartbeat = setInterval(() => {
+    for (const connection of connections) send(connection, { messagetype: 'heartbeat' });
+  }, HEARTBEAT_INTERVAL);
+  heartbeat.unref();
+
+  function join(connection: Connection, { rooms, accessToken }: RoomsMessage) {
+    const session = accessToken ? sessions.first({ hash: hashToken(accessToken) }) : undefined;
+    if (accessToken && !session) return;
+    const holder = { userId: session?.userId ?? null, accessId: session?.accessId, ip: connection.ip };
+    for (const name of rooms) {
+      if (mayEnter(name, holder)) connection.rooms.set(name, { holder, sessionId: session?.id ?? null });
+    }
+  }
+
+  function leave(connection: Connection, { rooms }: RoomsMessage) {
+    for (const left of rooms) {
+      for (const name of connection.rooms.keys()) if (name === left || endsWith(name, left)) connection.rooms.delete(name);
+    }
+  }
+
+  function receive(connection: Connection, text: string) {
+    const message = parse(text);
+    if (message?.action === 'join') read(() => join(connection, message));
+    if (message?.action === 'leave') leave(connection, message);
+  }
+
+  /** Rooms end with the token with which they were entered. */
+  function leaveRoomsOfEndedSessions() {
+    if (sessions.version() === sessionsSeen) return;
+    sessionsSeen = sessions.version();
+    for (const { rooms } of connections) {
+      for (const [name, { sessionId, holder }] of rooms) {
+        const isOver = sessionId && !(sessions.get(sessionId) && (!holder.accessId || accesses.get(holder.accessId)));
+        if (isOver) rooms.delete(name);
+      }
+    }
+  }
+
+  function deliver({ to, message, toSender, exceptToken, forUser }: Push, { sparkId, session }: Caller) {
+    for (const connection of connections) {
+      if (connection.id === sparkId && !toSender) continue;
+      const rooms = [...connection.rooms];
+      if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) continue;
+      const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder))?.[1];
+      const own = room && (forUser ? forUser(message, room.holder.userId) : message);
+      if (own) send(connection, own);
+    }
+  }
+
+  return {
+    upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+      if (areRefused) return socket.destroy();
+      server.handleUpgrade(request, socket, head, (webSocket) => {
+        const connection: Connection = { id: uuid(), socket: webSocket, ip: addressOf(request), rooms: new Map() };
+        connections.add(connection);
+        webSocket.on('message', (data) => receive(connection, String(data)));
+        webSocket.on('close', () => connections.delete(connection));
+        webSocket.on('error', () => webSocket.terminate());
+        send(connection, { messagetype: 'connection', id: connection.id });
+      });
+    },
+    deliver(pushes: readonly Push[], caller: Caller) {
+      if (!connections.size) return;
+      read(() => {
+        leaveRoomsOfEndedSessions();
+        for (const push of pushes) deliver(push, caller);
+      });
+    },
+    /** Cuts all connections; `refuse` keeps new ones out until it is called with false. */
+    drop({ refuse = false } = {}) {
+      areRefused = refuse;
+      for (const { socket } of connections) socket.terminate();
+    },
+    close() {
+      clearInterval(heartbeat);
+      for (const { socket } of connections) socket.terminate();
+      server.close();
+    },
+  };
+}
+
+function parse(text: string): RoomsMessage | null {
+  try {
+    const message = JSON.parse(text);
+    const isValid =
+      message?.messagetype === 'rooms' &&
+      Array.isArray(message.rooms) &&
+      message.rooms.every((name: unknown) => typeof name === 'string') &&
+      (message.accessToken == null || typeof message.accessToken === 'string');
+    return isValid ? message : null;
+  } catch {
+    return null; // whoever sends something else gets no answer
+  }
+}
+
+export type Sockets = ReturnType<typeof makeSockets>;

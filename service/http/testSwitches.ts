@@ -1,0 +1,55 @@
+import type { IncomingMessage } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ErrorCodeKey } from '../../src/shared/errorCodes';
+import { failure } from './errors';
+import { boolean, fields, integer, listOf, oneOf, optional, text } from './parameters';
+import { type Route, route } from './route';
+import type { Sockets } from './sockets';
+
+const disturbance = fields({
+  /** "POST /api/v1/actions" or "/alive": the beginning of the requests that are meant. */
+  request: text,
+  /** refuse: nothing happens, and the answer is an error; late: answered after `delay`; cut: done, but the answer is lost. */
+  kind: oneOf('refuse', 'late', 'cut'),
+  /** How often; absent: until the switches are set anew. */
+  times: optional(integer),
+  delay: optional(integer),
+  /** Key of the error table, `UNKNOWN_ERROR` when absent. */
+  error: optional(text),
+});
+type Disturbance = ReturnType<typeof disturbance>;
+
+/** What tests do to the service to see how clients bear it. The routes exist only when tests ask for them. */
+export function makeTestSwitches(sockets: Sockets) {
+  let disturbances: Disturbance[] = [];
+
+  const routes: Route[] = [
+    route('PUT /test/disturbances', 'public', {
+      body: { disturbances: listOf(disturbance) },
+      handle: ({ body }) => {
+        disturbances = body.disturbances;
+      },
+    }),
+    route('PUT /test/sockets', 'public', {
+      body: { refuse: optional(boolean) },
+      handle: ({ body }) => sockets.drop(body),
+    }),
+  ];
+
+  return {
+    routes,
+    /** Refuses the request, or answers what has to happen once it is done. */
+    async before(method: string, path: string) {
+      const found = disturbances.find(({ request, times }) => times !== 0 && `${method} ${path}`.includes(request));
+      if (!found || path.startsWith('/test/')) return null;
+      if (found.times) found.times--;
+      if (found.kind === 'refuse') throw failure((found.error ?? 'UNKNOWN_ERROR') as ErrorCodeKey);
+      return {
+        async after(request: IncomingMessage) {
+          if (found.kind === 'late') await wait(found.delay ?? 1000);
+          if (found.kind === 'cut') request.socket.destroy();
+        },
+      };
+    },
+  };
+}

@@ -1,0 +1,134 @@
+import { ACTIONS, type TransactionAnswer, type TransactionMember } from '../../src/shared/records';
+import { grantOf } from '../access/rights';
+import { toCurrentUser } from '../auth/people';
+import { lists, users } from '../db/tables';
+import { touchedPerList } from '../entries/answers';
+import { caller } from './caller';
+import { failure } from './errors';
+import { type Router, runRoute } from './route';
+
+/**
+ * `ACTIONS` says for each action which route does its work and what that route is sent:
+ *
+ *     PUT lists/:listId/entries/:uuid?include=entries <- payload
+ *
+ * `:x` is taken from the identifiers and `$x` from the payload. What stands after the arrow is read by `bodyOf`.
+ */
+interface Recipe {
+  method: string;
+  path: string;
+  query: string;
+  body: string;
+}
+
+const recipes = new Map(
+  Object.entries(ACTIONS).map(([name, text]): [string, Recipe] => {
+    const [, method, path, query = '', body = ''] = /^(\w+) ([^\s?]+)(?:\?(\S+))?(?: <- (.+))?$/.exec(text)!;
+    return [name, { method, path, query, body }];
+  }),
+);
+
+type Member = Pick<TransactionMember, 'identifiers' | 'payload'>;
+
+const at = (value: unknown, path: string): any =>
+  path
+    .split('.')
+    .reduce<any>(
+      (inner, key) => (inner !== null && typeof inner === 'object' && Object.hasOwn(inner, key) ? inner[key] : undefined),
+      value,
+    );
+
+/** Splits at the commas that stand in no bracket. */
+function split(text: string) {
+  const parts = [''];
+  let depth = 0;
+  for (const character of text) {
+    depth += '[{'.includes(character) ? 1 : ']}'.includes(character) ? -1 : 0;
+    if (character === ',' && depth === 0) parts.push('');
+    else parts[parts.length - 1] += character;
+  }
+  return parts.map((part) => part.trim()).filter(Boolean);
+}
+
+/**
+ * | after the arrow | body |
+ * |---|---|
+ * | `payload.entry`, `$toSortUuid` | that part of the payload |
+ * | `payload, uuid of identifiers` | the payload with these identifiers |
+ * | `{ roleId, checklists: payload }` | a record; a name alone is the member of that name |
+ * | `[payload]` | a list of one |
+ */
+export function bodyOf(text: string, member: Member): unknown {
+  const { identifiers, payload } = member;
+  const inner = text.slice(1, -1).trim();
+  if (text === '') return undefined;
+  if (text === 'true' || text === 'false') return text === 'true';
+  if (text.startsWith('[')) return [bodyOf(inner, member)];
+  if (text.startsWith('{')) {
+    const members = split(inner).map((part) => {
+      const [, name, value] = /^(\w+)(?:: (.+))?$/.exec(part)!;
+      return [name, value ? bodyOf(value, member) : (at(payload, name) ?? at(identifiers, name))];
+    });
+    return Object.fromEntries(members);
+  }
+  const [, rest, names] = /^(?:(.+), )?([\w ]+) of identifiers$/.exec(text) ?? [];
+  if (names) {
+    const added = names.split(' and ').map((name) => [name, at(identifiers, name)]);
+    return { ...(rest ? (bodyOf(rest, member) as object) : {}), ...Object.fromEntries(added) };
+  }
+  return text === 'payload' ? payload : at(payload, text.replace(/^(\$|payload\.)/, ''));
+}
+
+function fill(text: string, { identifiers, payload }: Member) {
+  return text.replace(/([:$])([\w.]+)/g, (_, sign: string, name: string) => {
+    const value = sign === ':' ? at(identifiers, name) : at(payload, name);
+    if (typeof value !== 'string' && typeof value !== 'number') throw failure('MISSING_PARAMETERS', `"${name}" is missing.`);
+    return encodeURIComponent(value);
+  });
+}
+
+/** Null is said as such in an address: it means another thing than nothing. */
+const textOf = (value: unknown) => (value === null ? 'null' : value);
+
+/** Leaves out what the payload does not have. */
+const queryOf = (text: string, { payload }: Member) =>
+  Object.fromEntries(
+    split(text.replaceAll('&', ','))
+      .map((pair) => pair.split('='))
+      .map(([key, value]) => [key, value.startsWith('$') ? textOf(at(payload, value.slice(1))) : value]),
+  );
+
+/** The one body that also depends on what is stored: the files that the entry has already stay. */
+function addedFiles({ identifiers, payload }: Member, findRoute: Router) {
+  const entry = runRoute(findRoute('GET', `/api/v1/${fill('lists/:listId/entries/:uuid', { identifiers })}`)!, {}, findRoute);
+  const key = `${at(payload, 'elementUuid')}_files`;
+  const added = (at(payload, 'files') ?? []) as { id: number }[];
+  return { [key]: [...(at(entry, key) ?? []), ...added.map(({ id }) => id)] };
+}
+
+/** Visitors may only send a filled form with its subforms: the form asks for the captcha that counts for all of it. */
+function admitVisitor(members: readonly TransactionMember[]) {
+  const names = members.map(({ action }) => action);
+  const isForm =
+    names.includes('SUBMIT_LIST_ENTRY_FORM') && names.every((name) => name === 'SUBMIT_LIST_ENTRY_FORM' || name === 'CREATE_LIST_ENTRY');
+  if (!isForm) throw failure('UNAUTHENTICATED');
+}
+
+/** Runs the members in order through their routes: all of them, or none. */
+export function runTransaction(members: readonly TransactionMember[], findRoute: Router): TransactionAnswer {
+  const { user, session } = caller();
+  if (!user && !session) admitVisitor(members);
+  for (const member of members) {
+    const recipe = recipes.get(member.action);
+    if (!recipe) throw failure('API_VALIDATION_FAILED', `There is no action "${member.action}".`);
+    const match = findRoute(recipe.method, `/api/v1/${fill(recipe.path, member)}`);
+    if (!match) throw failure('NOT_FOUND', `The action "${member.action}" is not offered.`);
+    const body = member.action === 'ADD_FILES_TO_LIST_ENTRY' ? addedFiles(member, findRoute) : bodyOf(recipe.body, member);
+    runRoute(match, { query: queryOf(recipe.query, member), body, formerValues: member.formerValues }, findRoute);
+  }
+  return {
+    entriesPerList: touchedPerList(),
+    lists: lists.touched().filter(({ id }) => grantOf(caller().holder, 'list', id)),
+    ...(user && users.touched().some(({ id }) => id === user.id) ? { currentUser: toCurrentUser(user.id) } : {}),
+  };
+}

@@ -1,0 +1,142 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, startWith } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+beforeAll(async () => {
+  [service, ada] = await startWith('Ada');
+});
+afterAll(() => service.close());
+
+const options = (...names: string[]) => ({ predefinedCategories: names.map((name) => ({ name })) });
+
+it('computes formulas over fields, trees and other lists, and again when these change', async () => {
+  const tasks = await makeList(ada, [{ name: 'Hours', elementcategory: 2 }]);
+  const list = await makeList(ada, [
+    // it names fields that come after it
+    { name: 'Total', elementcategory: 17, elementData: { formula: '{Own hours} + sum({Tasks:Hours}) + sum({Parts:Total})' } },
+    { name: 'Own hours', elementcategory: 2 },
+    { name: 'Parts', elementcategory: 18 },
+    { name: 'Tasks', elementcategory: 16, elementData: { childListUUID: tasks.uuid } },
+  ]);
+  const key = (name: string, suffix: string) => `${list.byName[name].uuid}_${suffix}`;
+  const totals = async () =>
+    Object.fromEntries(Object.entries(await list.byTitle()).map(([title, entry]) => [title, entry[key('Total', 'value')]]));
+
+  const task = await tasks.add('Dig', { [`${tasks.byName.Hours.uuid}_number`]: 5 });
+  const part = await list.add('Part', { [key('Own hours', 'number')]: 2, [key('Tasks', 'references')]: [task.uuid] });
+  const whole = await list.add('Whole', { [key('Own hours', 'number')]: 1 });
+  await ask(ada, 'PUT', `${list.path}/entries/${whole.uuid}`, { [key('Parts', 'references')]: [part.uuid] });
+  expect(await totals()).toEqual({ Part: 7, Whole: 8 });
+
+  await ask(ada, 'PUT', `${tasks.path}/entries/${task.uuid}`, { [`${tasks.byName.Hours.uuid}_number`]: 6 });
+  expect(await totals()).toEqual({ Part: 8, Whole: 9 });
+  await ask(ada, 'DELETE', `${tasks.path}/entries/${task.uuid}`, {});
+  expect(await totals()).toEqual({ Part: 2, Whole: 3 });
+
+  const change = (formula: string) => codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Total.uuid}`, { elementData: { formula } });
+  expect(await change('Total + 1')).toBe('FORM1');
+  expect(await change('Missing')).toBe('FORM3');
+  expect(await change('sum({Nothing:Hours})')).toBe('FORM4');
+  expect(await change('sum({Tasks:Nothing})')).toBe('FORM5');
+  expect(await change('{Own hours} * 10')).toBeUndefined();
+  expect(await totals()).toEqual({ Part: 20, Whole: 10 });
+  const blocks = await ask(ada, 'GET', `${list.path}/formulaBuildingBlocks`);
+  expect(blocks).toContainEqual({
+    name: 'Tasks',
+    type: 'Reference',
+    elementcategory: 16,
+    formulaElements: [{ name: 'Hours', type: 'Number' }],
+  });
+});
+
+it('removes, restores and deletes a field with its values', async () => {
+  const list = await makeList(ada, [{ name: 'Link', elementcategory: 3 }]);
+  const { uuid } = list.byName.Link;
+  const entry = await list.add('One', { [`${uuid}_link`]: 'https://example.com' });
+  const read = async () => (await ask(ada, 'GET', `${list.path}/entries/${entry.id}`))[`${uuid}_link`];
+  expect(await codeOf(ada, 'DELETE', `${list.path}/deprecated-elements/${uuid}`)).toBe('E3');
+  await ask(ada, 'DELETE', `${list.path}/elements/${uuid}`);
+  expect(await read()).toBeUndefined();
+  const before = (await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries;
+  await ask(ada, 'PUT', `${list.path}/elements/${uuid}/restore`);
+  expect(await read()).toBe('https://example.com');
+  // clients hold the entry without the value
+  expect((await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries > before).toBe(true);
+  await ask(ada, 'DELETE', `${list.path}/elements/${uuid}`);
+  await ask(ada, 'DELETE', `${list.path}/deprecated-elements/${uuid}`);
+  expect((await ask(ada, 'GET', `${list.path}/elements`)).map(({ name }: any) => name)).not.toContain('Link');
+  expect(await codeOf(ada, 'DELETE', `${list.path}/elements/${list.byName.Title.uuid}`)).toBe('E3');
+  expect(await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName['Created at'].uuid}`, { elementData: {} })).toBe('C17');
+  expect(await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Title.uuid}`, { description: 'x'.repeat(65_536) })).toBe('C15');
+});
+
+it('makes another text the title of all entries', async () => {
+  const list = await makeList(ada, [
+    { name: 'Name', elementcategory: 1 },
+    { name: 'Size', elementcategory: 2 },
+  ]);
+  await list.add('Old', { [`${list.byName.Name.uuid}_text`]: 'New' });
+  const answer = await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Name.uuid}/setAsPrimary`);
+  expect(answer.slice(0, 2)).toMatchObject([
+    { name: 'Name', isPrimary: true, sortOrder: 0 },
+    { name: 'Title', isPrimary: false, sortOrder: 1 },
+  ]);
+  expect(Object.keys(await list.byTitle())).toEqual(['New']);
+  expect(await codeOf(ada, 'PUT', `${list.path}/elements/${list.byName.Size.uuid}/setAsPrimary`)).toBe('E3');
+});
+
+it('converts a field into one of another type, and refuses what does not fit at all', async () => {
+  const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
+  const { uuid } = list.byName.Note;
+  await list.add('A', { [`${uuid}_text`]: '3/4/2024' });
+  await list.add('B', { [`${uuid}_text`]: 'later' });
+  const convert = (elementcategory: number, migrationParameters = {}) =>
+    ada.request('PUT', `/api/v1/${list.path}/elements/${uuid}/migrate`, {
+      newElementPrototype: { name: 'New', elementcategory },
+      migrationParameters,
+    });
+  const date = (await convert(4, { dateFormat: 'day', timeFormat: 'no_time' })).body.createdElement;
+  const stage = (await convert(6)).body.createdElement;
+  const { A, B } = await list.byTitle();
+  expect([A[`${date.uuid}_date`], B[`${date.uuid}_date`]]).toEqual(['2024-04-03', null]);
+  expect([A, B].map((entry) => entry[`${stage.uuid}_categories_sort`][0].name)).toEqual(['3/4/2024', 'later']);
+  expect((await convert(2)).body.error.code).toBe('C8');
+  expect((await convert(16)).body.error.code).toBe('C7');
+});
+
+it('keeps the order of a board, and shows new names of options in the entries', async () => {
+  const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: options('A', 'B', 'C') }]);
+  const stage = list.byName.Stage;
+  const [a, b, c] = stage.elementData.predefinedCategories.map(({ id }: any) => id);
+  const entry = await list.add('One', { [`${stage.uuid}_categories`]: [b] });
+  const sort = (toSortId: number[], beforeAnchorId: number[] | -1) =>
+    ask(ada, 'PUT', `${list.path}/elements/${stage.id}/kanbanSort`, { toSortId, beforeAnchorId });
+  expect(await sort([c], [a])).toEqual([[a], [c], [b]]);
+  const board = await ask(ada, 'POST', `${list.path}/entries/filter/kanban`, { filter: null, elementIdX: stage.id });
+  expect(board).toMatchObject({ kanbanSortedCategoryIdsX: [[a], [c], [b]], kanbanData: [{ id: entry.id }], kanbanCountData: { total: 1 } });
+  expect(await ask(ada, 'POST', `${list.path}/category-sort-orders`, {})).toEqual([
+    { listId: list.id, elementId: stage.id, sortedCategoryIds: [[a], [c], [b]] },
+  ]);
+
+  const [first, second, third] = stage.elementData.predefinedCategories;
+  await ask(ada, 'PUT', `${list.path}/elements/${stage.id}`, {
+    elementData: { predefinedCategories: [first, { ...second, name: 'Busy' }, third] },
+  });
+  const page = await ask(ada, 'POST', `${list.path}/entries/sync`, { watermark: { id: entry.id, updated_at: entry.updated_at } });
+  expect(page.listEntries).toMatchObject([{ id: entry.id, [`${stage.uuid}_categories_sort`]: [{ name: 'Busy' }] }]);
+
+  // from a copy older than the third option, which removes the first one
+  const removed = { ...first, deprecated_at: new Date().toISOString() };
+  const changed = await ask(ada, 'PUT', `${list.path}/elements/${stage.id}`, {
+    elementData: { predefinedCategories: [second, removed, { name: 'D' }] },
+  });
+  const now = changed.find(({ id }: any) => id === stage.id).elementData.predefinedCategories;
+  expect(now.map(({ name, deprecated_at }: any) => [name, Boolean(deprecated_at)])).toEqual([
+    ['B', false],
+    ['A', true],
+    ['D', false],
+    ['C', false],
+  ]);
+});

@@ -1,0 +1,400 @@
+import { groupBy, keyBy, omit } from 'lodash-es';
+import { categoryColors } from '../../src/shared/constants/lists';
+import {
+  CODES,
+  ELEMENT_CATEGORIES,
+  type ElementCategory,
+  type ElementData,
+  type FormulaBuildingBlock,
+  type List,
+  type ListElement,
+  type PredefinedCategory,
+  type ResourceTag,
+} from '../../src/shared/records';
+import { type Grant, grantOf } from '../access/rights';
+import { table } from '../db/database';
+import { bySortOrder } from '../db/sortOrder';
+import { lists } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, fields, integer, listOf, optional, orNull, record, text, uuid } from '../http/parameters';
+import { formulaFailure, functionBlocks, type Names, operandsOf, parseFormula, readStored } from './formulas';
+import { givenTag } from './resourceTags';
+
+/** The fields of lists. Options of a field are records of their own, so that each has an id that stays. */
+export const elements = table<ListElement>('elements', {
+  columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
+  dated: ['listId'],
+});
+const options = table<PredefinedCategory>('options', { columns: ['uuid', 'shortId', 'elementId'] });
+
+const MAXIMAL_DESCRIPTION = 65_535;
+const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
+export const categoryOf = (element: Pick<ListElement, 'elementcategory'>): ElementCategory => categoriesById[element.elementcategory];
+const idOfCategory = (name: ElementCategory['name']) => ELEMENT_CATEGORIES.find((category) => category.name === name)!.id;
+export const isOfCategory =
+  (...names: ElementCategory['name'][]) =>
+  (element: Pick<ListElement, 'elementcategory'>) =>
+    names.includes(categoryOf(element).name);
+
+/* ----------------------------------------------------------------- reading */
+
+const known = new Map<number, ListElement[]>();
+let knownFor = '';
+
+/** All fields of a list in their order, removed ones included, each with its options. */
+export function allElementsOf(listId: number): readonly ListElement[] {
+  const state = `${elements.version()} ${options.version()}`;
+  if (state !== knownFor) known.clear();
+  knownFor = state;
+  if (!known.has(listId)) known.set(listId, elements.where({ listId }).map(withOptions).sort(bySortOrder));
+  return known.get(listId)!;
+}
+
+export const elementsOf = (listId: number) => allElementsOf(listId).filter((element) => !element.deprecated_at);
+
+function withOptions(element: ListElement): ListElement {
+  if (categoryOf(element).name !== 'Categories') return element;
+  const predefinedCategories = options.where({ elementId: element.id }).sort((one, other) => one.sortOrder - other.sortOrder);
+  const chosen = (element.businessData.categories ?? []) as number[];
+  const categories_sort = chosen.flatMap((id) => predefinedCategories.find((option) => option.id === id) ?? []);
+  return {
+    ...element,
+    businessData: chosen.length ? { ...element.businessData, categories_sort } : element.businessData,
+    elementData: { ...element.elementData, predefinedCategories },
+  };
+}
+
+let referring: Record<number, ListElement[]> = {};
+let referringFor = -1;
+
+/** The fields of any list that refer to entries of this one. */
+export function elementsReferringTo(listId: number): readonly ListElement[] {
+  if (referringFor !== elements.version()) {
+    const references = elements.where({ elementcategory: idOfCategory('References'), deprecated_at: null });
+    referring = groupBy(references, ({ elementData }) => elementData.childList?.id);
+    referringFor = elements.version();
+  }
+  return referring[listId] ?? [];
+}
+
+/** The field of that id, uuid or short id. */
+export function findElement(listId: number, allId: string | number, { removed = false } = {}): ListElement {
+  const element = found(elements.find(allId));
+  if (element.listId !== listId || (element.deprecated_at && !removed)) throw failure('NOT_FOUND');
+  return found(allElementsOf(listId).find(({ id }) => id === element.id));
+}
+
+/** Titles and system fields are never withheld. */
+export function isVisible(element: ListElement, { elementRestrictions }: Pick<Grant, 'elementRestrictions'>) {
+  if (!elementRestrictions || element.isPrimary || categoryOf(element).isStatic) return true;
+  const isNamed = elementRestrictions.elementIds.includes(element.id);
+  return elementRestrictions.mode === CODES.elementRestrictionModes.ALLOW_LIST ? isNamed : !isNamed;
+}
+
+/** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
+export function toElement(element: ListElement): ListElement {
+  const child = element.elementData.childList && lists.get(element.elementData.childList.id);
+  if (!child) return element;
+  const grant = grantOf(caller().holder, 'list', child.id);
+  const { id, uuid, shortId, name, deprecated_at, itemName, itemNamePlural } = child;
+  return {
+    ...element,
+    elementData: {
+      ...element.elementData,
+      childListUUID: uuid,
+      childList: {
+        ...{ id, uuid, shortId, name: grant ? name : '' },
+        ...(grant ? { deprecated_at, itemName, itemNamePlural } : { ACCESS_DENIED: true }),
+      },
+      childListElements: grant ? elementsOf(child.id).filter((inner) => isVisible(inner, grant)) : [],
+    },
+  };
+}
+
+/** The fields of a list that the caller may see. Where an answer stands for the whole set, removed ones are among them. */
+export function visibleElements(listId: number, { withRemoved = false } = {}): ListElement[] {
+  const grant = found(grantOf(caller().holder, 'list', listId));
+  return (withRemoved ? allElementsOf(listId) : elementsOf(listId)).filter((element) => isVisible(element, grant)).map(toElement);
+}
+
+/* ---------------------------------------------------------------- changing */
+
+const option = fields({
+  id: optional(orNull(integer)),
+  uuid: optional(uuid),
+  name: text,
+  colorHex: optional(orNull(text)),
+  deprecated_at: optional(orNull(text)),
+  resourceTags: optional(orNull(listOf(givenTag))),
+});
+
+export const elementValues = {
+  name: optional(text),
+  description: optional(orNull(text)),
+  businessData: optional(orNull(record)),
+  elementData: optional(orNull(record)),
+  resourceTags: optional(orNull(listOf(givenTag))),
+};
+export const newElement = fields({
+  ...elementValues,
+  uuid: optional(uuid),
+  name: text,
+  elementcategory: integer,
+  isPrimary: optional(orNull(boolean)),
+});
+export type NewElement = ReturnType<typeof newElement>;
+
+const checkDescription = (description: string | null | undefined) => {
+  if (description && description.length > MAXIMAL_DESCRIPTION) throw failure('LIST_ELEMENT_DESCRIPTION_TOO_LONG');
+};
+
+/**
+ * Stores the options in the given order. Whoever removes one says so with `deprecated_at`: those that are missing were added by
+ * somebody else meanwhile, and come last.
+ */
+function storeOptions(element: ListElement, given: unknown): void {
+  const stored = options.where({ elementId: element.id });
+  const named = new Set<number>();
+  const wanted = listOf(option)(given ?? [], 'predefinedCategories');
+  wanted.forEach((values, index) => {
+    const before = stored.find(({ id, uuid }) => id === values.id || uuid === values.uuid);
+    const { id: _, resourceTags, ...rest } = values;
+    const changes = {
+      ...rest,
+      colorHex: values.colorHex ?? categoryColors[index % categoryColors.length].colorHex,
+      sortOrder: index,
+      deprecated_at: values.deprecated_at ?? null,
+    };
+    if (before) {
+      named.add(before.id);
+      const isSame = Object.entries(changes).every(([key, value]) => before[key as keyof PredefinedCategory] === value);
+      if (!isSame) options.update(before.id, changes);
+    } else if (values.id) throw failure('NOT_FOUND', 'There is no such category.');
+    else options.insert({ ...changes, elementId: element.id, listId: element.listId, resourceTags: resourceTags ?? [] });
+  });
+  const others = stored.filter(({ id }) => !named.has(id)).sort((one, other) => one.sortOrder - other.sortOrder);
+  others.forEach(({ id, sortOrder }, index) => {
+    if (sortOrder !== wanted.length + index) options.update(id, { sortOrder: wanted.length + index });
+  });
+}
+
+/** Gives an option an edition's tag, or takes it away. */
+export const changeOptionTags = (id: number, change: (tags: ResourceTag[]) => ResourceTag[]) => {
+  const { resourceTags, elementId } = found(options.get(id));
+  options.update(id, { resourceTags: change(resourceTags) });
+  elements.update(elementId, {});
+};
+
+/** Defaults name options as the client knows them: new ones by uuid. */
+function storeDefaults(element: ListElement): ListElement {
+  const chosen = element.businessData.categories;
+  if (!Array.isArray(chosen)) return element;
+  const own = options.where({ elementId: element.id });
+  const ids = chosen.flatMap((key) => own.find(({ id, uuid }) => id === key || uuid === key)?.id ?? []);
+  return elements.update(element.id, { businessData: { ...omit(element.businessData, 'categories_sort'), categories: ids } });
+}
+
+/** What is worked out anew in every answer is not stored. */
+const withoutWorkedOut = (elementData: ElementData): ElementData =>
+  omit(elementData, ['predefinedCategories', 'childListElements', 'hasMirror']);
+
+/** A field names the other list by its uuid. What follows from that is for the service to say: it leads into lists of other people. */
+function resolveChildList({ childList: _, mirrorElementUUID: __, formulaWithIds: ___, ...elementData }: ElementData): ElementData {
+  if (!elementData.childListUUID) return elementData;
+  const child = lists.first({ uuid: elementData.childListUUID });
+  if (!child || !grantOf(caller().holder, 'list', child.id)) throw failure('NOT_FOUND', 'There is no such list to refer to.');
+  const { id, uuid, shortId, name } = child;
+  return { ...elementData, childList: { id, uuid, shortId, name } };
+}
+
+/** The field of the other list that holds the references back. Who may not make it there goes without. */
+function makeMirror(element: ListElement, list: List): void {
+  const child = element.elementData.childList;
+  if (!child || element.elementData.mirrorElementUUID) return;
+  if (!grantOf(caller().holder, 'list', child.id)?.permissions.includes('createListElements')) return;
+  const { id, uuid, shortId, name } = list;
+  const mirror = insertElement(found(lists.get(child.id)), {
+    name: list.name,
+    elementcategory: element.elementcategory,
+    elementData: { childListUUID: uuid, childList: { id, uuid, shortId, name }, mirrorElementUUID: element.uuid },
+  });
+  elements.update(element.id, { elementData: { ...element.elementData, mirrorElementUUID: mirror.uuid } });
+}
+
+function insertElement(
+  list: List,
+  { uuid, name, description, elementcategory, businessData, elementData, ...rest }: NewElement,
+): ListElement {
+  const category = categoriesById[elementcategory];
+  if (!category) throw failure('API_VALIDATION_FAILED', 'There is no such type of field.');
+  checkDescription(description);
+  const siblings = elements.where({ listId: list.id });
+  const isThere = category.singleton && siblings.some((element) => element.elementcategory === category.id && !element.deprecated_at);
+  if (isThere) throw failure('NOT_ELIGIBLE', 'A list has one such field at most.');
+  const data: ElementData = { ...category.elementDataDefaults, ...elementData };
+  const element = elements.insert({
+    ...(uuid ? { uuid } : {}),
+    listId: list.id,
+    name,
+    description: description ?? null,
+    elementcategory,
+    isPrimary: rest.isPrimary ?? false,
+    sortOrder: Math.max(-1, ...siblings.map(({ sortOrder }) => sortOrder)) + 1,
+    businessData: { ...category.businessDataDefaults, ...businessData },
+    elementData: withoutWorkedOut(data),
+    resourceTags: rest.resourceTags ?? [],
+  });
+  if (category.name === 'Categories') storeOptions(element, data.predefinedCategories);
+  return storeDefaults(element);
+}
+
+/* ---------------------------------------------------------------- formulas */
+
+/** The elements to which a reference leads: those of the other list that the caller may see, or those of the own one in a tree. */
+function elementsBehind(reference: ListElement): readonly ListElement[] {
+  const child = reference.elementData.childList;
+  if (!child) return elementsOf(reference.listId);
+  if (!lists.get(child.id) || lists.get(child.id)?.deprecated_at) throw formulaFailure('FORMULA_DEPRECATED_LIST', reference.name);
+  const grant = grantOf(caller().holder, 'list', child.id);
+  return grant ? elementsOf(child.id).filter((element) => isVisible(element, grant)) : [];
+}
+
+/** Finds fields by the names that users write, or by uuid. */
+function namesIn(listId: number): Names {
+  const own = elementsOf(listId);
+  const find = (elements: readonly ListElement[], name: string, ...types: ElementCategory['name'][]) =>
+    elements.filter(isOfCategory(...types)).find((element) => element.uuid === name || element.name.trim() === name);
+  return {
+    field(name) {
+      const element = find(own, name, 'Number', 'Formula');
+      if (!element) throw formulaFailure('FORMULA_UNKNOWN_ELEMENT', name);
+      return element.uuid;
+    },
+    reference(name) {
+      const element = find(own, name, 'References', 'Subentries');
+      if (!element) throw formulaFailure('FORMULA_UNKNOWN_REFERENCE', name);
+      return element.uuid;
+    },
+    fieldOf(reference, name) {
+      const link = own.find(({ uuid }) => uuid === reference)!;
+      const element = find(elementsBehind(link), name, 'Number', 'Formula');
+      if (!element) throw formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', name, link.name);
+      return element.uuid;
+    },
+  };
+}
+
+/** Fields that a formula reads. Summing up itself over its subentries is fine: trees have an end. */
+function operandsIn({ uuid, listId, elementData }: ListElement): string[] {
+  if (!elementData.formulaWithIds) return [];
+  const isTree = (reference: string) =>
+    elementsOf(listId).some((element) => element.uuid === reference && isOfCategory('Subentries')(element));
+  return operandsOf(readStored(elementData.formulaWithIds)).flatMap((operand) => {
+    if (operand.kind === 'field') return [operand.uuid];
+    return operand.field === uuid && isTree(operand.reference) ? [] : [operand.field];
+  });
+}
+
+/** Checks the formula that a user wrote, and keeps it with the uuids of its fields. */
+function settleFormula(element: ListElement): void {
+  const { formula } = element.elementData;
+  if (!isOfCategory('Formula')(element) || !formula) return;
+  const { withIds } = parseFormula(String(formula), namesIn(element.listId));
+  const settled = elements.update(element.id, { elementData: { ...element.elementData, formulaWithIds: withIds } });
+  const read = new Set(operandsIn(settled));
+  for (const uuid of read) {
+    if (uuid === element.uuid) throw formulaFailure('FORMULA_CYCLIC');
+    const next = elements.first({ uuid });
+    for (const inner of next ? operandsIn(next) : []) read.add(inner);
+  }
+}
+
+/** What formulas of a list can be made of. */
+export function formulaBuildingBlocks(listId: number): FormulaBuildingBlock[] {
+  const seen = visibleElements(listId);
+  const isComputable = isOfCategory('Number', 'Formula');
+  const typeOf = (element: ListElement) => categoryOf(element).name as 'Number' | 'Formula';
+  const numbers = seen.filter(isComputable).map((element) => ({ name: element.name, type: typeOf(element) }));
+  const references = seen.filter(isOfCategory('References', 'Subentries')).map((element) => {
+    const behind = isOfCategory('References')(element) ? (element.elementData.childListElements ?? []) : seen;
+    return {
+      name: element.name,
+      type: 'Reference' as const,
+      elementcategory: element.elementcategory,
+      formulaElements: behind.filter(isComputable).map((inner) => ({ name: inner.name, type: typeOf(inner) })),
+    };
+  });
+  return [...functionBlocks, ...numbers, ...references];
+}
+
+/** Makes a field that a user asks for. */
+export function makeElement(list: List, values: NewElement, { isLast = true } = {}): ListElement {
+  const category = categoriesById[values.elementcategory];
+  if (category?.isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
+  const elementData = resolveChildList((values.elementData ?? {}) as ElementData);
+  const element = insertElement(list, { ...values, isPrimary: false, elementData });
+  if (category?.name === 'References') makeMirror(element, list);
+  // of several new fields a formula may name one that comes after it
+  if (isLast) settleFormula(element);
+  return findElement(list.id, element.id);
+}
+
+export function changeElement(element: ListElement, changes: Partial<Omit<NewElement, 'isPrimary' | 'uuid'>>): ListElement {
+  checkDescription(changes.description);
+  const { elementData, businessData, name, description, resourceTags } = changes;
+  const { isStatic, name: category } = categoryOf(element);
+  if (isStatic && (elementData || businessData)) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
+  const given = elementData && keepLinks(element, elementData as ElementData);
+  const changed = elements.update(element.id, {
+    ...(name === undefined ? {} : { name }),
+    ...(description === undefined ? {} : { description }),
+    ...(resourceTags ? { resourceTags } : {}),
+    ...(businessData ? { businessData } : {}),
+    ...(given ? { elementData: withoutWorkedOut(given) } : {}),
+  });
+  if (given?.predefinedCategories && category === 'Categories') storeOptions(changed, given.predefinedCategories);
+  storeDefaults(changed);
+  if (given && given.formula !== element.elementData.formula) settleFormula(changed);
+  return findElement(element.listId, element.id, { removed: true });
+}
+
+/** To which list a field refers, and through which field it is held there, is settled when it is made. */
+function keepLinks({ elementData }: ListElement, given: ElementData): ElementData {
+  const { childList, childListUUID, mirrorElementUUID, formula, formulaWithIds } = elementData;
+  const linked = childList ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
+  return given.formula && given.formula === formula ? { ...linked, formulaWithIds } : linked;
+}
+
+export function deleteElement(element: ListElement): void {
+  for (const { id } of options.where({ elementId: element.id })) options.remove(id);
+  elements.remove(element.id);
+}
+
+/* --------------------------------------------------------------- new lists */
+
+const systemFields: Partial<Record<ElementCategory['name'], string>> = {
+  Created_at: 'Created at',
+  Updated_at: 'Changed at',
+  Deprecated_at: 'Removed at',
+  Created_by: 'Created by',
+  Updated_by: 'Changed by',
+  Deprecated_by: 'Removed by',
+};
+
+const titleField: NewElement = { name: 'Title', elementcategory: 1 };
+
+/** Gives a new list its fields: the first text that is marked, else the first one, is the title. */
+export function makeFirstElements(list: List, given: readonly NewElement[] = [titleField]): void {
+  const texts = given.filter(({ elementcategory }) => categoriesById[elementcategory]?.name === 'Textfield');
+  const title = texts.find(({ isPrimary }) => isPrimary) ?? texts[0];
+  if (!title) throw failure('API_VALIDATION_FAILED', 'A list needs a text field for its titles.');
+  const made = given.map((values) => {
+    const element = makeElement(list, values, { isLast: false });
+    return values === title ? elements.update(element.id, { isPrimary: true }) : element;
+  });
+  made.forEach(settleFormula);
+  for (const { id, name, isStatic } of ELEMENT_CATEGORIES) {
+    if (isStatic) insertElement(list, { name: systemFields[name]!, elementcategory: id });
+  }
+}

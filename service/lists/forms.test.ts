@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
+import { request } from '../../tests/fixtures/service';
+import { captchas } from '../auth/captcha';
+import { hashToken } from '../auth/secrets';
+import { openDatabase } from '../db/database';
+import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+
+it('takes filled forms of visitors who have solved the captcha, and mails what they answered', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [
+    { name: 'Mail', elementcategory: 1 },
+    { name: 'Seats', elementcategory: 2 },
+  ]);
+  const { Title, Mail, Seats } = list.byName;
+  const pages = [
+    { key: 'a', title: 'You', controls: [{ key: 'n', type: 'textInput', title: 'Your name', elementId: Title.id, required: true }] },
+    {
+      ...{ key: 'b', title: 'More', conditionalLogic: [{}] },
+      controls: [
+        { key: 'm', type: 'emailInput', elementId: Mail.id, sendConfirmationEmail: true },
+        // only the client knows whether anybody came past it
+        { key: 's', type: 'numberInput', elementId: Seats.id, required: true },
+      ],
+    },
+  ];
+  const makeForm = (settings: object) =>
+    ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings });
+  const form = await makeForm({ pages, confirmationEmail: ['desk@example.com'] });
+  const open = await makeForm({ pages, captcha: 'none' });
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+
+  const solve = async () => {
+    const { key } = (await request(service.url, 'GET', '/api/v1/auth/captcha/challenge')).body;
+    const database = openDatabase(service.folder);
+    // the picture cannot be read here: another solution takes the place of its own
+    database.transaction(() => captchas.update(captchas.first({ key })!.id, { solution: hashToken(`${key}12345`) }));
+    database.close();
+    return { 'tavrin-captcha-key': key, 'tavrin-captcha-solution': '12345' };
+  };
+  const submit = async (view: any, entry: object, headers = {}) => {
+    const path = `/api/v1/${list.path}/forms/${view.id}/entries`;
+    const { status, body } = await request(service.url, 'POST', path, { uuid: uuid(), ...entry }, headers);
+    return status === 200 ? 'taken' : body.error.code;
+  };
+  const answers = { [`${Title.uuid}_text`]: 'Carl', [`${Mail.uuid}_text`]: 'carl@example.com' };
+
+  expect([await submit(form, answers), await submit(open, {}), await submit(open, answers)]).toEqual(['C1', 'C21', 'taken']);
+  const headers = await solve();
+  expect([await submit(form, answers, headers), await submit(form, answers, headers)]).toEqual(['taken', 'C1']);
+  const mails = (await request(service.url, 'GET', '/mails')).body;
+  for (const text of ['desk@example.com', 'carl@example.com', 'Your name: Carl']) expect(mails).toContain(text);
+
+  // together with the entries that it refers to, as clients send it
+  const send = (actions: object[], headers = {}) => request(service.url, 'POST', '/api/v1/actions', { actions }, headers);
+  const entry = (action: string, payload: object) => ({ action, identifiers: { listId: list.id, uuid: uuid() }, payload });
+  const members = [
+    entry('CREATE_LIST_ENTRY', { [`${Title.uuid}_text`]: 'Guest of Carl' }),
+    entry('SUBMIT_LIST_ENTRY_FORM', { formViewId: form.id, entry: answers }),
+  ];
+  expect((await send(members)).body.error.code).toBe('C1');
+  expect(Object.keys(await list.byTitle())).toEqual(['Carl']);
+  expect((await send(members, await solve())).status).toBe(200);
+  expect(Object.keys(await list.byTitle()).sort()).toEqual(['Carl', 'Guest of Carl']);
+
+  const [view] = await ask(ada, 'GET', `users/me/${list.path}/views`);
+  expect(await codeOf(ada, 'POST', `${list.path}/forms/${view.id}/entries`, answers)).toBe('C2');
+  await service.close();
+});

@@ -1,0 +1,130 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, connect, makeList, startWith } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+
+beforeAll(async () => {
+  [service, ada, eve] = await startWith('Ada', 'Eve');
+});
+afterAll(() => service.close());
+
+it('makes a workspace and a list with all that a list has from the start', async () => {
+  const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, { 'tavrin-app-type': 'corvano' });
+  expect(workspace).toMatchObject({ name: 'Home', lists: [], resourceTags: [{ appType: 'corvano', tag: 'folder', isOwner: true }] });
+  const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Shopping', defaultViewModus: 0 });
+  expect(list).toMatchObject({ visibility: 1, sortOrder: 1, resourceTags: [{ appType: 'fendra', tag: 'list', isOwner: true }] });
+
+  const elements = await ask(ada, 'GET', `lists/${list.uuid}/elements`);
+  expect(elements.map(({ elementcategory }: any) => elementcategory)).toEqual([1, 8, 9, 10, 11, 12, 13]);
+  expect(elements[0]).toMatchObject({ isPrimary: true, sortOrder: 0 });
+  expect(await ask(ada, 'GET', `users/me/lists/${list.id}/views`)).toMatchObject([{ type: 0, isPublic: true }]);
+  expect(await ask(ada, 'GET', `lists/${list.id}/accesses`)).toMatchObject({
+    accesses: [{ roleId: 'listOwner' }],
+    users: [{ id: ada.id }],
+  });
+  expect(await ask(ada, 'GET', 'users/me/workspacesWithLists')).toMatchObject([{ id: workspace.id, lists: [{ id: list.id }] }]);
+  expect(await ask(eve, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
+});
+
+it('keeps the options of a field: their ids, their order, and those that were removed', async () => {
+  const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Work' });
+  const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists-with-elements`, {
+    list: { name: 'Tasks' },
+    elements: [
+      {
+        name: 'Stage',
+        elementcategory: 6,
+        elementData: { predefinedCategories: [{ name: 'Open', colorHex: '#111111', resourceTags: [{ tag: 'todo' }] }, { name: 'Done' }] },
+      },
+      { name: 'Task', elementcategory: 1 },
+    ],
+  });
+  const [stage, title] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  const [open, done] = stage.elementData.predefinedCategories;
+  expect([title.isPrimary, open, done]).toMatchObject([
+    true,
+    { id: expect.any(Number), resourceTags: [{ appType: 'fendra', tag: 'todo' }] },
+    {},
+  ]);
+
+  const { resourceTags: _, ...sent } = open;
+  const removed = { ...done, deprecated_at: new Date().toISOString() };
+  const predefinedCategories = [{ name: 'New', uuid: '6f0c2f4e-6a0c-4f2b-9f0c-2f4e6a0c4f2b' }, sent, removed];
+  const answer = await ask(ada, 'PUT', `lists/${list.id}/elements/${stage.uuid}`, {
+    elementData: { predefinedCategories },
+    businessData: { categories: ['6f0c2f4e-6a0c-4f2b-9f0c-2f4e6a0c4f2b'] },
+  });
+  const changed = answer.find(({ id }: any) => id === stage.id);
+  const options = changed.elementData.predefinedCategories;
+  expect(options.filter((option: any) => !option.deprecated_at)).toMatchObject([
+    { name: 'New' },
+    { id: open.id, resourceTags: open.resourceTags },
+  ]);
+  expect(options.filter((option: any) => option.deprecated_at)).toMatchObject([{ id: done.id }]);
+  expect(changed.businessData.categories).toEqual([options.find(({ name }: any) => name === 'New').id]);
+});
+
+it('tags resources for an edition; what one field or option stands for moves with the tag', async () => {
+  const predefinedCategories = [{ name: 'Open', resourceTags: [{ tag: 'todo' }] }, { name: 'Later' }];
+  const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } }]);
+  const stage = list.byName.Stage;
+  const change = (method: string, resourceTags: object[]) => ask(ada, method, 'users/me/resource-tags', { resourceTags });
+  const later = stage.elementData.predefinedCategories[1];
+  await change('POST', [
+    { resourceType: 'LIST', listId: list.id, tag: 'tasks' },
+    { resourceType: 'CATEGORY', listId: list.id, elementId: stage.id, categoryId: later.id, tag: 'todo' },
+  ]);
+  const tagsOf = async () => (await ask(ada, 'GET', list.path)).resourceTags.map(({ tag }: any) => tag);
+  expect(await tagsOf()).toEqual(['list', 'tasks']);
+  const [, changed] = await ask(ada, 'GET', `${list.path}/elements`);
+  expect(changed.elementData.predefinedCategories.map(({ resourceTags }: any) => resourceTags)).toEqual([
+    [],
+    [{ appType: 'fendra', tag: 'todo' }],
+  ]);
+  await change('DELETE', [{ resourceType: 'LIST', listId: list.id, tag: 'tasks' }]);
+  expect(await tagsOf()).toEqual(['list']);
+  expect(await codeOf(eve, 'POST', 'users/me/resource-tags', { resourceTags: [{ resourceType: 'LIST', listId: list.id, tag: 'x' }] })).toBe(
+    'C2',
+  );
+});
+
+it('removes a workspace with its lists, brings those back that went with it, and deletes for good', async () => {
+  const one = await makeList(ada);
+  const two = await makeList(ada, [], { workspaceId: one.workspaceId });
+  const seen = async () =>
+    (await ask(ada, 'GET', 'users/me/workspacesWithLists')).flatMap(({ lists }: any) => lists.map(({ id }: any) => id));
+  await ask(ada, 'DELETE', two.path);
+  await ask(ada, 'DELETE', `workspaces/${one.workspaceId}`);
+  expect(await seen()).not.toContain(one.id);
+  expect(await codeOf(ada, 'PUT', `deprecated-lists/${two.id}/restore`)).toBe('E3');
+  expect((await ask(ada, 'PUT', `workspaces/${one.workspaceId}/restore`)).lists.map(({ id }: any) => id)).toEqual([one.id]);
+  expect(await codeOf(ada, 'DELETE', `deprecated-lists/${one.id}`)).toBe('E3');
+  await ask(ada, 'DELETE', `deprecated-lists/${two.id}`);
+  expect(await codeOf(ada, 'GET', two.path)).toBe('C2');
+  expect(await codeOf(ada, 'POST', `${one.path}/entries`)).toBeUndefined();
+});
+
+it('moves lists within and between workspaces, and tells the sender too', async () => {
+  const [a, target] = [await makeList(ada), await makeList(ada)];
+  const b = await makeList(ada, [], { workspaceId: a.workspaceId });
+  const sorted = await ask(ada, 'PUT', `workspaces/${a.workspaceId}/lists/sort`, { toSortId: b.id, beforeAnchorId: -1 });
+  expect(sorted.map(({ id, sortOrder }: any) => [id, sortOrder])).toEqual([
+    [b.id, 1],
+    [a.id, 2],
+  ]);
+  const sender = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+  const headers = { 'tavrin-spark-id': sender.id };
+  await ask(ada, 'PUT', `${a.path}/move/${target.workspaceId}`, { beforeAnchorId: -1 }, headers);
+  const heard = [await sender.next(), await sender.next(), await sender.next(), await sender.next()];
+  const places = heard.flatMap(({ modelName, data }) => (modelName === 'lists' ? [[data.id, data.workspaceId, data.sortOrder]] : []));
+  expect(places).toEqual(
+    expect.arrayContaining([
+      [a.id, target.workspaceId, 1],
+      [target.id, target.workspaceId, 2],
+    ]),
+  );
+  sender.socket.close();
+});

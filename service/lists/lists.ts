@@ -1,0 +1,141 @@
+import { CODES, type List, type ViewType, type Workspace } from '../../src/shared/records';
+import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
+import { userIdsOf } from '../access/accesses';
+import { grantOf } from '../access/rights';
+import { recordActivity, recordRenaming } from '../activity/activities';
+import { contents, now, removeWith } from '../db/database';
+import { bySortOrder } from '../db/sortOrder';
+import { accesses, lists, workspaces } from '../db/tables';
+import { files } from '../files/files';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { boolean, fields, listOf, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
+import { pushList, syncAccesses } from '../http/pushes';
+import { appearance, plainAppearance } from './appearance';
+import { allElementsOf, deleteElement, makeFirstElements, type NewElement } from './elements';
+import { firstTags, givenTag } from './resourceTags';
+import { makeView } from './views';
+
+const viewType = oneOf(...Object.values(CODES.viewTypes));
+export const visibility = oneOf(...Object.values(CODES.listVisibilityTypes));
+
+/** What users may change of a list. */
+export const listValues = {
+  name: optional(text),
+  itemName: optional(orNull(text)),
+  itemNamePlural: optional(orNull(text)),
+  ...appearance,
+  defaultViewModus: optional(viewType),
+  settings: optional(record),
+};
+export const newList = fields({
+  ...listValues,
+  name: text,
+  uuid: optional(uuid),
+  visibility: optional(visibility),
+  isBuilding: optional(boolean),
+  resourceTags: optional(orNull(listOf(givenTag))),
+});
+type NewList = ReturnType<typeof newList>;
+
+/** Makes the last list of a workspace with everything that a list has from the start. */
+export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, givenElements?: readonly NewElement[]): List {
+  const { user } = caller();
+  if (!user) throw failure('UNAUTHENTICATED');
+  if (workspace.deprecated_at) throw failure('NOT_ELIGIBLE', 'The workspace is removed.');
+  const last = Math.max(0, ...lists.where({ workspaceId: workspace.id }).map(({ sortOrder }) => sortOrder));
+  const list = lists.insert({
+    ...plainAppearance,
+    itemName: null,
+    itemNamePlural: null,
+    defaultViewModus: CODES.viewTypes.LIST,
+    settings: {},
+    visibility: CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS,
+    isBuilding: false,
+    ...values,
+    workspaceId: workspace.id,
+    isPublic: false,
+    publicAccess: null,
+    sortOrder: Math.floor(last) + 1,
+    backgroundId: null,
+    resourceTags: firstTags('list', values.resourceTags),
+    created_by: user.id,
+  });
+  accesses.insert({ userId: user.id, listId: list.id, roleId: 'listOwner' });
+  makeFirstElements(list, givenElements);
+  makeView({ listId: list.id }, { type: list.defaultViewModus as ViewType });
+  pushList('create', list);
+  syncAccesses(...userIdsOf({ listId: list.id }));
+  recordActivity({ type: CODES.activityTypes.CREATED_AT, list });
+  return list;
+}
+
+/** Changes the given values; of the settings only the given keys. */
+export function changeList(list: List, { settings, ...values }: Partial<List>): List {
+  const changed = lists.update(list.id, { ...values, ...(settings ? { settings: { ...list.settings, ...settings } } : {}) });
+  pushList('update', changed);
+  recordRenaming({ list: changed }, list, changed);
+  return changed;
+}
+
+export function removeList(list: List): List {
+  if (list.deprecated_at) return list;
+  const removed = lists.update(list.id, { deprecated_at: now() });
+  pushList('update', removed);
+  recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list: removed });
+  return removed;
+}
+
+export function restoreList(list: List): List {
+  if (workspaces.get(list.workspaceId)?.deprecated_at) throw failure('NOT_ELIGIBLE', 'Its workspace is removed.');
+  const restored = lists.update(list.id, { deprecated_at: null });
+  pushList('create', restored);
+  syncAccesses(...userIdsOf({ listId: list.id }));
+  recordActivity({ type: CODES.activityTypes.RESTORED_AT, list: restored });
+  return restored;
+}
+
+/** Deletes a removed list for good, with everything that belongs to it. */
+export function deleteList(list: List): List {
+  if (!list.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed lists can be deleted.');
+  const users = userIdsOf({ listId: list.id });
+  for (const element of allElementsOf(list.id)) deleteElement(element);
+  for (const { contentId } of files.where({ listId: list.id })) if (contentId) contents.remove(contentId);
+  removeWith('listId', list.id);
+  lists.remove(list.id);
+  pushList('update', list, { to: { users } });
+  syncAccesses(...users);
+  return list;
+}
+
+/** The lists of a workspace that the caller can see, removed ones included: an answer that stands for the whole set. */
+export const allVisibleLists = (workspaceId: number) =>
+  lists
+    .where({ workspaceId })
+    .filter((list) => grantOf(caller().holder, 'list', list.id))
+    .sort(bySortOrder);
+
+/** Puts a list behind another one of its workspace (-1: first) and numbers all of them anew. */
+export function sortList(workspaceId: number, listId: number, anchorId: number): void {
+  const order = lists.where({ workspaceId, deprecated_at: null }).sort(bySortOrder);
+  if (!order.some(({ id }) => id === listId)) throw failure('NOT_FOUND');
+  moveObjectInArrayInFrontOfAnchor(order, listId, anchorId);
+  order.forEach((list, index) => {
+    if (list.sortOrder !== index + 1) pushList('update', lists.update(list.id, { sortOrder: index + 1 }), { toSender: true });
+  });
+}
+
+/** Moves a list to the end of another workspace, or behind a list there. */
+export function moveList(list: List, workspaceId: number, anchorId?: number): List {
+  if (workspaceId !== list.workspaceId) {
+    const former = userIdsOf({ listId: list.id });
+    const last = Math.max(0, ...lists.where({ workspaceId }).map(({ sortOrder }) => sortOrder));
+    const moved = lists.update(list.id, { workspaceId, sortOrder: Math.floor(last) + 1 });
+    if (anchorId === undefined) pushList('update', moved, { toSender: true });
+    syncAccesses(...new Set([...former, ...userIdsOf({ listId: list.id })]));
+  }
+  if (anchorId !== undefined) sortList(workspaceId, list.id, anchorId);
+  const moved = found(lists.get(list.id));
+  if (anchorId !== undefined) pushList('update', moved, { toSender: true });
+  return moved;
+}

@@ -1,0 +1,70 @@
+import { createHash } from 'node:crypto';
+import type { List, ListTimestamps, Stamp, Workspace, WorkspaceTimestamps } from '../../src/shared/records';
+import type { Permission } from '../../src/shared/roles';
+import type { Grant } from '../access/rights';
+import { activityStamps } from '../activity/activities';
+import { accesses, lists } from '../db/tables';
+import { countEntries } from '../entries/answers';
+import { newestDeletion } from '../entries/changed';
+import { recurrenceRules } from '../entries/recurrence';
+import { newestEntryStamp } from '../entries/store';
+import { boardOrders } from './boardOrders';
+import { elements, elementsOf } from './elements';
+import { filters } from './filters';
+import { views } from './views';
+
+/**
+ * Clients fetch a kind of thing when its stamp is newer than what they have. So a stamp is exactly that of the newest change;
+ * null means that there is nothing to fetch, or nothing that the caller may read.
+ */
+
+const newest = (...stamps: (Stamp | null | undefined)[]): Stamp | null =>
+  stamps.reduce<Stamp | null>((best, stamp) => (stamp && (!best || stamp > best) ? stamp : best), null);
+
+/** Fields show those of the lists that they refer to. */
+function elementStamp(list: List): Stamp | null {
+  const children = elementsOf(list.id).flatMap(({ elementData }) => elementData.childList?.id ?? []);
+  return newest(
+    ...[list.id, ...children].map((id) => elements.changedAt('listId', id)),
+    ...children.map((id) => lists.get(id)?.updated_at),
+  );
+}
+
+/** It changes with what is withheld from the caller: only a new download brings a client's copy in line. */
+function syncIdOf({ uuid }: List, { elementRestrictions, entryRestrictions }: Grant): string {
+  if (!elementRestrictions && !entryRestrictions) return uuid;
+  const hash = createHash('sha256').update(JSON.stringify([elementRestrictions, entryRestrictions]));
+  return `${uuid}-${hash.digest('hex').slice(0, 16)}`;
+}
+
+export function listStamps(list: List, grant: Grant): ListTimestamps {
+  const listId = list.id;
+  const allowed = <Value>(permission: Permission, value: () => Value) => (grant.permissions.includes(permission) ? value() : null);
+  const since = (stamp: Stamp | null) => stamp ?? list.created_at;
+  const { activities, comments } = allowed('getListActivities', () => activityStamps({ listId })) ?? { activities: null, comments: null };
+  return {
+    listEntries: allowed('getListEntries', () => newestEntryStamp(listId)),
+    listElements: allowed('getListElements', () => since(elementStamp(list))),
+    categorySortOrders: allowed('getListElements', () => since(boardOrders.changedAt('listId', listId))),
+    views: allowed('getListViews', () => since(views.changedAt('listId', listId))),
+    filters: allowed('getListFilters', () => since(filters.changedAt('listId', listId))),
+    recurrenceRules: allowed('getListEntries', () => since(recurrenceRules.changedAt('listId', listId))),
+    deletedListEntries: allowed('getListEntries', () => newestDeletion(list, grant)),
+    activities,
+    comments,
+    listAccesses: allowed('getListAccesses', () => since(accesses.changedAt('listId', listId))),
+    listEntryCount: allowed('getListEntries', () => countEntries(list, grant)) ?? 0,
+    syncId: syncIdOf(list, grant),
+  };
+}
+
+export function workspaceStamps({ id: workspaceId, created_at }: Omit<Workspace, 'lists'>, { permissions }: Grant): WorkspaceTimestamps {
+  const allowed = (permission: Permission, value: () => Stamp | null) => (permissions.includes(permission) ? value() : null);
+  const stamps = activityStamps({ workspaceId });
+  return {
+    activities: allowed('getWorkspaceActivities', () => stamps.activities),
+    comments: allowed('getWorkspaceActivities', () => stamps.comments),
+    accesses: allowed('getWorkspaceAccesses', () => accesses.changedAt('workspaceId', workspaceId) ?? created_at),
+    views: allowed('getWorkspaceViews', () => views.changedAt('workspaceId', workspaceId) ?? created_at),
+  };
+}

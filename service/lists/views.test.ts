@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+beforeAll(async () => {
+  [service, ada] = await startWith('Ada');
+});
+afterAll(() => service.close());
+
+it('opens a list with the wanted view, else with the last one, and keeps one', async () => {
+  const list = await makeList(ada);
+  const [first] = await ask(ada, 'GET', `users/me/${list.path}/views`);
+  const preferred = (query = '') => ask(ada, 'GET', `users/me/${list.path}/views/preferred${query}`);
+  expect(await codeOf(ada, 'DELETE', `${list.path}/views/${first.uuid}`)).toBe('E3');
+  const board = await preferred('?viewType=3&autoCreatePreferredViewType=true');
+  expect(board).toMatchObject({ type: 3, sortOrder: 1, settings: {} });
+  expect((await preferred('?viewType=any')).id).toBe(board.id);
+  expect((await preferred(`?viewType=any&similarViewAllId=${first.shortId}`)).id).toBe(first.id);
+
+  const body = { toSortAllId: board.uuid, beforeAnchorAllId: null };
+  expect((await ask(ada, 'PUT', `${list.path}/views/sort`, body)).map(({ id }: any) => id)).toEqual([board.id, first.id]);
+  await ask(ada, 'PUT', `${list.path}/views/${board.uuid}`, { settings: { a: 1 } });
+  expect((await ask(ada, 'PUT', `${list.path}/views/${board.uuid}`, { settings: { b: 2 } })).settings).toEqual({ b: 2 });
+  await ask(ada, 'DELETE', `${list.path}/views/${board.uuid}`);
+  expect(await ask(ada, 'GET', `users/me/${list.path}/views`)).toHaveLength(1);
+});
+
+it('makes the views over many lists when they are asked for', async () => {
+  const [calendar, again] = [
+    await ask(ada, 'GET', 'users/me/calendar/preferred'),
+    await ask(ada, 'GET', 'users/me/views/preferred?viewType=7'),
+  ];
+  expect([calendar.type, again.id]).toEqual([7, calendar.id]);
+  const before = (await ask(ada, 'GET', 'users/me/resources-updated-at')).userViews;
+  await ask(ada, 'PUT', `users/me/views/${calendar.uuid}/`, { name: 'Mine' });
+  expect((await ask(ada, 'GET', 'users/me/resources-updated-at')).userViews).not.toBe(before);
+});
+
+it('turns an old mind map into a tree of entries', async () => {
+  const list = await makeList(ada, [{ name: 'Map', elementcategory: 7 }]);
+  const entry = await list.add('Leaf');
+  const node = (id: string, caption: string, children: object[] = [], x = 0) => ({
+    id,
+    text: { caption },
+    offset: { x, y: 5 },
+    branchColor: '#112233',
+    children,
+  });
+  const root = node('1', 'Root', [node('2', 'Branch', [node('3', 'Old text', [], 40)])]);
+  const mindmapData = { mindmapDocument: { mindmap: { root } }, nodeIdToEntryUuidMap: { 3: entry.uuid } };
+  await ask(ada, 'PUT', `${list.path}/mind-maps/${list.byName.Map.uuid}`, { mindmapData });
+  const view = await ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), name: 'Old map', type: 6 });
+  const { mindmapView, subentriesElement } = await ask(ada, 'POST', `${list.path}/bravinet/${view.uuid}/migrate`);
+  expect(mindmapView).toMatchObject({ type: 11, settings: { subentriesElementShortId: subentriesElement.shortId } });
+  expect(mindmapView.settings.nodePositions[entry.uuid]).toEqual({ x: 40, y: 5 });
+  const all = await list.byTitle();
+  expect([all.Root, all.Branch, all.Leaf].map((one) => one[`${subentriesElement.uuid}_path`])).toEqual([
+    '000001',
+    '000001.000001',
+    '000001.000001.000001',
+  ]);
+});

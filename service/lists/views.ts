@@ -1,0 +1,73 @@
+import { CODES, type View, type ViewType } from '../../src/shared/records';
+import { table } from '../db/database';
+import { bySortOrder } from '../db/sortOrder';
+import { caller } from '../http/caller';
+import { failure } from '../http/errors';
+
+export const views = table<View>('views', {
+  columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'userId', 'deprecated_at'],
+  dated: ['listId', 'workspaceId'],
+});
+
+/** Views over many lists belong to their user alone. */
+export const viewsOfUser = (userId: number) =>
+  views.where({ userId, listId: null, workspaceId: null, deprecated_at: null }).sort(bySortOrder);
+
+type Place = { listId: number } | { workspaceId: number };
+
+/** The views of a list or workspace that the caller may see, in their order: private ones are for their maker. */
+export const visibleViews = (place: Place, { withRemoved = false } = {}) =>
+  views
+    .where(withRemoved ? place : { ...place, deprecated_at: null })
+    .filter((view) => view.isPublic || (view.userId != null && view.userId === caller().user?.id))
+    .sort(bySortOrder);
+
+/** What a view is called that nobody has named. */
+const names: Partial<Record<ViewType, string>> = {
+  [CODES.viewTypes.TABLE]: 'Table',
+  [CODES.viewTypes.GRAPH]: 'Chart',
+  [CODES.viewTypes.CALENDAR]: 'Calendar',
+  [CODES.viewTypes.KANBAN]: 'Board',
+  [CODES.viewTypes.LIST]: 'List',
+  [CODES.viewTypes.MINDMAP]: 'Mind map',
+  [CODES.viewTypes.MINDMAP_V2]: 'Mind map',
+  [CODES.viewTypes.HIERARCHY]: 'Hierarchy',
+  [CODES.viewTypes.GANTT]: 'Timeline',
+  [CODES.viewTypes.WIKI]: 'Pages',
+  [CODES.viewTypes.OUTLINE]: 'Outline',
+  [CODES.viewTypes.FORM]: 'Form',
+  [CODES.viewTypes.FILES]: 'Files',
+  [CODES.viewTypes.USER_CALENDAR]: 'Calendar',
+  [CODES.viewTypes.USER_TAGS]: 'Tags',
+  [CODES.viewTypes.USER_ASSIGNMENTS]: 'Assigned to me',
+};
+
+/** Makes the last view of a list, a workspace or a user. */
+export function makeView(owner: Place | { userId: number }, { uuid, type, name, ...values }: Partial<View> & Pick<View, 'type'>): View {
+  const siblings = 'userId' in owner ? viewsOfUser(owner.userId) : views.where(owner);
+  const last = Math.max(-1, ...siblings.map(({ sortOrder }) => sortOrder));
+  return views.insert({
+    ...(uuid ? { uuid } : {}),
+    listId: null,
+    workspaceId: null,
+    userId: caller().user?.id ?? null,
+    description: null,
+    isPublic: true,
+    settings: {},
+    ...values,
+    type,
+    name: name ?? names[type] ?? 'View',
+    sortOrder: last + 1,
+    ...owner,
+  });
+}
+
+/** Puts a view behind another one, or first, and numbers all of them anew. */
+export function sortViews(all: readonly View[], moved: View, anchor: View | null): void {
+  if (anchor && !all.some(({ id }) => id === anchor.id)) throw failure('NOT_FOUND');
+  const order = all.filter(({ id }) => id !== moved.id);
+  order.splice(anchor ? order.findIndex(({ id }) => id === anchor.id) + 1 : 0, 0, moved);
+  order.forEach((view, sortOrder) => {
+    if (view.sortOrder !== sortOrder) views.update(view.id, { sortOrder });
+  });
+}

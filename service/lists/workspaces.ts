@@ -1,0 +1,51 @@
+import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../../src/shared/records';
+import { effectiveAccesses } from '../access/accesses';
+import { grantOf, type Holder } from '../access/rights';
+import { recordActivity } from '../activity/activities';
+import { bySortOrder } from '../db/sortOrder';
+import { accesses, lists, type StoredUser, workspaces } from '../db/tables';
+import { pushWorkspace, syncAccesses } from '../http/pushes';
+import { plainAppearance } from './appearance';
+import { firstTags } from './resourceTags';
+
+/** The lists of a workspace that the holder can see, in their order; removed ones are left out. */
+export const visibleLists = (holder: Holder, workspaceId: number) =>
+  lists
+    .where({ workspaceId, deprecated_at: null })
+    .filter((list) => grantOf(holder, 'list', list.id))
+    .sort(bySortOrder);
+
+/** All that the holder can see. The workspace around a single shared list holds that list alone. */
+export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
+  const held = effectiveAccesses(holder);
+  const ids = held.flatMap(({ workspaceId, listId }) => workspaceId ?? lists.get(listId)?.workspaceId ?? []);
+  return workspaces
+    .where({ id: [...new Set(ids)], deprecated_at: null })
+    .filter(({ id }) => grantOf(holder, 'workspace', id))
+    .map((workspace) => ({ ...workspace, lists: visibleLists(holder, workspace.id) }));
+}
+
+interface NewWorkspace {
+  uuid?: Uuid;
+  name: string;
+  organizationId: number | null;
+  resourceTags?: readonly ResourceTag[] | null;
+}
+
+export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organizationId, resourceTags }: NewWorkspace): WorkspaceWithLists {
+  const workspace = workspaces.insert({
+    ...(uuid ? { uuid } : {}),
+    name,
+    ...plainAppearance,
+    organizationId,
+    created_by: userId,
+    settings: {},
+    resourceTags: firstTags('workspace', resourceTags),
+  });
+  accesses.insert({ userId, workspaceId: workspace.id, roleId: 'workspaceOwner' });
+  const answer = { ...workspace, lists: [] };
+  pushWorkspace('create', answer);
+  syncAccesses(userId);
+  recordActivity({ type: CODES.activityTypes.CREATED_AT, workspace });
+  return answer;
+}

@@ -1,4 +1,0 @@
-import type { TagAssignment } from '../src/shared/records';
-import { table } from './database';
-
-export const tagAssignments = table<TagAssignment>('tagAssignments', { columns: ['uuid', 'userId', 'listId', 'listEntryId'] });
