@@ -1,9 +1,8 @@
-import type { Access, AccessesAnswer, AccessType, OwnAccess } from '../../src/shared/records';
+import type { Access, AccessesAnswer, AccessType, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
-import { accesses, groups, lists, type StoredAccess, users } from '../db/tables';
+import { accesses, groups, lists, type StoredAccess, type StoredGroup, users } from '../db/tables';
 import { caller } from '../http/caller';
-import { toGroup } from './groups';
 import { accessesOf, type Holder, memberIdsOf } from './rights';
 
 /** What an access belongs to. */
@@ -12,6 +11,12 @@ export type Place = { listId: number } | { workspaceId: number } | { organizatio
 /** An access as it travels: the hash of its password stays here. */
 export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
   return access;
+}
+
+/** A group with its role in the organization. */
+export function toGroup({ deprecated_at: _, ...group }: StoredGroup): OrganizationGroup {
+  const role = accesses.first({ groupId: group.id, organizationId: group.organizationId })?.roleId;
+  return { ...group, ...(role ? { roleId: role as OrganizationGroup['roleId'] } : {}) };
 }
 
 /** An access in the user's own list: it names its resource by type and id. */

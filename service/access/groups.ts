@@ -4,15 +4,10 @@ import { now } from '../db/database';
 import { accesses, groups, organizations, type StoredGroup, users } from '../db/tables';
 import { failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
+import { toGroup } from './accesses';
 import { memberIdsOf } from './rights';
 
 const { activityTypes } = CODES;
-
-/** A group with its role in the organization. */
-export function toGroup({ deprecated_at: _, ...group }: StoredGroup): OrganizationGroup {
-  const role = accesses.first({ groupId: group.id, organizationId: group.organizationId })?.roleId;
-  return { ...group, ...(role ? { roleId: role as OrganizationGroup['roleId'] } : {}) };
-}
 
 export const groupsOf = (organizationId: number): StoredGroup[] => groups.where({ organizationId, deprecated_at: null });
 

@@ -30,8 +30,8 @@ import {
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
-import { toAccess } from './accesses';
-import { groupsOf, memberIdsOfOrganization, refreshGroupOfAll, toGroup } from './groups';
+import { toAccess, toGroup } from './accesses';
+import { groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { accessesOf, type Grant, grantOf, memberIdsOf } from './rights';
 import { type Shared, takeAccess } from './sharing';
 

@@ -21,13 +21,14 @@ import { table } from '../db/database';
 import { accesses, lists, users, workspaces } from '../db/tables';
 import { isWithheld, visibleOf } from '../entries/answers';
 import { entriesByUuid, getEntry, type StoredEntry } from '../entries/store';
+import { activityAdded } from '../events';
 import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
 import { syncListActivities, syncWorkspaceActivities } from '../http/pushes';
 import { allElementsOf, elements, isVisible, toElement } from '../lists/elements';
 import { describeChanges } from './activityChanges';
 import { linkMetadata } from './linkMetadata';
-import { notifyOf, readReceipts } from './notifications';
+import { readReceipts } from './notificationStore';
 
 /** What is known of a change at the moment it is made. */
 export interface Change {
@@ -152,7 +153,7 @@ export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivit
   const accessName = user ? undefined : accesses.get(holder.accessId)?.providerData?.name;
   const activity = activities.insert({ ...empty, userId: user?.id ?? null, ...(accessName ? { accessName } : {}), ...values });
   tellOfActivity(activity);
-  notifyOf(activity);
+  activityAdded.emit(activity);
   return activity;
 }
 

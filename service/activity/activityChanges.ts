@@ -12,8 +12,8 @@ import {
 import { isTaskDone } from '../../src/shared/utils/tasks';
 import { toUser } from '../auth/people';
 import { users } from '../db/tables';
-import { taskDataOf } from '../entries/changes';
 import type { StoredEntry } from '../entries/store';
+import { taskDataOf } from '../entries/tasks';
 import { files } from '../files/files';
 import { categoryOf, elementsOf } from '../lists/elements';
 

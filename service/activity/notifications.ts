@@ -7,7 +7,6 @@ import {
   type Notification,
   type NotificationType,
   type ResourceTag,
-  type Stamp,
 } from '../../src/shared/records';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { getNotificationTriggerTypeId } from '../../src/shared/utils/notifications';
@@ -15,38 +14,19 @@ import { getUserSettingsForAppWithDefaults } from '../../src/shared/utils/settin
 import { userIdsOf } from '../access/accesses';
 import { grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
-import { now, table } from '../db/database';
+import { now } from '../db/database';
 import { lists, type StoredUser, users, workspaces } from '../db/tables';
 import { getEntry } from '../entries/store';
+import { activityAdded, reminderFired } from '../events';
 import { caller, seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
 import { activities, readable, type StoredActivity, toActivity, touchActivity } from './activities';
+import { isOfChat, notifications, type StoredNotification } from './notificationStore';
 import { reminders, toReminder } from './reminders';
 import { follow, followerIdsOf } from './subscriptions';
 
 const { notificationTypes, activityTypes } = CODES;
-
-/** What somebody is told, as it is stored. Names are looked up when it is answered. */
-export interface StoredNotification extends MinimalNotification {
-  receiverId: number;
-  senderId: number | null;
-  notificationType: NotificationType;
-  appType: AppType;
-  appTypes: AppType[];
-  /** The field into which somebody was put. */
-  elementId: number | null;
-  reminderUuid: string | null;
-  /** Of a reaction: the emoji. */
-  message: string | null;
-  read_at: Stamp | null;
-  created_at: Stamp;
-  updated_at: Stamp;
-}
-
-export const notifications = table<StoredNotification>('notifications', {
-  columns: ['uuid', 'receiverId', 'isNew', 'isRead', 'listId', 'workspaceId', 'listEntryId', 'activityId', 'reminderUuid'],
-});
 
 export const toMinimalNotification = (notification: StoredNotification): MinimalNotification =>
   pick(notification, minimalNewNotificationColumns);
@@ -195,7 +175,7 @@ const chatTypeOf = (workspaceId: number | null): NotificationType | undefined =>
 };
 
 /** Tells those whom a change or comment concerns: each once, with the most particular reason, and never its author. */
-export function notifyOf(activity: StoredActivity): void {
+function notifyOf(activity: StoredActivity): void {
   const { listId, workspaceId, listEntryId, message } = activity;
   if (!listId && !workspaceId) return;
   const reasons = new Map<number, Omit<News, 'activity'>>();
@@ -229,15 +209,6 @@ function followWhenAssigned(userId: number, { listId, listEntryId }: StoredActiv
 
 /* ----------------------------------------------------------------------- reading */
 
-const isOfChat = ({ notificationType }: StoredNotification) =>
-  notificationType === notificationTypes.PRIVATE_CHAT || notificationType === notificationTypes.GROUP_CHAT;
-
-/** Who has got a message of a chat, and who has read it. */
-export function readReceipts(activityId: number) {
-  const sent = notifications.where({ activityId }).filter(isOfChat);
-  return sent.length ? { receivers: sent.map(({ receiverId, read_at }) => ({ userId: receiverId, read_at })) } : {};
-}
-
 export interface Which {
   notificationId?: number;
   workspaceId?: number;
@@ -265,3 +236,8 @@ export function markNotifications(
   if (changed.length) pushToUser(userId, 'notifications', 'update', shown);
   return shown;
 }
+
+activityAdded.listen(notifyOf);
+reminderFired.listen(({ uuid, userId, listId, entryId, elementId }) =>
+  notify(userId, { type: notificationTypes.REMINDER, listId, listEntryId: entryId, elementId, reminderUuid: uuid }),
+);

@@ -1,5 +1,4 @@
 import type { Duration, ListElement, Reminder, ReminderTemplate, Stamp } from '../../src/shared/records';
-import { CODES } from '../../src/shared/records';
 import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/durations';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { grantOf } from '../access/rights';
@@ -7,11 +6,11 @@ import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
 import { visibleOf } from '../entries/answers';
 import { getEntry, type StoredEntry } from '../entries/store';
+import { entryDeleted, entryWritten, reminderFired } from '../events';
 import { seenBy } from '../http/caller';
 import { failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { notify } from './notifications';
 
 /** What a user wants to be reminded of. The date that it is about is that of the entry, looked up when it is answered. */
 export type StoredReminder = Pick<
@@ -154,7 +153,7 @@ export function applyToExisting(template: ReminderTemplate, entries: Iterable<St
 }
 
 /** Alarms follow the dates of an entry. A reminder that was ticked or put off counts again when its date moves into the future. */
-export function followDates(entry: StoredEntry, before?: StoredEntry): void {
+function followDates(entry: StoredEntry, before?: StoredEntry): void {
   for (const element of elementsOf(entry.listId).filter(isOfCategory('Date'))) {
     const date = dateOf(entry, element);
     if (date === dateOf(before, element)) continue;
@@ -167,9 +166,10 @@ export function followDates(entry: StoredEntry, before?: StoredEntry): void {
   }
 }
 
-export function forgetReminders(entryId: number): void {
+entryWritten.listen(followDates);
+entryDeleted.listen((entryId) => {
   for (const reminder of reminders.where({ entryId })) reminders.remove(reminder.id);
-}
+});
 
 /* ------------------------------------------------------------------- going off */
 
@@ -181,9 +181,6 @@ export function fireReminders(): void {
   );
   for (const reminder of due) {
     tell('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
-    const { uuid, userId, listId, entryId: listEntryId, elementId } = reminder;
-    if (getEntry(listEntryId)?.deprecated_at === null) {
-      notify(userId, { type: CODES.notificationTypes.REMINDER, listId, listEntryId, elementId, reminderUuid: uuid });
-    }
+    if (getEntry(reminder.entryId)?.deprecated_at === null) reminderFired.emit(reminder);
   }
 }

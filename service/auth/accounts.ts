@@ -15,6 +15,7 @@ import {
   userTags,
   workspaces,
 } from '../db/tables';
+import { accountDeleted } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
 import { caller } from '../http/caller';
 import { Failure, failure, found } from '../http/errors';
@@ -22,7 +23,6 @@ import { limitTries } from '../http/limits';
 import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
 import { plainAppearance } from '../lists/appearance';
 import { commonPasswords } from './commonPasswords';
-import { endAccess } from './oauth';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
 import { forgetTwoFactor } from './twoFactor';
 
@@ -239,7 +239,7 @@ export function deleteUser(user: StoredUser) {
   for (const file of files.where({ userId: user.id })) if (isPersonal(file)) deleteFile(file.id);
   for (const { id } of devices.where({ userId: user.id })) devices.remove(id);
   endSessions(user.id);
-  endAccess({ userId: user.id });
+  accountDeleted.emit(user.id);
   forgetTwoFactor(user.id);
   users.update(user.id, {
     fullname: 'Deleted user',

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Stamp, UserTimestamps } from '../../src/shared/records';
 import { effectiveAccesses } from '../access/accesses';
 import type { Holder } from '../access/rights';
-import { notifications } from '../activity/notifications';
+import { notifications } from '../activity/notificationStore';
 import { userTags } from '../db/tables';
 import { tagAssignments } from '../entries/tags';
 import { viewsOfUser } from '../lists/views';

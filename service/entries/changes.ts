@@ -1,30 +1,22 @@
 import { isEqual } from 'lodash-es';
-import {
-  type AppType,
-  CODES,
-  ELEMENT_CATEGORIES,
-  type List,
-  type ListElement,
-  type ListEntry,
-  type Stamp,
-  type Uuid,
-} from '../../src/shared/records';
+import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
-import { getTaskData, isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
+import { isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
 import { putParentsFirst } from '../../src/shared/workerUtils/subentries';
 import type { Grant } from '../access/rights';
 import { type Change, recordActivity } from '../activity/activities';
 import { now } from '../db/database';
+import { taskToggled } from '../events';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
 import { adjustDependencies } from './dependencies';
-import { followTask } from './recurrence';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
 import { deleteEntry, getEntry, getEntryByUuid, insertEntry, outermostPlace, type StoredEntry, writeEntry, writtenBy } from './store';
+import { taskDataOf } from './tasks';
 import { adoptChildren, arrangeTrees, descendantsOf, insertChildren, leaveParent, treesOf } from './trees';
 import { checklists, checkValues } from './values';
 
@@ -170,9 +162,6 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 
 /* ----------------------------------------------------------------- changing */
 
-export const taskDataOf = (list: List, appType: AppType = caller().appType) =>
-  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType });
-
 /** Who finishes a task finishes all below it; who opens one again opens all above it. */
 function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): void {
   const [was, is] = [isTaskDone(before, task), isTaskDone(after, task)];
@@ -181,7 +170,7 @@ function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry
   const concerned = is ? descendantsOf(after, tree) : task.todo ? ancestors() : [];
   for (const entry of concerned) {
     if (isTaskDone(entry, task) !== is)
-      followTask(writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] }), is);
+      taskToggled.emit(writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] }), is);
   }
 }
 
@@ -192,7 +181,7 @@ export function followUp(list: List, before: StoredEntry, after: StoredEntry): v
   const task = taskDataOf(list);
   const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
   if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow([after]);
-  if (task && isTaskDone(before, task) !== isTaskDone(after, task)) followTask(after, isTaskDone(after, task));
+  if (task && isTaskDone(before, task) !== isTaskDone(after, task)) taskToggled.emit(after, isTaskDone(after, task));
   for (const tree of treesOf(list.id)) {
     if (task && list.settings.autoCheckSubentries !== false) passTaskStateOn(task, before, after, tree);
     adoptChildren(found(getEntry(after.id)), before, tree);

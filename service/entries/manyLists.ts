@@ -26,8 +26,8 @@ import { found } from '../http/errors';
 import { findElement, isOfCategory, visibleElements } from '../lists/elements';
 import { workspacesWithLists } from '../lists/workspaces';
 import { listDataOf, toEntries, visibleOf } from './answers';
-import { taskDataOf } from './changes';
 import { entriesOf, type StoredEntry } from './store';
+import { taskDataOf } from './tasks';
 
 export interface Page {
   skip?: number;

@@ -14,14 +14,16 @@ import { createRRule } from '../../src/shared/utils/recurrence';
 import { type Grant, grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { accesses, lists, users } from '../db/tables';
+import { taskToggled } from '../events';
 import { copyFile, files } from '../files/files';
 import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { matchingEntries, toEntries, visibleOf } from './answers';
-import { makeEntry, taskDataOf } from './changes';
+import { makeEntry } from './changes';
 import { entriesOf, getEntry, type StoredEntry, writeEntry } from './store';
+import { taskDataOf } from './tasks';
 
 const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
 const { types, states } = CODES.recurrence;
@@ -202,7 +204,7 @@ export function makeDueOccurrences(): void {
 }
 
 /** A task that recurs when it is done: the next one is counted from the date of this one. */
-export function followTask(entry: StoredEntry, isDone: boolean): void {
+function followTask(entry: StoredEntry, isDone: boolean): void {
   const { occurrence, listId } = entry;
   const rule = occurrence && recurrenceRules.get(occurrence.ruleId);
   if (!rule || rule.deprecated_at || rule.type !== types.task) return;
@@ -215,6 +217,8 @@ export function followTask(entry: StoredEntry, isDone: boolean): void {
   if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
   syncEntries(listId, { toSender: true });
 }
+
+taskToggled.listen(followTask);
 
 /** Occurrences in a span of days that are not stored as entries yet: the entry with its dates moved. */
 export function virtualOccurrences(

@@ -1,7 +1,7 @@
 import { toPlainText } from '../../src/shared/compute/plainText';
 import type { EntryColumns, ListElement, Stamp, Uuid } from '../../src/shared/records';
-import { followDates, forgetReminders } from '../activity/reminders';
 import { type New, now, table } from '../db/database';
+import { entryDeleted, entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
@@ -126,7 +126,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
   keepInStep(version, () => kept.get(listId)?.set(entry.id, entry));
   syncEntries(listId);
-  followDates(entry);
+  entryWritten.emit(entry);
   return entry;
 }
 
@@ -140,7 +140,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   keepInStep(version, () => kept.get(entry.listId)?.set(id, entry));
   syncEntries(entry.listId);
   refreshReferrers(before, entry);
-  followDates(entry, before);
+  entryWritten.emit(entry, before);
   return entry;
 }
 
@@ -152,6 +152,6 @@ export function deleteEntry({ id, uuid, listId }: StoredEntry): void {
   entries.remove(id);
   keepInStep(version, () => kept.get(listId)?.delete(id));
   deletedEntries.insert({ uuid, listId, entryId: id, updated_at: now() });
-  forgetReminders(id);
+  entryDeleted.emit(id);
   syncEntries(listId);
 }

@@ -12,7 +12,8 @@ import { normalizeDurationString } from '../../src/shared/utils/durations';
 import { userIdsOf } from '../access/accesses';
 import { collaboratorIdsOf, type Grant, grantOf } from '../access/rights';
 import { users } from '../db/tables';
-import { files, mayReadFile, type StoredFile } from '../files/files';
+import { mayReadFile } from '../files/downloads';
+import { files, type StoredFile } from '../files/files';
 import { caller } from '../http/caller';
 import {
   boolean,

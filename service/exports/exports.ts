@@ -18,7 +18,7 @@ import { isTaskDone } from '../../src/shared/utils/tasks';
 import { activityPage } from '../activity/activities';
 import { bySortOrder } from '../db/sortOrder';
 import { listDataOf } from '../entries/answers';
-import { taskDataOf } from '../entries/changes';
+import { taskDataOf } from '../entries/tasks';
 import { checklistLines, makeValueTexts, UNTITLED } from '../entries/valueTexts';
 import { categoryOf, isOfCategory } from '../lists/elements';
 

@@ -19,10 +19,10 @@ import {
   makeEntry,
   removeEntries,
   restoreEntries,
-  taskDataOf,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
 import { entriesByUuid, entriesOf, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
+import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
 import { boolean, fields, integer, listOf, number, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';

@@ -1,15 +1,6 @@
 import { CODES } from '../../src/shared/records';
-import { toAccess } from '../access/accesses';
-import {
-  addSubgroup,
-  addToGroup,
-  deleteGroup,
-  findChangeableGroup,
-  makeGroup,
-  takeFromGroup,
-  takeSubgroup,
-  toGroup,
-} from '../access/groups';
+import { toAccess, toGroup } from '../access/accesses';
+import { addSubgroup, addToGroup, deleteGroup, findChangeableGroup, makeGroup, takeFromGroup, takeSubgroup } from '../access/groups';
 import { recordActivity } from '../activity/activities';
 import { groups } from '../db/tables';
 import { filledText, integer, optional, orNull, text } from '../http/parameters';

@@ -5,18 +5,10 @@ import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
-import {
-  changeEntry,
-  deleteForGood,
-  givenEntry,
-  makeSubentries,
-  oneOrMany,
-  removeEntries,
-  restoreEntries,
-  taskDataOf,
-} from '../entries/changes';
+import { changeEntry, deleteForGood, givenEntry, makeSubentries, oneOrMany, removeEntries, restoreEntries } from '../entries/changes';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
+import { taskDataOf } from '../entries/tasks';
 import { moveInTree } from '../entries/trees';
 import { failure, found } from '../http/errors';
 import {

@@ -1,0 +1,8 @@
+import { type AppType, ELEMENT_CATEGORIES, type List } from '../../src/shared/records';
+import { getTaskData } from '../../src/shared/utils/tasks';
+import { caller } from '../http/caller';
+import { elementsOf } from '../lists/elements';
+
+/** The task field of a list with its states, or null when the list is no task list in this edition. */
+export const taskDataOf = (list: List, appType: AppType = caller().appType) =>
+  getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType });

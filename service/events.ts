@@ -1,0 +1,33 @@
+import type { StoredActivity } from './activity/activities';
+import type { StoredReminder } from './activity/reminders';
+import type { StoredEntry } from './entries/store';
+
+/**
+ * Lets a module react to one that it depends on, without an import cycle. Listeners run synchronously inside the request's
+ * database transaction, so one that throws rolls the whole request back. They are added at import time and are shared by all
+ * servers of a process: they must keep no state outside the database.
+ */
+function makeEvent<Arguments extends unknown[]>() {
+  const listeners: ((...values: Arguments) => void)[] = [];
+  return {
+    listen(listener: (...values: Arguments) => void): void {
+      listeners.push(listener);
+    },
+    emit(...values: Arguments): void {
+      for (const listener of listeners) listener(...values);
+    },
+  };
+}
+
+/** An entry was inserted (no `before`) or updated, by a request or as a consequence of one. */
+export const entryWritten = makeEvent<[entry: StoredEntry, before?: StoredEntry]>();
+/** An entry was deleted for good. Archiving is a write. */
+export const entryDeleted = makeEvent<[entryId: number]>();
+/** A task was finished or reopened. */
+export const taskToggled = makeEvent<[entry: StoredEntry, isDone: boolean]>();
+/** A change was logged, or a comment written. */
+export const activityAdded = makeEvent<[activity: StoredActivity]>();
+/** The alarm of an entry that is not archived went off. */
+export const reminderFired = makeEvent<[reminder: StoredReminder]>();
+/** A user's account is being deleted: whatever acts for the user has to end. */
+export const accountDeleted = makeEvent<[userId: number]>();

@@ -1,0 +1,44 @@
+import type { List } from '../../src/shared/records';
+import { grantOf, may } from '../access/rights';
+import { contents } from '../db/database';
+import { lists } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, found } from '../http/errors';
+import { Reply } from '../http/replies';
+import { backgrounds } from './backgrounds';
+import { isFileShown } from './entryFiles';
+import type { StoredFile } from './files';
+
+/** What a list shows of itself, also to those who only fill it. */
+const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
+  id === imageId || id === coverImageId || (backgroundId !== null && backgrounds.get(backgroundId)?.fileId === shortId);
+
+export function mayReadFile(file: StoredFile) {
+  const { holder, user } = caller();
+  if (file.audience === 'everybody') return true;
+  const isOwn = user !== null && file.userId === user.id;
+  if (file.listId) {
+    // what somebody brought into a list stays there when they leave
+    const grant = grantOf(holder, 'list', file.listId);
+    if (grant && isPictureOf(found(lists.get(file.listId)), file)) return true;
+    return grant !== null && (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
+  }
+  if (file.workspaceId) return may(holder, 'getWorkspace', 'workspace', file.workspaceId);
+  return isOwn || (file.audience === 'users' && user !== null);
+}
+
+/** The bytes of a file. Whatever it is, nothing in it can run at this address. */
+export function sendFile(file: StoredFile, { asDownload = false } = {}) {
+  const bytes = file.contentId && contents.read(file.contentId);
+  if (!bytes || !mayReadFile(file)) throw failure('NOT_FOUND');
+  return new Reply(bytes, {
+    'content-type': file.mimetype,
+    'content-disposition': `${asDownload ? 'attachment' : 'inline'}; filename*=UTF-8''${encodeName(file.fileName)}`,
+    'x-content-type-options': 'nosniff',
+    'content-security-policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+    'cache-control': 'private, max-age=31536000, immutable',
+  });
+}
+
+const encodeName = (name: string) =>
+  encodeURIComponent(name.replace(/\p{Surrogate}/gu, '')).replace(/['()*]/g, (character) => `%${character.charCodeAt(0).toString(16)}`);
