@@ -1,5 +1,5 @@
 import { CODES, type FormControl, type FormSettings, type List, type ListEntry } from '../../src/shared/records';
-import { getPrimaryKey } from '../../src/shared/utils/entryTests';
+import { getPrimaryKey } from '../../src/shared/utils/entryMatchers';
 import { getConfirmationEmailTemplatePlaceholderRegex, getDefaultFormConfirmationEmailTemplate } from '../../src/shared/utils/html';
 import { sendMail } from '../activity/mails';
 import { demandCaptcha } from '../auth/captcha';

@@ -1,7 +1,7 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { AppType } from '../shared/records';
-import { firstUtils } from '../shared/utils/firstUtils';
+import { firstScreenUtils } from '../shared/utils/firstScreenUtils';
 import { isQuotaExceededError } from '../shared/workerUtils/isQuotaExceededError';
 import type { Utils } from './contracts';
 
@@ -27,18 +27,18 @@ export const withEdition =
 export const membersOfUtils: angular.Injectable<(...values: any[]) => object>[] = [
   ...Object.values(parts),
   inject(['$injector', 'globals'], ($injector, { appType }) => ({
-    ...firstUtils,
+    ...firstScreenUtils,
     isQuotaExceededError,
     getListEntryNameForList(parameters: object) {
       const { instant } = $injector.get('$translate');
-      return firstUtils.getListEntryNameForList({
+      return firstScreenUtils.getListEntryNameForList({
         defaultName: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'),
         defaultNamePlural: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
         ...parameters,
       });
     },
-    isTaskList: withEdition(appType, firstUtils.isTaskList),
-    getUserSettingsForAppWithDefaults: withEdition(appType, firstUtils.getUserSettingsForAppWithDefaults),
+    isTaskList: withEdition(appType, firstScreenUtils.isTaskList),
+    getUserSettingsForAppWithDefaults: withEdition(appType, firstScreenUtils.getUserSettingsForAppWithDefaults),
   })),
 ];
 

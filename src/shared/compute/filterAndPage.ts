@@ -1,7 +1,7 @@
 import { castArray } from 'lodash-es';
 import { filterTermModi } from '../constants/filters';
 import type { FilterTree, ListEntry, OrderTerm, Totals, Uuid } from '../records';
-import { type EntryTest, makeSearchTest } from '../utils/entryTests';
+import { type EntryTest, makeSearchTest } from '../utils/entryMatchers';
 import { filterEntries, isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
 
 /** Which entries of a list are considered before any filter. */

@@ -1,5 +1,5 @@
 import type { FilterTree, ListEntry, OrderTerm } from '../records';
-import { type EntryTest, type FilterContext, makeFilterTest } from '../utils/entryTests';
+import { type EntryTest, type FilterContext, makeFilterTest } from '../utils/entryMatchers';
 import { isFilterEmpty } from '../utils/filterTrees';
 import { getListEntrySortingHandler, sortListEntries } from '../workerUtils/sorting';
 

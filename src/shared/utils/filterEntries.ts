@@ -1,7 +1,7 @@
 import { castArray, isEmpty, minBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '../constants/filters';
 import type { DateFilterModus, ElementCategory, FilterTerm, FilterTermModus, FilterTree, ListElement, ListEntry } from '../records';
-import { type FilterContext, getPrimaryKey, makeFilterTest, makeSearchTest } from './entryTests';
+import { type FilterContext, getPrimaryKey, makeFilterTest, makeSearchTest } from './entryMatchers';
 import { getAllFilterTerms, getFilterKeyForTerm, isFilterEmpty } from './filterTrees';
 import { getUniversalMoment } from './universalMoment';
 import { validateParameters } from './validateParameters';

@@ -4,7 +4,7 @@ import * as dates from './dates';
 import * as durations from './durations';
 import * as filterEntries from './filterEntries';
 import * as filterTrees from './filterTrees';
-import { firstUtils } from './firstUtils';
+import { firstScreenUtils } from './firstScreenUtils';
 import * as markdownRows from './markdownRows';
 import { matchesInModus } from './matchesInModus';
 import * as notifications from './notifications';
@@ -16,7 +16,7 @@ import { getUniversalMoment } from './universalMoment';
 
 /** The functions that every part of the system uses alike, as one record. */
 export const TavrinSharedUtils = {
-  ...firstUtils,
+  ...firstScreenUtils,
   getUniversalMoment,
   ...dates,
   ...durations,

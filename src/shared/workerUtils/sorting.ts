@@ -1,6 +1,6 @@
 import { isEmpty, keyBy } from 'lodash-es';
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, OrderTerm } from '../records';
-import { getPrimaryKey } from '../utils/entryTests';
+import { getPrimaryKey } from '../utils/entryMatchers';
 import { type DoneCriterion, isTaskDone } from '../utils/tasks';
 import { getUniversalMoment } from '../utils/universalMoment';
 

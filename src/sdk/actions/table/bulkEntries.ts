@@ -1,6 +1,6 @@
 import { omit, pick, pickBy, uniq } from 'lodash-es';
 import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../../../shared/records';
-import { getPrimaryKey } from '../../../shared/utils/entryTests';
+import { getPrimaryKey } from '../../../shared/utils/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import { putParentsFirst } from '../../../shared/workerUtils/subentries';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';

@@ -1,7 +1,7 @@
 import { dateTimeFilterModi, filterTermModi } from '../../../shared/constants/filters';
 import { moment } from '../../../shared/dateTime';
 import type { AppType, FilterTerm, ListElement, ResourceTag } from '../../../shared/records';
-import { type EntryTest, makeFilterTest } from '../../../shared/utils/entryTests';
+import { type EntryTest, makeFilterTest } from '../../../shared/utils/entryMatchers';
 import { makeFilterTreeBuilder } from '../../../shared/utils/filterTrees';
 import { findByResourceTag, getTaskData, type TaskData } from '../../../shared/utils/tasks';
 import type { HeldList } from './overviews';

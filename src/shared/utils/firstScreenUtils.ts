@@ -12,7 +12,7 @@ import * as text from './text';
 import { validateParameters } from './validateParameters';
 
 /** Those that the page starts with: small ones that need no date library. */
-export const firstUtils = {
+export const firstScreenUtils = {
   ChangeCallbackMixin,
   validateParameters,
   isPositiveInteger,

@@ -12,7 +12,7 @@ import type {
   ListEntry,
   TagAssignment,
 } from '../records';
-import { makeDateTest } from './entryDateTest';
+import { makeDateTest } from './dateTermMatcher';
 import { getFilterKeyForTerm } from './filterTrees';
 import { makeModusTest } from './matchesInModus';
 import { subentryPathToDepth } from './subentryPaths';

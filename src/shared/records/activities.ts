@@ -1,0 +1,146 @@
+import type { Automation } from './automations';
+import type { ActivityCreatedIn, ActivityType, CODES, ValueOf } from './codes';
+import type { ElementData } from './elements';
+import type { Checklist } from './entries';
+import type { FileRecord } from './files';
+import type { Json, ShortId, Stamp, Uuid } from './scalars';
+
+/** A line of a change log, or a comment (type COMMENT). */
+export interface Activity {
+  id: number;
+  uuid: Uuid;
+  type: ActivityType;
+  created_in: ActivityCreatedIn;
+  created_at: Stamp;
+  updated_at: Stamp;
+  /** A deleted comment stays, with message null and enrichments []. */
+  deprecated_at: Stamp | null;
+  origin_created_at?: Stamp | null;
+  message: string | null;
+  /** What changed; shape by type. */
+  changedData: ChangedData | null;
+  /** Element of the change. */
+  changedDataElementId?: number | null;
+  elementName?: string;
+  elementData?: ElementData;
+  isBulk?: boolean;
+  bulk_rowcount?: number;
+  /** The comment that this one answers. */
+  parentUUID: Uuid | null;
+  enrichments: Enrichment[];
+  reactions: Reaction[];
+  receivers?: { userId: number; read_at: Stamp | null }[];
+  organizationId?: number | null;
+  workspaceId: number | null;
+  workspaceShortId?: ShortId;
+  workspaceName?: string;
+  listId: number | null;
+  listShortId?: ShortId;
+  listName?: string;
+  listEntryId: number | null;
+  listEntryUUID: Uuid | null;
+  listEntryShortId?: ShortId;
+  listEntryDisplayString?: string;
+  listEntryDeprecated_at?: Stamp | null;
+  /** null: made by originProvider. */
+  userId: number | null;
+  userDisplayname?: string;
+  userFullname?: string;
+  userEmail?: string;
+  userUsername?: string;
+  userInitials?: string;
+  userImagelink?: string | null;
+  userIsImagePreferred?: boolean;
+  originProvider: string | null;
+  originData?: { accessName?: string; automationUUID?: Uuid; automationName?: string } | null;
+}
+
+/** UPDATED_AT: keyed by suffix or property. */
+export interface ValueChange {
+  valueFrom?: unknown;
+  valueTo?: unknown;
+  valueFromAsString?: string;
+  valueToAsString?: string;
+  valueFromAsStrings?: string[];
+  valueToAsStrings?: string[];
+  valueFromIsDone?: boolean;
+  valueToIsDone?: boolean;
+  bulkAction?: ValueOf<typeof CODES.bulkActions>;
+}
+
+export interface ChangedData {
+  /** CREATED_AT, DEPRECATED_AT of a moved or copied entry. */
+  listFrom?: { shortId: ShortId; name: string };
+  listTo?: { shortId: ShortId; name: string };
+  listEntryFrom?: { isListEntryDeprecated: boolean };
+  /** Accesses. */
+  user?: { fullname: string };
+  group?: { name: string; isAllUsers: boolean };
+  /** Checklists. */
+  checklist?: { uuid: Uuid; name: string };
+  checklistItem?: { text: string };
+  checklistItemsFrom?: Checklist['items'];
+  from?: { name?: string; text?: string };
+  to?: { name?: string; text?: string };
+  /** Organization. */
+  userDisplayname?: string;
+  groupName?: string;
+  subgroupName?: string;
+  /** Automations. */
+  automation?: Automation;
+  updatedAutomation?: Automation;
+  failedAction?: { uuid: Uuid; error: { message?: string } };
+  /** Runs: one key per action that was done. */
+  context?: { actions: Record<Uuid, Json> };
+  /** UPDATED_AT: ValueChange per key. */
+  [key: string]: unknown;
+}
+
+/** An attachment of a comment. */
+export interface Enrichment {
+  uuid: Uuid;
+  type: ValueOf<typeof CODES.enrichmentTypes>;
+  created_at: Stamp;
+  /** File: the id is sent, the record comes back. */
+  fileId?: number;
+  file?: FileRecord;
+  /** Link: only url is sent. */
+  data?: { url: string; metadata?: LinkMetadata };
+  /** ListEntry. */
+  listId?: number;
+  listEntryUUID?: Uuid;
+}
+
+export interface Reaction {
+  uuid: Uuid;
+  emoji: string;
+  userId: number;
+}
+
+/** A new comment as sent. */
+export interface NewComment {
+  uuid: Uuid;
+  message: string;
+  created_at: Stamp;
+  parentUUID?: Uuid | null;
+  enrichments?: Enrichment[];
+}
+
+/** Newest first. */
+export interface ActivityPage {
+  activities: Activity[];
+  thereAreMoreResults: boolean;
+  total: number;
+}
+
+export interface LatestActivities {
+  listIds: number[];
+  byList: Record<number, Activity | null>;
+  byWorkspace: Record<number, Activity | null>;
+}
+
+export interface LinkMetadata {
+  title?: string;
+  description?: string;
+  image?: string;
+}

@@ -1,0 +1,37 @@
+import type { Stamp } from './scalars';
+
+export interface OAuthClient {
+  id: number;
+  name: string;
+  url: string | null;
+  privacyPolicyUrl: string | null;
+  termsOfServiceUrl: string | null;
+  redirectUri: string;
+  isPublic: boolean;
+  isFirstParty: boolean;
+  created_at: Stamp;
+}
+
+/** The secret is shown once and stored hashed. */
+export interface OAuthCredentials {
+  clientId: string;
+  clientSecret: string;
+}
+
+export interface OAuthRequest {
+  client: Pick<OAuthClient, 'id' | 'name' | 'url' | 'privacyPolicyUrl' | 'termsOfServiceUrl' | 'isFirstParty'>;
+  /** "none": no question may be asked. */
+  prompt: string;
+  hasExistingToken: boolean;
+  redirectUri: string;
+}
+
+export interface OAuthTokens {
+  access_token: string;
+  token_type: 'Bearer';
+  /** Seconds. */
+  expires_in: number;
+  refresh_token: string;
+}
+
+export type ConnectedApp = Pick<OAuthClient, 'id' | 'name' | 'url' | 'privacyPolicyUrl' | 'termsOfServiceUrl'> & { connected_at: Stamp };

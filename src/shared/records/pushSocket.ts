@@ -1,0 +1,30 @@
+import type { Uuid } from './scalars';
+import type { User } from './users';
+
+/** From the service to the client. */
+export interface PushMessage {
+  messagetype: 'push' | 'sync' | 'broadcast' | 'error' | 'connection' | 'heartbeat';
+  /** With `connection`: the id for the header tavrin-spark-id. */
+  id?: string;
+  modelName?: string;
+  action?: 'create' | 'update' | 'delete' | 'activate';
+  data?: unknown;
+  /** Who made the change. */
+  user?: User;
+  listIdentifier?: number;
+  workspaceIdentifier?: number;
+  organizationId?: number;
+  workspaceId?: number;
+  listId?: number;
+  listEntryUuid?: Uuid;
+  error?: unknown;
+}
+
+/** From the client to the service. */
+export interface RoomsMessage {
+  messagetype: 'rooms';
+  action: 'join' | 'leave';
+  rooms: string[];
+  /** null: a visitor. */
+  accessToken: string | null;
+}

@@ -1,0 +1,30 @@
+import type { TextType } from './codes';
+import type { ListEntry } from './entries';
+import type { Json } from './scalars';
+import type { CurrentUser } from './users';
+import type { List } from './workspacesAndLists';
+
+/** One member of a transaction: the name of the action, what it works on, its payload. */
+export interface TransactionMember {
+  action: string;
+  identifiers: Record<string, unknown>;
+  payload?: unknown;
+  /** What stood where the payload writes lists whole: what others have changed there since stays. */
+  formerValues?: Record<string, unknown>;
+}
+
+/** Must hold every entry and list that the members made or changed. */
+export interface TransactionAnswer {
+  /** By list id; null: read that list again. */
+  entriesPerList?: Record<number, ListEntry[] | null>;
+  lists?: List[];
+  currentUser?: CurrentUser;
+}
+
+export interface ReleaseNote {
+  id: number;
+  text: string;
+  textType: TextType;
+  /** Comes back in the user's settings as releaseNotesWatermark. */
+  watermark: Json;
+}

@@ -1,0 +1,55 @@
+import type { CODES, TextType, ValueOf, ViewType } from './codes';
+import type { ResourceTag, Timestamps } from './common';
+import type { NewEntry } from './entries';
+import type { ShortId, Uuid } from './scalars';
+
+/** A view of a list, a workspace or the user: exactly one of the three owners is set. */
+export interface View extends Timestamps {
+  id: number;
+  uuid: Uuid;
+  shortId: ShortId;
+  type: ViewType;
+  listId?: number | null;
+  workspaceId?: number | null;
+  /** Owner of a user view; maker of a list view. */
+  userId?: number | null;
+  name: string;
+  description: string | null;
+  /** False: only its maker sees it. */
+  isPublic: boolean;
+  sortOrder: number;
+  /** Kept as it comes and replaced whole. FORM: FormSettings. */
+  settings: Record<string, unknown>;
+  resourceTags?: ResourceTag[];
+}
+
+/** What the service itself reads of a FORM view's settings. */
+export interface FormSettings {
+  pages?: { key: string; title: string; controls: FormControl[]; [key: string]: unknown }[];
+  successPage?: { title?: string; text?: string; textType?: TextType; offerToRestartForm?: boolean; centered?: boolean };
+  /** What a guest must solve; absent: the service's own challenge. */
+  captcha?: ValueOf<typeof CODES.captchaOptions>;
+  /** Receivers of a mail per submission. */
+  confirmationEmail?: string[] | string;
+  confirmationEmailTemplate?: { title: string; text: string; textType: TextType };
+  [key: string]: unknown;
+}
+
+export interface FormControl {
+  key: string;
+  type: string;
+  title?: string;
+  /** Element that the answer goes to. */
+  elementId?: number;
+  required?: boolean;
+  visibility?: 'visible' | 'hidden' | 'confirmationEmailOnly' | 'formOnly';
+  /** emailInput: the address typed here gets a confirmation mail too. */
+  sendConfirmationEmail?: boolean;
+  [key: string]: unknown;
+}
+
+/** A filled form: one entry. */
+export interface FormSubmission {
+  formViewId: number;
+  entry: NewEntry;
+}
