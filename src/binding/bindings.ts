@@ -73,9 +73,12 @@ module('tavgular')
   )
   .factory(
     'tavgularComponentBindings',
-    inject(['tavgularBindings'], (tavgularBindings) => (scope, attributes, config) => {
-      const isIsolated = Object.hasOwn(scope, '$root') && scope.$root !== scope;
-      if (!isIsolated) console.warn('tavgularComponentBindings expects the passed scope to be isolated.');
-      return tavgularBindings(scope.$parent, attributes, config);
-    }),
+    inject(
+      ['tavgularBindings'],
+      (tavgularBindings) => (scope: angular.IScope, attributes: angular.IAttributes, config: TavgularBindingConfig) => {
+        const isIsolated = Object.hasOwn(scope, '$root') && scope.$root !== scope;
+        if (!isIsolated) console.warn('tavgularComponentBindings expects the passed scope to be isolated.');
+        return tavgularBindings(scope.$parent, attributes, config) as never;
+      },
+    ),
   );

@@ -1,27 +1,30 @@
 const endsOfScopes = new WeakMap<angular.IScope, (() => void)[]>();
 
-/** Calls back when the scope is destroyed, at once if it is already: one listener a scope, however many bindings it has. */
-export function onScopeEnd(scope: angular.IScope, end: () => void) {
+/** The one clean-up call: runs the callbacks when the scope is destroyed, at once if it already is. One listener per scope. */
+export function onScopeEnd(scope: angular.IScope, ...callbacks: (() => void)[]) {
   const known = endsOfScopes.get(scope);
   if (known) {
-    known.push(end);
+    known.push(...callbacks);
     return;
   }
-  if ((scope as any).$$destroyed) {
-    end();
+  if ((scope as { $$destroyed?: boolean }).$$destroyed) {
+    runAll(callbacks);
     return;
   }
-  const ends = [end];
-  endsOfScopes.set(scope, ends);
+  endsOfScopes.set(scope, callbacks);
   scope.$on('$destroy', () => {
     endsOfScopes.delete(scope);
-    for (const callback of ends) {
-      try {
-        callback();
-      } catch (error) {
-        // the others must still let go
-        console.error(error);
-      }
-    }
+    runAll(callbacks);
   });
+}
+
+function runAll(callbacks: (() => void)[]) {
+  for (const callback of callbacks) {
+    try {
+      callback();
+    } catch (error) {
+      // one failure must not leak the other subscriptions
+      console.error(error);
+    }
+  }
 }

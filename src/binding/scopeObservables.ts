@@ -3,7 +3,7 @@ import { module } from '../framework/modules';
 import type { KeyValueStorage, ScopeObservables, Unsubscribe } from './contracts';
 import { definePlaceNames } from './directives/place';
 import { ObservableValue } from './observableValue';
-import { onScopeEnd } from './scopeEnd';
+import { computed, onScopeEnd } from './screen';
 
 interface Services {
   $q: angular.IQService;
@@ -24,12 +24,7 @@ function readPersisted(storage: Pick<KeyValueStorage, 'getItem'>, key: string, d
 function makeScopeObservables(services: Services): ScopeObservables {
   return {
     ComputedObservableValue(this: angular.IScope, dependencies: any, compute: (...values: any[]) => any, options?: any) {
-      const computed$ = ObservableValue.withOptions<any>(undefined, options);
-      onScopeEnd(
-        this,
-        ObservableValue.stream(dependencies, (...values: any[]) => computed$.setValue(compute(...values))),
-      );
-      return computed$.readOnly();
+      return computed(this, dependencies, compute, options);
     },
 
     AsyncComputedObservableValue(

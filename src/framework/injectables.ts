@@ -69,12 +69,25 @@ export interface Injectables {
   $urlRouterProvider: UrlRouterProvider;
 }
 
+/** The name of a value that a dialog or state resolves for its controller. See `local`. */
+interface Local<Value> {
+  readonly localValue: Value;
+}
+type Resolved<Entry> = Awaited<
+  [Extract<Entry, Function>] extends [never] ? Entry : Entry extends (...values: never) => infer Result ? Result : never
+>;
+
+/** Asks `inject` for a member of a dialog's or state's `resolve` record, with its type: `inject(['$scope', local(resolve, 'users')], …)`. */
+export const local = <Resolve, Name extends keyof Resolve & string>(_resolve: Resolve, name: Name) =>
+  name as unknown as Local<Resolved<Resolve[Name]>>;
+
+type Dependency = keyof Injectables | Local<unknown>;
 /** A misspelt name is one error at the name, not one for each parameter. */
-type Value<Name extends keyof Injectables> = keyof Injectables extends Name ? any : Injectables[Name];
-type Values<Names extends readonly (keyof Injectables)[]> = { -readonly [Index in keyof Names]: Value<Names[Index]> };
+type Value<Name> = keyof Injectables extends Name ? any : Name extends Local<infer Value> ? Value : Injectables[Name & keyof Injectables];
+type Values<Names extends readonly Dependency[]> = { -readonly [Index in keyof Names]: Value<Names[Index]> };
 
 /** Annotates `make` with the names of what it is given; the types of its parameters follow from the names. */
-export function inject<const Names extends readonly (keyof Injectables)[], Result>(
+export function inject<const Names extends readonly Dependency[], Result>(
   names: Names,
   make: (...values: Values<Names>) => Result,
 ): angular.Injectable<(...values: Values<Names>) => Result> {

@@ -19,7 +19,7 @@ export interface TavrinAddonService {
   getSettingsDialogForUserAddon(addon: Addon): DialogHandle | PromiseLike<DialogHandle> | null | undefined;
   getListAddons(list: List): Addon[];
   getListAddon(list: List, id: string): Addon;
-  openSettingsForListAddon(list: List, addon: Addon): unknown;
+  openSettingsForListAddon(list: List, addon: Addon): PromiseLike<unknown>;
   getSettingsDialogForListAddon(list: List, addon: Addon): DialogHandle | PromiseLike<DialogHandle> | null | undefined;
   /** The list's connected calendar. */
   getEnabledSynchronizationAddonForList(list: List): Addon | null | undefined;

@@ -29,11 +29,26 @@ export type Bound<Instruction extends string> = Instruction extends `?${infer Ki
 /** Binding name to instruction. Names of observable bindings end in `$`. */
 export type TavgularBindingConfig = Readonly<Record<string, string>>;
 
-export type ReadBindings = <const Config extends TavgularBindingConfig>(
-  scope: angular.IScope,
-  attributes: angular.IAttributes,
-  config: Config,
-) => { -readonly [Name in keyof Config]: Bound<Config[Name]> };
+/** The kinds that can give a value of that type. */
+type KindFor<Name, Value> = Name extends `${string}$`
+  ? '=' | '$' | (Value extends { setValue: unknown } ? never : '<') | (Value extends ReadOnlyObservableValue<boolean> ? '!$' : never)
+  : '*' | (Value extends Function ? '&' : Value extends string ? '@' : Value extends boolean ? '!' | '!*' : never);
+
+/** One instruction for each declared binding. Only an optional binding may start with `?`. */
+export type InstructionsFor<Bindings> = {
+  [Name in keyof Bindings]-?: `${undefined extends Bindings[Name] ? '?' | '' : ''}${KindFor<Name, NonNullable<Bindings[Name]>>}${string}`;
+};
+
+export interface ReadBindings {
+  /** `tavgularComponentBindings<{ list: List; name$: ObservableValue<string> }>($scope, $attrs, { list: '*', name$: '=' })` */
+  <Bindings = never>(scope: angular.IScope, attributes: angular.IAttributes, config: NoInfer<InstructionsFor<Bindings>>): Bindings;
+  /** Without declared types. `npm run check` allows this only in the folders of `biome.legacy.json`. */
+  <const Config extends TavgularBindingConfig>(
+    scope: angular.IScope,
+    attributes: angular.IAttributes,
+    config: Config,
+  ): { -readonly [Name in keyof Config]: Bound<Config[Name]> };
+}
 
 /** The controller of `tav-scheduler`: when the directives below it bring changes onto the page. */
 export interface TavSchedulerController {

@@ -25,20 +25,16 @@ export interface ObservableValueOptions<Value> {
   distinctUntilChanged?: boolean;
 }
 
-type Cells = readonly (ReadOnlyObservableValue<any> | null | undefined)[];
-type NamedCells = Readonly<Record<string, ReadOnlyObservableValue<any> | null | undefined>>;
-type ValueOf<Cell> = Cell extends ReadOnlyObservableValue<infer Value> ? Value : undefined;
+export type Observables = readonly (ReadOnlyObservableValue<unknown> | null | undefined)[];
+export type NamedObservables = Readonly<Record<string, ReadOnlyObservableValue<unknown> | null | undefined>>;
+type ValueOf<Observable> = Observable extends ReadOnlyObservableValue<infer Value> ? Value : undefined;
+export type ValuesOf<Several extends Observables> = { -readonly [Index in keyof Several]: ValueOf<Several[Index]> };
+export type NamedValuesOf<Several extends NamedObservables> = { [Name in keyof Several]: ValueOf<Several[Name]> };
 
 /** Several observables followed as one: a list gives separate values, a record one record of the same keys. */
 interface FollowSeveral {
-  <const Several extends Cells>(
-    observables: Several,
-    observer: (...values: { -readonly [Index in keyof Several]: ValueOf<Several[Index]> }) => void,
-  ): Unsubscribe;
-  <Several extends NamedCells>(
-    observables: Several,
-    observer: (values: { [Name in keyof Several]: ValueOf<Several[Name]> }) => void,
-  ): Unsubscribe;
+  <const Several extends Observables>(observables: Several, observer: (...values: ValuesOf<Several>) => void): Unsubscribe;
+  <Several extends NamedObservables>(observables: Several, observer: (values: NamedValuesOf<Several>) => void): Unsubscribe;
 }
 
 /** Calls the observer once, as soon as the value passes. */

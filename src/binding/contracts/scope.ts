@@ -1,20 +1,22 @@
-import type { ObservableValue, ObservableValueOptions, ReadOnlyObservableValue } from './observables';
+import type {
+  NamedObservables,
+  NamedValuesOf,
+  Observables,
+  ObservableValue,
+  ObservableValueOptions,
+  ReadOnlyObservableValue,
+  ValuesOf,
+} from './observables';
 import type { KeyValueStorage } from './storage';
-
-type Cells = readonly (ReadOnlyObservableValue<any> | null | undefined)[];
-type NamedCells = Readonly<Record<string, ReadOnlyObservableValue<any> | null | undefined>>;
-type ValueOf<Cell> = Cell extends ReadOnlyObservableValue<infer Value> ? Value : undefined;
-type ValuesOf<Several extends Cells> = { -readonly [Index in keyof Several]: ValueOf<Several[Index]> };
-type NamedValuesOf<Several extends NamedCells> = { [Name in keyof Several]: ValueOf<Several[Name]> };
 
 /** Computed at once and again, synchronously, on every change of what it depends on. */
 interface MakeComputed {
-  <const Several extends Cells, Result>(
+  <const Several extends Observables, Result>(
     dependencies: Several,
     compute: (...values: ValuesOf<Several>) => Result,
     options?: ObservableValueOptions<Result>,
   ): ReadOnlyObservableValue<Result>;
-  <Several extends NamedCells, Result>(
+  <Several extends NamedObservables, Result>(
     dependencies: Several,
     compute: (values: NamedValuesOf<Several>) => Result,
     options?: ObservableValueOptions<Result>,
@@ -23,13 +25,13 @@ interface MakeComputed {
 
 /** Holds the default until the first result arrives; a rejection is logged and keeps the value. */
 interface MakeAsyncComputed {
-  <const Several extends Cells, Result, Default = undefined>(
+  <const Several extends Observables, Result, Default = undefined>(
     dependencies: Several,
     compute: (...values: ValuesOf<Several>) => Result | PromiseLike<Result>,
     defaultValue?: Default,
     options?: ObservableValueOptions<any>,
   ): ReadOnlyObservableValue<Result | Default>;
-  <Several extends NamedCells, Result, Default = undefined>(
+  <Several extends NamedObservables, Result, Default = undefined>(
     dependencies: Several,
     compute: (values: NamedValuesOf<Several>) => Result | PromiseLike<Result>,
     defaultValue?: Default,

@@ -1,4 +1,4 @@
-import { inject } from '../../framework/injectables';
+import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, User } from '../../shared/records';
 import type { Invite } from '../../workspaces/contracts';
@@ -40,12 +40,13 @@ lazyModule('tavrin.dialogs').factory(
         }
 
         const firstQuery = (initialSearch ?? '').trim();
+        const resolve = { initialUsers: search(firstQuery), disabled: $q.when(loadDisabled()) };
         return TavrinUiDialogService.createDialog<AddMemberResult>({
           title: getTitle(),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/add-member-dialog',
           dialogClassNames: ['tavrin-ui-dialog--medium'],
-          resolve: { initialUsers: search(firstQuery), disabled: $q.when(loadDisabled()) },
+          resolve,
           controller: inject(
             [
               '$dialog',
@@ -54,14 +55,14 @@ lazyModule('tavrin.dialogs').factory(
               'ObservableValue',
               'tavrinLazyLoad',
               'utils',
-              'initialUsers' as '$scope',
-              'disabled' as '$scope',
+              local(resolve, 'initialUsers'),
+              local(resolve, 'disabled'),
             ],
             ($dialog, $scope, appConfig, ObservableValue, tavrinLazyLoad, utils, initialUsers, disabled) => {
-              const { accesses, users: withheld } = disabled as unknown as Disabled;
+              const { accesses, users: withheld } = disabled;
               const disabledIds = new Set([...accesses.map(({ userId }) => userId), ...withheld.map(({ id }) => id)]);
               const search$ = ObservableValue<string>(firstQuery);
-              const users$ = ObservableValue<User[]>(initialUsers as unknown as User[]);
+              const users$ = ObservableValue<User[]>(initialUsers);
               const shownCount$ = ObservableValue<number>(usersShownAtOnce);
               const makeInviteDialog = tavrinLazyLoad.makeDialog<{ user: Partial<Invite> }, Invite>('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;

@@ -1,6 +1,7 @@
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
@@ -17,6 +18,13 @@ const manualOrder: OrderTerm[] = [
 ];
 const openFirst: OrderTerm[] = [{ column: 'taskIsDone', direction: 'asc' }, ...manualOrder];
 
+interface Bindings {
+  list: List;
+  listElements: ListElement[];
+  view: ViewModel;
+  filter?: ListFilter | null;
+}
+
 /** The default view of a list: all its entries below each other, those of a task list split into open and done ones. */
 lazyModule('tavrin.viewModi.list').component('tavrinListView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.list/list-view',
@@ -25,7 +33,6 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       '$attrs',
       '$element',
       '$injector',
-      '$q',
       '$scope',
       '$state',
       '$translate',
@@ -44,8 +51,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       $attrs,
       $element,
       $injector,
-      $q,
-      $scope: angular.IScope & Record<string, any>,
+      $scope,
       $state,
       $translate,
       AuthenticationService,
@@ -59,38 +65,42 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       tavrinIsOnMobilePhone,
       utils,
     ) => {
-      const given = tavgularComponentBindings($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
-      const view: ViewModel = given.view;
-      const { id: listId } = given.list as List;
+      const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
+      const { view } = given;
+      const listId = given.list.id;
       const elementcategories = Object.values(TavrinStore.getEcMap());
-      const computed = $scope.ComputedObservableValue.bind($scope) as angular.IScope['ComputedObservableValue'];
-      const follow = (end: () => void) => onScopeEnd($scope, end);
 
-      const list$ = ObservableValue<List>(given.list);
-      const listElements$ = ObservableValue<ListElement[]>(given.listElements);
+      const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
+      const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
       const view$ = ObservableValue(view);
-      follow(TavrinStore.list({ id: listId }).subscribe(list$.setValue));
-      follow(TavrinStore.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)));
-      follow(view.onChange(() => view$.setValue(view)));
+      onScopeEnd(
+        $scope,
+        view.onChange(() => view$.setValue(view)),
+      );
 
-      const taskData$: ReadOnlyObservableValue<TaskData | null> = computed([list$, listElements$], (list, listElements) =>
+      const taskData$ = computed($scope, [list$, listElements$], (list, listElements) =>
         utils.getTaskData({ list, listElements, elementcategories }),
       );
       const doneTasksAreVisible$ = ObservableValue.withOptions(true, { distinctUntilChanged: true });
-      follow(view$.stream((current) => doneTasksAreVisible$.setValue(current.getSettings().doneTasksAreVisible ?? true)));
+      onScopeEnd(
+        $scope,
+        view$.stream((current) => doneTasksAreVisible$.setValue(current.getSettings().doneTasksAreVisible ?? true)),
+      );
 
       /* ------------------------------------------------------------- filter and totals */
 
       const baseFilterTree$ = ObservableValue.withOptions<FilterTree>(given.filter?.buildFilterCriteria() ?? {}, {
         distinctUntilChanged: true,
       });
-      follow(
+      onScopeEnd(
+        $scope,
         CollectionService.onSelectedFilterChanged((filter) =>
           baseFilterTree$.setValue(filter?.buildFilterCriteria() ?? ({} as FilterTree)),
         ),
       );
 
-      follow(
+      onScopeEnd(
+        $scope,
         followEntryCounts({
           baseFilterTree$,
           count: (filter) => TavrinStore.entries({ listId }).count({ filter }),
@@ -111,8 +121,8 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         const isHidingDone = taskData$.getValue() !== null && !doneTasksAreVisible$.getValue();
         areAllDone$.setValue(isHidingDone && listEntries.length === 0 && CollectionService.countFilteredEntries() > 0);
       };
-      for (const source of [visibleEntries$, doneTasksAreVisible$, taskData$]) follow(source.onChange(countDone));
-      follow(CollectionService.onEntryCountsChanged(countDone));
+      for (const source of [visibleEntries$, doneTasksAreVisible$, taskData$]) onScopeEnd($scope, source.onChange(countDone));
+      onScopeEnd($scope, CollectionService.onEntryCountsChanged(countDone));
 
       const doneFilter = (baseFilterTree: FilterTree, negated = false) =>
         buildDoneFilter({
@@ -126,15 +136,17 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       /* -------------------------------------------------------------- adding entries */
 
       const selectionModeActive$ = ObservableValue(CollectionServiceSelectedEntries.isEntrySelectionModeActive({ listId }));
-      follow(
+      onScopeEnd(
+        $scope,
         CollectionServiceSelectedEntries.onChange(() =>
           selectionModeActive$.setValue(CollectionServiceSelectedEntries.isEntrySelectionModeActive({ listId })),
         ),
       );
       const addEntryControlIsVisibleOnMobilePhone$ = ObservableValue(false);
-      const usesDialog$ = computed([list$], (list) => EntryService.useDialogForCreationOfEntriesInList({ list }));
+      const usesDialog$ = computed($scope, [list$], (list) => EntryService.useDialogForCreationOfEntriesInList({ list }));
       const isAddLineHidden$ = ObservableValue(false);
-      follow(
+      onScopeEnd(
+        $scope,
         ObservableValue.stream(
           [usesDialog$, selectionModeActive$, addEntryControlIsVisibleOnMobilePhone$],
           (usesDialog, isSelecting, isOpened) =>
@@ -172,36 +184,37 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         },
         async onClick() {
           const addons = $injector.get('TavrinAddonService');
-          try {
-            await addons.openSettingsForListAddon(list$.getValue(), addons.getListAddon(list$.getValue(), listAddons.TASKS.id));
-          } catch {
-            return; // the user has left it as it is
-          }
-          taskOnboarding.dismiss();
+          await ignoreCancel(
+            addons
+              .openSettingsForListAddon(list$.getValue(), addons.getListAddon(list$.getValue(), listAddons.TASKS.id))
+              .then(taskOnboarding.dismiss),
+          );
         },
       };
 
-      Object.assign($scope, {
+      expose($scope, {
         list$,
         listElements$,
         view,
         view$,
-        lists$: computed([list$], (list) => [list]),
+        lists$: computed($scope, [list$], (list) => [list]),
         workspace$: $injector.get('NavigationBarParameterService').workspace$,
         taskData$,
         doneTasksAreVisible$,
         baseFilterTree$: baseFilterTree$.readOnly(),
-        filterDependencies$: computed([baseFilterTree$, doneTasksAreVisible$, taskData$], (...dependencies) => dependencies),
-        groupByDependencies$: computed([doneTasksAreVisible$, taskData$], (...dependencies) => dependencies),
+        filterDependencies$: computed($scope, [baseFilterTree$, doneTasksAreVisible$, taskData$], (...dependencies) => dependencies),
+        groupByDependencies$: computed($scope, [doneTasksAreVisible$, taskData$], (...dependencies) => dependencies),
         selectionModeActive$: selectionModeActive$.readOnly(),
-        addItemControlConfig$: computed([isAddLineHidden$], (isHidden) => (isHidden ? null : { showListSelection: false })),
+        addItemControlConfig$: computed($scope, [isAddLineHidden$], (isHidden) => (isHidden ? null : { showListSelection: false })),
         renderFloatingPlusButton$: computed(
+          $scope,
           [usesDialog$, addEntryControlIsVisibleOnMobilePhone$, selectionModeActive$],
           (usesDialog) => tavrinIsOnMobilePhone && !usesDialog,
         ),
         addEntryControlIsVisibleOnMobilePhone$,
-        entryNamePlural$: computed([list$], (list) => utils.getListEntryNameForList({ list, plural: true })),
+        entryNamePlural$: computed($scope, [list$], (list) => utils.getListEntryNameForList({ list, plural: true })),
         numberOfValidBadgeElements$: computed(
+          $scope,
           [listElements$],
           (listElements) => listElements.filter(({ elementcategory }) => !TavrinStore.getEcMap()[elementcategory]?.isStatic).length,
         ),
@@ -223,7 +236,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         getOrderByForGroupedListEntries: ({ taskData }: { taskData: TaskData | null }) => (taskData ? openFirst : manualOrder),
         doneCount$,
         areAllDone$,
-        placeholderText$: computed([baseFilterTree$, areAllDone$], (filter, areAllDone) => {
+        placeholderText$: computed($scope, [baseFilterTree$, areAllDone$], (filter, areAllDone) => {
           if (areAllDone) return $translate.instant('LIST_VIEW.ALL_DONE');
           return isFilterEmpty(filter) ? undefined : $translate.instant('LIST_VIEW.NOTHING_MATCHES');
         }),
@@ -258,15 +271,14 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
             filter: doneFilter(baseFilterTree$.getValue()),
           }),
 
-        /** For buttons: who closes the dialog has decided; of failures the store tells. */
-        leaveTo: (action: PromiseLike<unknown>) => void action.then(undefined, () => {}),
+        ignoreCancel,
 
         onFloatingPlusButtonClicked() {
           addEntryControlIsVisibleOnMobilePhone$.setValue(true);
           setTimeout(() => findAddInput().trigger('focus'));
         },
         goHome: () => $state.go('index'),
-        openGlobalAddEntryModal: () => $q.when($injector.get('GlobalAddEntryService').openDialog()).catch(() => {}),
+        openGlobalAddEntryModal: () => ignoreCancel($injector.get('GlobalAddEntryService').openDialog()),
       });
     },
   ),

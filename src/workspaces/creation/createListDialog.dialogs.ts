@@ -1,13 +1,16 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PreparedAccessUser } from '../../organizations/contracts';
 import type { List, Workspace } from '../../shared/records';
 
-/** The list is there already, and whoever fails here tells the user himself. */
+/** For a step after the list was created: its failure must not keep the dialog open, and the store has already shown it. */
 async function attempt(run: () => PromiseLike<unknown>) {
   try {
     await run();
-  } catch {}
+  } catch (error) {
+    console.warn('The list was created, but not fully set up.', error);
+  }
 }
 
 lazyModule('tavrin.dialogs').factory(
@@ -55,16 +58,13 @@ lazyModule('tavrin.dialogs').factory(
               const subscribe$ = ObservableValue<boolean>(supportsSubscriptions);
               const users$ = ObservableValue<PreparedAccessUser[]>([]);
 
-              Object.assign($scope, {
+              expose($scope, {
                 listName$,
                 placeholder: tavrinIsOnMobile ? 'NAME' : 'CREATE_LIST_DIALOG.LIST_NAME_EXPLANATION',
                 workspace$,
                 // a list must not go elsewhere than the user thinks
-                showWorkspaces$: $scope.ComputedObservableValue(
-                  [workspace$],
-                  (selected) => showWorkspaces || !selected || selected.id !== workspace?.id,
-                ),
-                isDisabled$: $scope.ComputedObservableValue([listName$, workspace$], (name, selected) => !name || !selected),
+                showWorkspaces$: computed($scope, [workspace$], (selected) => showWorkspaces || !selected || selected.id !== workspace?.id),
+                isDisabled$: computed($scope, [listName$, workspace$], (name, selected) => !name || !selected),
                 users$,
                 supportsSubscriptions,
                 subscribe$,

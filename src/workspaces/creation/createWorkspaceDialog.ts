@@ -1,5 +1,5 @@
 import { keyBy, sortBy } from 'lodash-es';
-import { inject } from '../../framework/injectables';
+import { inject, local } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { PreparedAccessUser } from '../../organizations/contracts';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -19,16 +19,17 @@ module('tavrin.workspaces').factory(
   inject(
     ['$q', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinUiDialogService'],
     ($q, $translate, SelectedOrganizationService, TavrinOrganizationService, TavrinUiDialogService) =>
-      ({ initialWorkspaceName = '' } = {}) =>
-        TavrinUiDialogService.createDialog<Workspace>({
+      ({ initialWorkspaceName = '' } = {}) => {
+        const resolve = {
+          initialOrganization: $q.when(
+            SelectedOrganizationService.selectedOrganization$.getValue() ?? TavrinOrganizationService.getOrganizationOfCurrentUser(),
+          ),
+        };
+        return TavrinUiDialogService.createDialog<Workspace>({
           title: $translate.instant('CREATE_WORKSPACE_DIALOG.HEADING'),
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           templateUrl: '/templates/workspaces/create-workspace-dialog',
-          resolve: {
-            initialOrganization: $q.when(
-              SelectedOrganizationService.selectedOrganization$.getValue() ?? TavrinOrganizationService.getOrganizationOfCurrentUser(),
-            ),
-          },
+          resolve,
           controller: inject(
             [
               '$dialog',
@@ -38,7 +39,7 @@ module('tavrin.workspaces').factory(
               'ObservableValue',
               'tavrinLazyLoad',
               'TavrinStore',
-              'initialOrganization' as '$scope',
+              local(resolve, 'initialOrganization'),
             ],
             (
               $dialog,
@@ -52,7 +53,7 @@ module('tavrin.workspaces').factory(
             ) => {
               const { organizationsById$ } = TavrinOrganizationService;
               const workspaceName$ = ObservableValue<string>(initialWorkspaceName);
-              const selectedOrganization$ = ObservableValue<Organization | null>((initialOrganization as unknown as Organization) ?? null);
+              const selectedOrganization$ = ObservableValue<Organization | null>(initialOrganization ?? null);
               const users$ = ObservableValue<PreparedAccessUser[]>([]);
               const accesses$ = ObservableValue<AccessMap>({});
 
@@ -118,6 +119,7 @@ module('tavrin.workspaces').factory(
               });
             },
           ),
-        }),
+        });
+      },
   ),
 );

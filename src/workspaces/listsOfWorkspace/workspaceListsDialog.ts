@@ -1,6 +1,5 @@
-import { inject } from '../../framework/injectables';
+import { inject, local } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { WorkspaceWithLists } from '../../shared/records';
 
 /** From one list of a workspace to the next. */
 module('tavrin.workspaces').factory(
@@ -8,11 +7,12 @@ module('tavrin.workspaces').factory(
   inject(
     ['TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],
     (TavrinUiDialogService, WorkspacesAndListsLiveCache) =>
-      ({ workspaceId, selectedListId }) =>
-        TavrinUiDialogService.createDialog({
+      ({ workspaceId, selectedListId }) => {
+        const resolve = { initialWorkspace: WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }) };
+        return TavrinUiDialogService.createDialog({
           isForm: false,
           templateUrl: '/templates/workspaces/workspace-lists-dialog',
-          resolve: { initialWorkspace: WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }) },
+          resolve,
           controller: inject(
             [
               '$scope',
@@ -20,7 +20,7 @@ module('tavrin.workspaces').factory(
               'NavigationBarParameterService',
               'ObservableValue',
               'TavrinWorkspaceSettingsDialogService',
-              'initialWorkspace' as '$scope',
+              local(resolve, 'initialWorkspace'),
             ],
             ($scope, appConfig, NavigationBarParameterService, ObservableValue, TavrinWorkspaceSettingsDialogService, initialWorkspace) => {
               const workspaceId$ = ObservableValue<number>(workspaceId);
@@ -36,7 +36,7 @@ module('tavrin.workspaces').factory(
               );
               const workspace$ = $scope.ComputedObservableValue(
                 [WorkspacesAndListsLiveCache.workspacesById$, workspaceId$],
-                (workspacesById, id) => workspacesById[id] ?? (initialWorkspace as unknown as WorkspaceWithLists),
+                (workspacesById, id) => workspacesById[id] ?? initialWorkspace,
               );
               Object.assign($scope, {
                 workspace$,
@@ -49,6 +49,7 @@ module('tavrin.workspaces').factory(
               });
             },
           ),
-        }),
+        });
+      },
   ),
 );

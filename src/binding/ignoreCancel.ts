@@ -1,0 +1,11 @@
+/** Whether a rejection only says that a dialog was closed. A close reason is a text, or absent; a failure is always an object. */
+export const isCancel = (reason: unknown): reason is string | undefined => reason === undefined || typeof reason === 'string';
+
+/** Resolves with undefined when the user cancels a dialog. Every other failure stays a rejection. */
+export function ignoreCancel<Result>(promise: angular.IPromise<Result>): angular.IPromise<Result | undefined>;
+export function ignoreCancel<Result>(promise: PromiseLike<Result>): Promise<Result | undefined>;
+export function ignoreCancel(promise: PromiseLike<unknown>): unknown {
+  return promise.then(undefined, (reason) => {
+    if (!isCancel(reason)) throw reason;
+  });
+}
