@@ -1,9 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  ReminderModelService: { meanwhile: 'There are no reminders.' },
-  ListExportService: { meanwhile: 'Lists are not written as PDF.' },
-  ElementsTextTemplates: { meanwhile: 'Values have no text form.', make: () => ({}) },
   ListDialogTabs: {
     meanwhile: 'Lists cannot be managed.',
     make: () => ({
@@ -20,7 +17,6 @@ export default {
   WorkspaceDialog: { meanwhile: 'Workspaces cannot be managed.' },
   WorkspaceSettingsDialog: { meanwhile: 'Workspaces cannot be managed.' },
   WorkspaceActivitiesDialog: { meanwhile: 'The activities of a workspace are not shown.' },
-  SelectListDialog: { meanwhile: 'No list can be chosen.' },
   ListContextMenuDialog: { meanwhile: 'Lists have no menu.' },
   ListDialog: { meanwhile: 'Lists cannot be managed.' },
   ListSettingsDialog: { meanwhile: 'Lists cannot be managed.' },

@@ -111,6 +111,7 @@ export interface EntryColumns extends Timestamps {
   deprecated_by: number | null;
   created_by_displayname: string | null;
   updated_by_displayname: string | null;
+  deprecated_by_displayname?: string | null;
   checklists: Checklist[];
   comment_count: number;
   occurrence: Occurrence | null;

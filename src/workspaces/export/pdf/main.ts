@@ -1,0 +1,96 @@
+import { groupBy } from 'lodash-es';
+import { inject } from '../../../framework/injectables';
+import { declareLazyModule } from '../../../framework/modules';
+import { activityTypes } from '../../../shared/constants/activities';
+import type { Activity } from '../../../shared/records';
+import type { ListPdfOptions } from '../../contracts';
+import { getChecklistsText, getShownElements, loadAllPages, pageSize } from './listTable';
+import { type PdfColumn, writePdf } from './writePdf';
+
+declare module '../../../framework/injectables' {
+  interface Injectables {
+    /** Of the lazy module "tavrin.list.export". */
+    makeListPdf: (options: ListPdfOptions) => Promise<Blob>;
+  }
+}
+
+const columnWidths = { id: 20, text: 50, other: 35 };
+
+declareLazyModule('tavrin.list.export').factory(
+  'makeListPdf',
+  inject(
+    ['$filter', '$http', '$injector', '$translate', 'ElementsTextTemplates', 'TavrinFileService', 'TavrinStore', 'TavrinUrlService'],
+    ($filter, $http, $injector, $translate, ElementsTextTemplates, TavrinFileService, TavrinStore, TavrinUrlService) => {
+      async function loadFont() {
+        try {
+          const { data } = await $http.get<Blob>(TavrinUrlService.getStaticStylePath('fonts/Roboto-Regular.ttf'), { responseType: 'blob' });
+          return await TavrinFileService.readFileAsBase64(data);
+        } catch {
+          // The writer's own font takes its place.
+          return null;
+        }
+      }
+
+      const loadEntries = ({ listId, includeDeprecatedEntries: allowDeprecated, filter, orderBy }: ListPdfOptions) =>
+        loadAllPages(async (page) => {
+          const items = await TavrinStore.entries({ listId }).load({ ...page, loadFromCache: false, allowDeprecated, filter, orderBy });
+          return { items, hasMore: items.length === pageSize };
+        });
+
+      const loadComments = (id: number) =>
+        loadAllPages(async (page) => {
+          const response = await TavrinStore.list({ id }).loadActivities({ ...page, filter: activityTypes.FILTER.COMMENTS });
+          return { items: response.activities.filter(({ deprecated_at }) => !deprecated_at), hasMore: response.thereAreMoreResults };
+        });
+
+      function getCommentText({ userDisplayname, created_at, enrichments, message }: Activity) {
+        const time = $filter<(timestamp: string) => string>('dateLocale')(created_at);
+        const attachments = enrichments?.length
+          ? `${$injector.get('SharedChatService').getEnrichmentSummaryDisplayString(enrichments)}\n`
+          : '';
+        return `${userDisplayname ?? ''} (${time}) > ${attachments}${message ?? ''}`;
+      }
+
+      return async (options) => {
+        const { listId, includeChecklists, includeComments, includeRichText } = options;
+        const [font, entries, allElements, ecMap, comments] = await Promise.all([
+          loadFont(),
+          options.listEntries ?? loadEntries(options),
+          TavrinStore.elements({ listId }).load(),
+          TavrinStore.whenEcMapReady,
+          includeComments ? loadComments(listId) : [],
+        ]);
+        const elements = getShownElements(allElements, options).map((element) => ({
+          element,
+          category: ecMap[element.elementcategory].name,
+        }));
+        const commentsByEntry = groupBy(comments, 'listEntryId');
+
+        const columns: PdfColumn[] = [
+          { header: 'Id', dataKey: 'id', width: columnWidths.id },
+          ...elements.map(({ element, category }) => ({
+            header: element.name,
+            dataKey: element.uuid,
+            width: category === 'Textfield' ? columnWidths.text : columnWidths.other,
+          })),
+        ];
+        if (includeChecklists) columns.push({ header: $translate.instant('CHECKLISTS'), dataKey: 'checklists', width: columnWidths.other });
+        if (includeComments)
+          columns.push({ header: $translate.instant('ACTIVITIES.COMMENTS'), dataKey: 'comments', width: columnWidths.other });
+
+        const rows = entries.map((listEntry) => ({
+          id: listEntry.id,
+          checklists: getChecklistsText(listEntry.checklists),
+          comments: (commentsByEntry[listEntry.id] ?? []).map(getCommentText).join('\n'),
+          ...Object.fromEntries(
+            elements.map(({ element, category }) => [
+              element.uuid,
+              ElementsTextTemplates[category]?.({ element, listEntry, options: { includeRichText } }) ?? '',
+            ]),
+          ),
+        }));
+        return writePdf(columns, rows, font);
+      };
+    },
+  ),
+);

@@ -1,0 +1,24 @@
+import type { List, WorkspaceWithLists } from '../../shared/records';
+
+export interface ListGroup {
+  id: number | 'recent-lists';
+  iconClassNames: string;
+  title: string;
+  lists: readonly List[];
+}
+
+/** The sections of the list picker: recent lists, then each workspace. Sections without a matching list are left out. */
+export function groupLists(
+  recent: Pick<ListGroup, 'title' | 'lists'>,
+  workspaces: readonly WorkspaceWithLists[],
+  query: string,
+): ListGroup[] {
+  const text = query.toLowerCase();
+  const groups: ListGroup[] = [
+    { id: 'recent-lists', iconClassNames: 'tvi tvi-folder-open-recent', ...recent },
+    ...workspaces.map(({ id, name, lists }) => ({ id, iconClassNames: 'tvi tvi-folder-open', title: name, lists })),
+  ];
+  return groups
+    .map((group) => ({ ...group, lists: group.lists.filter(({ name }) => name.toLowerCase().includes(text)) }))
+    .filter(({ lists }) => lists.length > 0);
+}
