@@ -1,50 +1,9 @@
 import { ObservableValue } from '../binding/observableValue';
 import type { Pending } from '../framework/standIns';
-import type { FileRecord } from '../shared/records';
-import type { PreviewParameters, TavrinFileService } from './contracts';
-import { canBePreviewed, canBeShownAsImage, getIconForFile, hasThumbnail } from './fileKinds';
-import { onFilesPasted, shouldPastedFilesBeIgnored, shouldPastedTextBeIgnored } from './pastedFiles';
 
 const never = () => Promise.reject(new Error('Only the phone or desktop app can do this.')) as any;
 
 export default {
-  TavrinFileService: {
-    meanwhile: 'Pictures open in a tab of their own, other files are downloaded: there is no preview.',
-    make: ($injector) => {
-      const open = ({ id, listId }: FileRecord, query = '') => {
-        const { fileUrl, openInNewTab } = $injector.get('TavrinUrlService');
-        return openInNewTab(`${fileUrl({ fileId: id, listId })}${query}`);
-      };
-      const downloadFile = (file: FileRecord) => open(file, '?dl=true');
-      const openPreview = ({ file }: PreviewParameters) => (canBeShownAsImage(file) ? open(file) : downloadFile(file));
-      return {
-        // texts keep these addresses, so they are whole unless somebody asks for less
-        imageUrl({ fileId, listId, width, height, relative }) {
-          const sizes = Object.entries({ w: width, h: height }).filter(([, size]) => size);
-          const query = sizes.map(([name, size]) => `${name}=${Math.round(size! * devicePixelRatio)}`).join('&');
-          const address = $injector.get('TavrinUrlService').fileUrl({ fileId, listId, relative });
-          return query ? `${address}/convert?${query}` : address;
-        },
-        createObjectURL: (blob) => URL.createObjectURL(blob),
-        canBePreviewed,
-        canBeShownAsImage,
-        getIconForFile,
-        hasThumbnail,
-        getFileInfoString({ size, userDisplayName, created_at }) {
-          const filter = $injector.get('$filter') as (name: string) => (value: unknown) => string;
-          return [size && filter('filesize')(size), userDisplayName, created_at && filter('dateLocaleHumanized')(created_at)]
-            .filter(Boolean)
-            .join(' · ');
-        },
-        downloadFile,
-        openPreview,
-        openPreviewForElement: openPreview,
-        onFilesPasted,
-        shouldPastedTextBeIgnored,
-        shouldPastedFilesBeIgnored,
-      } satisfies Partial<TavrinFileService> as Partial<TavrinFileService> as TavrinFileService;
-    },
-  },
   TavrinMobileService: {
     meanwhile: 'The page counts as running in a browser.',
     make: () => ({
@@ -81,6 +40,8 @@ export default {
       isLatestVersion: () => true,
       isFullScreen$: ObservableValue(false).readOnly(),
       closeOtherWindows() {},
+      canPreviewPDFInIframe: () => true,
+      downloadFile: never,
       oAuthSupported: () => false,
       authenticateThirdParty: never,
       isAppInstalled: () => false,

@@ -147,18 +147,18 @@ test.each<[initials: string, fontSize: string, lineHeight: string]>([
 });
 
 test.each<[user: object, attributes: string, source: string | undefined]>([
-  [{ isImagePreferred: true }, '', '/a1?40x40'],
-  [{ isImagePreferred: true }, 'image-width="28"', '/a1?56x56'],
+  [{ isImagePreferred: true }, '', '/a1/convert?w=40&h=40'],
+  [{ isImagePreferred: true }, 'image-width="28"', '/a1/convert?w=56&h=56'],
   [{ isImagePreferred: true }, 'image-width="0"', undefined],
   [{ isImagePreferred: true }, 'force-initials', undefined],
   [{ isImagePreferred: false }, '', undefined],
-  [{ isImagePreferred: false }, 'force-image', '/a1?40x40'],
+  [{ isImagePreferred: false }, 'force-image', '/a1/convert?w=40&h=40'],
   [{ isImagePreferred: true, imageLink: null }, 'force-image', undefined],
   [{ isImagePreferred: true, imageLink: 'https://pictures.example/a.png' }, '', 'https://pictures.example/a.png'],
 ])('the picture of %j with %j', async (user, attributes, source) => {
-  const imageUrl = ({ fileId, width, height }: any) => `/${fileId}?${width}x${height}`;
+  const fileUrl = ({ fileId }: any) => `/${fileId}`;
   const page = draw(
-    make({ TavrinFileService: { imageUrl } }),
+    make({ TavrinUrlService: { fileUrl } }),
     `<div><tavrin-user-profile user="user" ${attributes}></tavrin-user-profile></div>`,
     {
       user: { id: 3, initials: 'AB', imageLink: '/api/v1/files/a1', ...user },

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { User } from '../../shared/records';
+import { getImageUrl } from '../imageUrl';
 import { getUserPictureSource, getUserTintClass } from './userPicture';
 
 /** A user as entries, comments and notifications carry one. */
@@ -47,7 +48,7 @@ module('kelbro.authentication').component('tavrinUserProfile', {
         if (globals.isMobileApp && $injector.get('TavrinMobileFileService').isSupported()) {
           return $injector.get('TavrinMobileFileService').getUserImageSrc({ imageLink: user.imageLink });
         }
-        return getUserPictureSource(user, size, $injector.get('TavrinFileService').imageUrl);
+        return getUserPictureSource(user, size, (image) => getImageUrl($injector.get('TavrinUrlService'), image));
       }
 
       const showProfileImage$ = $scope.ComputedObservableValue([user$], (user?: ShownUser) =>

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FileRecord, ListEntry } from '../../shared/records';
 import type { QueuedAction } from '../../shell/contracts';
-import type { ChosenFile, DialogHandle, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
+import type { ChosenFile, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
 import { controlDirective } from './valueControl';
 
 /** A file of the field, or what stands for one that is not there any more. */
@@ -128,7 +128,7 @@ lazyModule('tavrin.controls.values').directive(
             file: file as FileRecord,
             entry: listEntry$.getValue(),
             element: listElement$.getValue(),
-            handleAnnotations({ file: annotated, filePreviewDialog }: { file: File; filePreviewDialog: DialogHandle }) {
+            handleAnnotations({ file: annotated, filePreviewDialog }) {
               uploadFilesForEntry([annotated]);
               filePreviewDialog.cancel();
             },

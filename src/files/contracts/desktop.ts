@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { AppType } from '../../shared/records';
+import type { AppType, FileRecord } from '../../shared/records';
+import type { DownloadHandle } from './files';
 import type { ThirdPartyAuthentication } from './mobile';
 
 /** The desktop shell; without it everything is false. */
@@ -10,6 +11,8 @@ export interface TavrinDesktopService {
   isLatestVersion(): boolean;
   isFullScreen$: ReadOnlyObservableValue<boolean>;
   closeOtherWindows(): void;
+  canPreviewPDFInIframe(): boolean;
+  downloadFile(file: FileRecord): DownloadHandle;
   oAuthSupported(): boolean;
   authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<any>;
   isAppInstalled(appType: AppType): boolean;

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { Background } from '../../shared/records';
+import type { Background, FileRecord } from '../../shared/records';
+import type { DownloadHandle, NamedBlob, TavrinFileService } from './files';
 
 export type ThirdPartyAuthentication = { url: string; query?: Record<string, string>; nextState?: string };
 
@@ -31,7 +32,13 @@ export interface PickedFile {
   size?: number;
 }
 
-export interface TavrinMobileFileService {
+export interface TavrinMobileFileService
+  extends Pick<TavrinFileService, 'File' | 'canDownloadFiles' | 'downloadFileAsBlob' | 'downloadFileThumbnailAsBlob' | 'printBlob'> {
+  /** With `openFile` false the promise gives the cached file. */
+  downloadFile(file: FileRecord, options?: { openFile?: boolean }): DownloadHandle<{ nativeURL: string }>;
+  downloadBlob(parameters: NamedBlob): angular.IPromise<unknown>;
+  /** Opens the system viewer. */
+  openFilePreview(file: FileRecord): angular.IPromise<unknown>;
   isSupported(): boolean;
   isFileSrc(text: string): boolean;
   resolveFileSrc(uri: string): angular.IPromise<string>;

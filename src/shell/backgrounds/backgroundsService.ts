@@ -1,3 +1,4 @@
+import { getImageUrl } from '../../binding/imageUrl';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { backgroundStyles, backgroundTypes } from '../../shared/constants/backgrounds';
@@ -191,7 +192,7 @@ module('tavrin.backgrounds').factory(
           const styles: Record<string, string> = { 'background-color': colorHex ?? '' };
           const image = previewFileShortId ?? fileId;
           if (!image) return styles;
-          const url = $injector.get('TavrinFileService').imageUrl({ fileId: image, width: 120, height: 80 });
+          const url = getImageUrl($injector.get('TavrinUrlService'), { fileId: image, width: 120, height: 80 });
           return {
             ...styles,
             'background-image': themes.toCssUrl(url),

@@ -5,15 +5,18 @@ import '../pictures/later';
 import './index';
 
 let release = () => {};
-afterEach(() => release());
+afterEach(() => {
+  release();
+  vi.restoreAllMocks();
+});
 
 /** The service answers when the test says so: `answer` names who asked first. */
 function start() {
   const requests: { src: string; settle: (isFound: boolean) => void }[] = [];
   const asked: string[] = [];
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => `blob:${blob}`);
   const injector = kitInjector({
     globals: { isMobileApp: false },
-    TavrinFileService: { createObjectURL: (blob: any) => `blob:${blob}` },
     $http: {
       get: (src: string) =>
         new Promise((resolve, reject) => {

@@ -1,3 +1,4 @@
+import { getImageUrl } from '../../../binding/imageUrl';
 import type { Injector } from '../../../framework/injectables';
 
 /** Resolves with an address that shows the uploaded picture of a list, a workspace or an organization. */
@@ -6,6 +7,6 @@ export async function loadResourceImage($injector: Injector, imageId: string, si
     const phoneFiles = $injector.get('TavrinMobileFileService');
     if (phoneFiles.isSupported()) return phoneFiles.getUserImageSrc({ imageLink: imageId });
   }
-  const src = $injector.get('TavrinFileService').imageUrl({ fileId: imageId, width: size, height: size });
+  const src = getImageUrl($injector.get('TavrinUrlService'), { fileId: imageId, width: size, height: size });
   return $injector.get('TavrinUiSrcPool').load({ src, priority: 1, cacheResult: true });
 }

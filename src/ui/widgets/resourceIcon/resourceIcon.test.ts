@@ -105,7 +105,8 @@ function showRows(list: object) {
         return new Promise<void>((resolve) => uploads.push(resolve));
       },
     },
-    TavrinFileService: { imageUrl: () => '/picture', onFilesPasted: () => () => {}, shouldPastedTextBeIgnored: () => false },
+    TavrinUrlService: { fileUrl: () => '/picture' },
+    TavrinFileService: { onFilesPasted: () => () => {}, shouldPastedTextBeIgnored: () => false },
     TavrinUiSrcPool: { load: async () => 'blob:picture' },
     SoundService: { canRecordAudio: () => false },
     tavrinLazyLoad: { makeDialog: () => () => null },

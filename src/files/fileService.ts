@@ -1,0 +1,142 @@
+import { getImageUrl } from '../binding/imageUrl';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { path } from '../shared/addresses';
+import { getEntryValue } from '../shared/utils/entryValue';
+import { validateParameters } from '../shared/utils/validateParameters';
+import type { TavrinFileService } from './contracts';
+import * as kinds from './fileKinds';
+import { dataURItoBlob, normalizeFileName, openInWindow, printThroughFrame, saveThroughLink } from './localFiles';
+import { onFilesPasted, shouldPastedFilesBeIgnored, shouldPastedTextBeIgnored } from './pastedFiles';
+
+const previewParameters = {
+  file: { type: 'object' },
+  files: { type: ['array', 'null'], default: null },
+  entry: { type: ['object', 'null'], default: null },
+  element: { type: ['object', 'null'], default: null },
+  handleAnnotations: { type: ['function', 'undefined'], default: undefined },
+} as const;
+
+const joinInfo = (...items: unknown[]) => items.filter(Boolean).join(' · ');
+
+module('tavrin.files').factory(
+  'TavrinFileService',
+  inject(
+    ['$filter', '$http', '$injector', '$q', 'globals', 'tavrinIsOnMobile', 'TavrinRest', 'TavrinUrlService'],
+    ($filter, $http, $injector, $q, { isMobileApp }, isOnMobile, TavrinRest, TavrinUrlService): TavrinFileService => {
+      // Both services call this one, so they are looked up when used.
+      const phone = () => $injector.get('TavrinMobileFileService');
+      const desktop = () => $injector.get('TavrinDesktopService');
+
+      const format = (filter: string, value: unknown) => value && $filter<(value: unknown) => string>(filter)(value);
+      const fileUrl: TavrinFileService['fileUrl'] = ({ id, listId }) => TavrinUrlService.fileUrl({ fileId: id, listId, relative: true });
+      const get = <Body>(url: string, responseType: 'blob' | 'arraybuffer') =>
+        $http.get<Body>(url, { responseType }).then(({ data }) => data);
+
+      const read = <Content>(method: 'readAsText' | 'readAsArrayBuffer' | 'readAsDataURL', blob: Blob) =>
+        $q<Content>((resolve, reject) => {
+          const reader = new FileReader();
+          reader.onloadend = () => (reader.error ? reject(reader.error) : resolve(reader.result as Content));
+          reader[method](blob);
+        });
+
+      const service: TavrinFileService = {
+        get File() {
+          return isMobileApp ? phone().File : File;
+        },
+        mimetypeIs: kinds.mimetypeIs,
+        supportedFileTypesForPreview: kinds.supportedFileTypesForPreview,
+        fileExtensionToMimetype: kinds.fileExtensionToMimetype,
+        getFileExtension: kinds.getFileExtension,
+        getIconForFile: kinds.getIconForFile,
+        getIconForProvider: kinds.getIconForProvider,
+        hasThumbnail: kinds.hasThumbnail,
+        canBePreviewed: kinds.canBePreviewed,
+        canBeShownAsImage: kinds.canBeShownAsImage,
+        canBePlayedAsAudio: kinds.canBePlayedAsAudio,
+        canBePlayedAsVideo: kinds.canBePlayedAsVideo,
+        isVideoFile: kinds.isVideoFile,
+        isGifFile: kinds.isGifFile,
+        onFilesPasted,
+        shouldPastedFilesBeIgnored,
+        shouldPastedTextBeIgnored,
+
+        getPreviewMode(file) {
+          const mode = kinds.getPreviewModeOfType(file);
+          if (mode !== 'pdf') return mode;
+          return isMobileApp || (desktop().isDesktopApp() && !desktop().canPreviewPDFInIframe()) ? null : mode;
+        },
+        canPreviewFile: (file) => service.getPreviewMode(file) !== null,
+        canDownloadFiles: () => !isMobileApp || phone().canDownloadFiles(),
+
+        getFileInfoString: (file) =>
+          file ? joinInfo(format('filesize', file.size), file.userDisplayName, format('dateLocaleHumanized', file.created_at)) : '',
+        getFileBlobInfoString: ({ size, type, lastModified }) =>
+          joinInfo(format('filesize', size), type, format('dateLocale', lastModified)),
+
+        fileUrl,
+        imageUrl: (parameters) => getImageUrl(TavrinUrlService, parameters),
+
+        downloadFileAsBlob(file, options = {}) {
+          if (isMobileApp) return phone().downloadFileAsBlob(file, options);
+          return get(fileUrl(file) + (options.format ? `/convert?format=${encodeURIComponent(options.format)}` : ''), 'blob');
+        },
+        downloadFileAsArraybuffer: ({ file }) => get(fileUrl(file), 'arraybuffer'),
+        downloadFileThumbnailAsBlob(file) {
+          if (!kinds.hasThumbnail(file)) return $q.reject(new Error('No thumbnail available.'));
+          return isMobileApp ? phone().downloadFileThumbnailAsBlob(file) : get(path`/api/v1/files/${file.id}/thumbnail`, 'blob');
+        },
+
+        downloadFile(file) {
+          if (isMobileApp) return phone().downloadFile(file);
+          if (desktop().isDesktopApp()) return desktop().downloadFile(file);
+          return { promise: $q.resolve(TavrinUrlService.openInNewTab(`${TavrinUrlService.getAbsolutePath(fileUrl(file))}?dl=true`)) };
+        },
+
+        downloadBlob({ blob, filename }) {
+          const name = normalizeFileName(filename);
+          if (isMobileApp) return phone().downloadBlob({ blob, filename: name });
+          const browser = navigator as Navigator & { msSaveOrOpenBlob?: (blob: Blob, name: string) => void };
+          if (browser.msSaveOrOpenBlob) browser.msSaveOrOpenBlob(blob, name);
+          else saveThroughLink(blob, name);
+          return undefined;
+        },
+
+        printBlob({ blob, filename }) {
+          if (isMobileApp) return phone().printBlob({ blob, filename: normalizeFileName(filename) });
+          if (desktop().isDesktopApp() || /Firefox\//.test(navigator.userAgent)) service.downloadBlob({ blob, filename });
+          else if (isOnMobile) openInWindow(blob);
+          else if (typeof window.print !== 'function') return $q.reject('Browser does not support printing files');
+          else printThroughFrame(blob);
+          return $q.resolve(null);
+        },
+
+        deprecateFile: ({ fileId }) => TavrinRest.delete(path`files/${fileId}`),
+
+        readFileAsText: (blob) => read('readAsText', blob),
+        readFileAsArrayBuffer: (blob) => read('readAsArrayBuffer', blob),
+        readFileAsDataURL: (blob) => read('readAsDataURL', blob),
+        readFileAsBase64: (blob) => service.readFileAsDataURL(blob).then((url) => url.slice(url.lastIndexOf(',') + 1)),
+        dataURItoBlob,
+        getFileFromBlob: ({ blob, name }) => new service.File([blob], name, { type: blob.type, lastModified: Date.now() }),
+        createObjectURL: (blob) => URL.createObjectURL(blob),
+
+        openPreview(parameters) {
+          validateParameters(parameters, previewParameters);
+          const { file } = parameters;
+          if (isMobileApp && !service.canPreviewFile(file)) return phone().openFilePreview(file);
+          if (!kinds.canBeShownAsImage(file)) return service.downloadFile(file).promise;
+          return $q.resolve(TavrinUrlService.openInNewTab(TavrinUrlService.getAbsolutePath(fileUrl(file))));
+        },
+
+        openPreviewForElement(parameters) {
+          validateParameters(parameters, { element: { type: 'object' }, entry: { type: 'object' } });
+          const { file, element, entry, handleAnnotations } = parameters;
+          const files = getEntryValue(entry, element, 'filesData') ?? [];
+          return service.openPreview({ file: file ?? files[0], files, element, entry, handleAnnotations });
+        },
+      };
+      return service;
+    },
+  ),
+);
