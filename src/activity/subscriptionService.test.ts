@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { testInjector } from '../framework/testing';
+import { sendEvent, testInjector } from '../framework/testing';
 import '../workspaces/lists/subscriptionModelService';
 import './subscriptionService';
 
@@ -42,7 +42,7 @@ test('what the user follows is asked once, and a failure changes nothing', async
   rest.post.mockResolvedValue(null);
   await service.subscribeMeToEntry(1, 5);
   expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([false, 1]);
-  injector.get('$rootScope').$emit('socket::push::subscriptions', { action: 'create', data: [{ listId: 1, listEntryId: 5 }] });
+  sendEvent(injector.get('$rootScope'), 'socket::push::subscriptions', { action: 'create', data: [{ listId: 1, listEntryId: 5 }] });
   expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([true, 2]);
   expect(() => injector.get('SubscriptionModelService').createListSubscriptionForMe(0)).toThrow('listAllId is required');
 });

@@ -1,13 +1,7 @@
-import type {
-  StateParams,
-  StateProvider,
-  StateService,
-  TransitionService,
-  UIRouter,
-  UrlRouterProvider,
-  UrlService,
-} from '@uirouter/angularjs';
+import type { StateParams, TransitionService, UIRouter, UrlRouterProvider, UrlService } from '@uirouter/angularjs';
 import type { QService } from './promises';
+import type { RootScope } from './rootScope';
+import type { TypedStateProvider, TypedStateService } from './states';
 import type { TranslateProvider, TranslateService } from './translate';
 
 /** The injector, typed by name. For services that need each other: ask here when they are called, not when they are made. */
@@ -40,10 +34,10 @@ export interface Injectables {
   $parse: angular.IParseService;
   $q: QService;
   $rootElement: JQLite;
-  $rootScope: angular.IRootScopeService;
+  $rootScope: RootScope;
   $sce: angular.ISCEService;
   $scope: angular.IScope;
-  $state: StateService;
+  $state: TypedStateService;
   $stateParams: StateParams;
   $templateCache: angular.ITemplateCacheService;
   $templateRequest: angular.ITemplateRequestService;
@@ -63,7 +57,7 @@ export interface Injectables {
   $provide: angular.auto.IProvideService;
   $qProvider: angular.IQProvider;
   $sceDelegateProvider: angular.ISCEDelegateProvider;
-  $stateProvider: StateProvider;
+  $stateProvider: TypedStateProvider;
   $translateProvider: TranslateProvider;
   $uiRouterProvider: UIRouter;
   $urlRouterProvider: UrlRouterProvider;

@@ -50,3 +50,6 @@ export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(()
 export async function settle(turns = 25) {
   for (let turn = 0; turn < turns; turn++) await new Promise((resolve) => setTimeout(resolve));
 }
+
+/** Sends a root-scope event with only the arguments that the test cares about. */
+export const sendEvent = ($rootScope: angular.IScope, name: string, ...values: unknown[]) => $rootScope.$broadcast(name, ...values);

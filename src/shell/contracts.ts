@@ -8,6 +8,8 @@ export type * from './contracts/localization';
 export type * from './contracts/navigation';
 export type * from './contracts/platform';
 export type * from './contracts/resourceModels';
+export type * from './contracts/rootScopeEvents';
 export type * from './contracts/router';
 export type * from './contracts/sdkClient';
+export type * from './contracts/stateNames';
 export type * from './contracts/url';

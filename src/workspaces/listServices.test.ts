@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../binding/observableValue';
 import '../binding/scopeObservables';
 import { makeStorage } from '../binding/storage';
-import { testInjector } from '../framework/testing';
+import { sendEvent, testInjector } from '../framework/testing';
 import { ELEMENT_CATEGORIES, type List, type ListElement } from '../shared/records';
 import './lists/listElementGenerator';
 import './newListsService';
@@ -84,7 +84,7 @@ test('a missing field is created for who may, an existing one is used', async ()
 test('an added list is new until it is opened, also after a reload', () => {
   const service = injector.get('TavrinNewListsService');
   service.init();
-  injector.get('$rootScope').$emit('tavrin-list-added', { list: { shortId: 'abc1' } });
+  sendEvent(injector.get('$rootScope'), 'tavrin-list-added', { list: { shortId: 'abc1' } });
   expect(service.isListNew({ shortId: 'abc1' })).toBe(true);
   expect(makeInjector().get('TavrinNewListsService').isListNew({ shortId: 'abc1' })).toBe(true);
   const changed = vi.fn();

@@ -1,6 +1,5 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import type { Workspace } from '../shared/records';
 
 const tab = <Id extends string>(id: Id) => ({ id });
 
@@ -17,7 +16,7 @@ module('tavrin.workspaces')
     inject(['$state', 'tavrinLazyLoad'], ($state, tavrinLazyLoad) => ({
       openCreateWorkspaceModal: () =>
         tavrinLazyLoad
-          .makeDialog<undefined, Workspace>('tavrin.dialogs', 'CreateWorkspaceDialog')()
+          .makeDialog('tavrin.dialogs', 'CreateWorkspaceDialog')()
           .then((dialog) => dialog.open())
           .then((workspace) => {
             // the new one may stand below all others

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../binding/observableValue';
 import '../binding/scopeObservables';
-import { testInjector } from '../framework/testing';
+import { sendEvent, testInjector } from '../framework/testing';
 import type { List, WorkspaceWithLists } from '../shared/records';
 import './workspacesAndListsLiveCache';
 
@@ -54,7 +54,7 @@ function setUp({ roles = {} as Record<number, string>, settings = {} } = {}) {
     },
   });
   const cache = injector.get('WorkspacesAndListsLiveCache');
-  const emit = (name: string, payload: object) => injector.get('$rootScope').$emit(`tavrin-${name}`, payload);
+  const emit = (name: string, payload: object) => sendEvent(injector.get('$rootScope'), `tavrin-${name}`, payload);
   /** "1: 11 12, 2:" */
   const shown = () =>
     cache.allWorkspaces$

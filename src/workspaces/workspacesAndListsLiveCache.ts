@@ -2,8 +2,9 @@ import { keyBy, unionBy } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import type { RootScopeEventName, RootScopeEvents } from '../framework/rootScope';
 import { TavrinErrorCodes } from '../shared/errorCodes';
-import { CODES, type List, type User, type Workspace, type WorkspaceWithLists } from '../shared/records';
+import { CODES, type List, type User, type WorkspaceWithLists } from '../shared/records';
 import { type Role, roles } from '../shared/roles';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { ById, FindParameters } from './contracts';
@@ -82,35 +83,38 @@ module('kelbro.models').factory(
       }
 
       /** Applies an event, after the first load and in the order of arrival. Before anybody has asked for it, events say nothing new. */
-      function onEvent<Payload>(names: readonly string[], apply: (workspaces: WorkspaceWithLists[], payload: Payload) => void) {
+      function onEvent<Name extends RootScopeEventName>(
+        names: readonly Name[],
+        apply: (workspaces: WorkspaceWithLists[], ...payload: RootScopeEvents[Name]) => void,
+      ) {
         for (const name of names) {
-          $rootScope.$on(name, (_event, payload: Payload) => {
+          $rootScope.$on(name, (_event, ...payload) => {
             const own = session;
             own.firstLoad?.then(() => {
-              if (own === session) apply(own.workspaces, payload);
+              if (own === session) apply(own.workspaces, ...payload);
             });
           });
         }
       }
 
-      onEvent<Workspace | undefined>(['tavrin-workspace-added', 'tavrin-workspace-changed'], (workspaces, workspace) => {
+      onEvent(['tavrin-workspace-added', 'tavrin-workspace-changed'], (workspaces, workspace) => {
         if (!workspace) return;
         session.workspaces = putWorkspace(workspaces, workspace);
         triggerChange();
       });
-      onEvent<Workspace | undefined>(['tavrin-workspace-removed'], (workspaces, workspace) => {
+      onEvent(['tavrin-workspace-removed'], (workspaces, workspace) => {
         if (!workspace) return;
         session.workspaces = removeWorkspace(workspaces, workspace);
         triggerChange();
       });
-      onEvent<{ list?: List } | undefined>(['tavrin-list-added', 'tavrin-list-changed'], (workspaces, payload) => {
+      onEvent(['tavrin-list-added', 'tavrin-list-changed'], (workspaces, payload) => {
         if (!payload?.list) return;
         const changed = putList(workspaces, payload.list);
         if (changed.every((workspace, index) => workspace === workspaces[index])) return;
         session.workspaces = changed;
         triggerChange();
       });
-      onEvent<{ list?: List } | undefined>(['tavrin-list-removed'], (workspaces, payload) => {
+      onEvent(['tavrin-list-removed'], (workspaces, payload) => {
         if (!payload?.list) return;
         session.workspaces = removeList(workspaces, payload.list);
         TavrinStore.releaseSocketRoom(`tavrin_room_list_${payload.list.id}`);

@@ -56,7 +56,7 @@ module('tavrin.apps').component('tavrinChatContent', {
         .then((users) => usersById$.setValue(Object.fromEntries(users.map((user) => [user.id, user]))))
         .catch(() => {}); // comments carry the names of their authors
 
-      for (const kind of ['added', 'changed']) {
+      for (const kind of ['added', 'changed'] as const) {
         const follow = $rootScope.$on(`tavrin-activities-${kind}`, (_event, activities?: Activity[]) => {
           const incoming = (activities ?? []).filter(isHere);
           if (incoming.length === 0) return;

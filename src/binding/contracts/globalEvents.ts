@@ -110,3 +110,9 @@ declare module '../../framework/injectables' {
     EventKeyCodes: EventKeyCodes;
   }
 }
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    'tavrin-resize': [event?: unknown];
+  }
+}

@@ -30,7 +30,7 @@ export interface TavrinTitleService {
 
 export interface GlobalSearchService {
   isDialogOpen$: ObservableValue<boolean>;
-  readonly FOCUS_INPUT_EVENT: string;
+  readonly FOCUS_INPUT_EVENT: 'tavrin-global-search-focus-input';
   emitFocusInputEvent(): void;
   /** Opens the search, or puts the cursor back into its field. */
   handleShortcut(): void;
@@ -239,5 +239,12 @@ declare module '../../framework/injectables' {
     VirtualScrollerLogic: (options: VirtualScrollerLogicOptions) => VirtualScrollerLogic;
     /** The other editions in which a list or workspace can be opened. */
     getOpenInAppOptions: (options: { list?: List | null; workspace?: Workspace | null; user?: any }) => any[];
+  }
+}
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    'tavrin-audio-player-playing': [player: { id: number }];
+    'tavrin-global-search-focus-input': [];
   }
 }

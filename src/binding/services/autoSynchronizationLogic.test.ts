@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { testInjector } from '../../framework/testing';
+import { sendEvent, testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { ObservableValue } from '../observableValue';
 import './autoSynchronizationLogic';
@@ -50,7 +50,7 @@ async function open({ isHeld = false, record = undefined as object | undefined, 
       succeeded.triggerChange();
       await pass(0);
     },
-    tell: (kind: string, listId = 5) => injector.get('$rootScope').$emit(`tavrin-${kind}-might-be-outdated`, { listId }),
+    tell: (kind: string, listId = 5) => sendEvent(injector.get('$rootScope'), `tavrin-${kind}-might-be-outdated`, { listId }),
   };
 }
 

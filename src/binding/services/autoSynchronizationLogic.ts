@@ -73,7 +73,9 @@ module('kelbro.utils').factory(
       mobileAppIsPaused$.onChange((isPaused) => (isPaused ? onDisconnect() : onReconnect())),
       ...(listId === undefined
         ? []
-        : ['tavrin-entries-might-be-outdated', 'tavrin-elements-might-be-outdated'].map((name) => $rootScope.$on(name, onOutdated))),
+        : (['tavrin-entries-might-be-outdated', 'tavrin-elements-might-be-outdated'] as const).map((name) =>
+            $rootScope.$on(name, onOutdated),
+          )),
       catchUp.cancel,
       readOutdated.cancel,
     ];

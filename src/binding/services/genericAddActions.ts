@@ -1,6 +1,5 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { List } from '../../shared/records';
 
 /** Rows for everything that can be added from anywhere. */
 module('kelbro').component('tavrinGenericAddActions', {
@@ -8,7 +7,7 @@ module('kelbro').component('tavrinGenericAddActions', {
   controller: inject(
     ['$injector', '$scope', '$state', 'TavrinOrganizationService', 'TavrinUrlService', 'WorkspacesAndListsLiveCache', 'tavrinLazyLoad'],
     ($injector, $scope, $state, TavrinOrganizationService, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {
-      const makeCreateListDialog = tavrinLazyLoad.makeDialog<{ showWorkspaces: boolean }, List>('tavrin.dialogs', 'CreateListDialog');
+      const makeCreateListDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListDialog');
 
       Object.assign($scope, {
         lists$,

@@ -73,15 +73,18 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         },
 
         getSelectedFilterDialog() {
+          const list = CollectionService.getList();
+          const filter = CollectionService.getFilter();
+          if (!list || !filter) return undefined;
           // the dialog follows them; a failure leaves those that are there
           FilterDialogService.loadSavedFilters().catch((error) => console.info(error));
           return tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',
             'SelectedFilterDialog',
           )({
-            list: CollectionService.getList(),
+            list,
             listElements: CollectionService.getElements(),
-            filter: CollectionService.getFilter(),
+            filter,
             onFilterChanged: CollectionService.setFilter,
             savedFilters$,
             currentFilter$: filter$,

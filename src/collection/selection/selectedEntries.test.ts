@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
-import { draw, testInjector } from '../../framework/testing';
+import { draw, sendEvent, testInjector } from '../../framework/testing';
 import type { ListEntry } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import './selectedClasses';
@@ -93,7 +93,7 @@ test('nobody is told when nothing has changed', () => {
 test('what comes or goes while all are selected is not selected, and lowers the number only when it is counted', () => {
   selection.setSelectAllFlag({ ...list, selectAll: true });
   const entry = (uuid: string, more = {}) => ({ uuid, listId: 12, ...more }) as unknown as ListEntry;
-  const tell = (kind: string, entries: ListEntry[]) => $rootScope.$emit(`tavrin-collection-listentries-${kind}`, entries);
+  const tell = (kind: string, entries: ListEntry[]) => sendEvent($rootScope, `tavrin-collection-listentries-${kind}`, entries);
   const count = (filteredCount: number) => selection.countSelectedListEntries({ ...list, filteredCount });
 
   tell('removed', [entry('archived', { deprecated_at: 'now' })]);

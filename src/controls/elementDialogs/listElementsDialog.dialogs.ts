@@ -55,7 +55,6 @@ lazyModule('tavrin.dialogs').factory(
                 : null;
             }
             const canBeDeprecated = (element: ListElement) => reasonNotToDeprecate(element) === null;
-            const makeDialog = (name: string, parameters: object) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name)(parameters);
 
             Object.assign($scope, {
               list$,
@@ -66,10 +65,16 @@ lazyModule('tavrin.dialogs').factory(
               getIconClassNamesForListElement: (element?: ListElement) =>
                 element ? CollectionService.getIconClassNamesForListElement(element) : '',
               ElementDetailsDialog: (element: ListElement) =>
-                makeDialog('ElementDetailsDialog', { list: list$.getValue(), elements: groupedListElements$.getValue().all, element }),
+                tavrinLazyLoad.makeDialog(
+                  'tavrin.dialogs',
+                  'ElementDetailsDialog',
+                )({ list: list$.getValue(), elements: groupedListElements$.getValue().all, element }),
               NewElementDialog: () =>
-                makeDialog('CreateListElementDialog', { list: list$.getValue(), elements: groupedListElements$.getValue().all }),
-              DeprecatedListElementsDialog: () => makeDialog('DeprecatedListElementsDialog', { list$ }),
+                tavrinLazyLoad.makeDialog(
+                  'tavrin.dialogs',
+                  'CreateListElementDialog',
+                )({ list: list$.getValue(), elements: groupedListElements$.getValue().all }),
+              DeprecatedListElementsDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'DeprecatedListElementsDialog')({ list$ }),
 
               listElementHandler: {
                 reasonNotToDeprecate,

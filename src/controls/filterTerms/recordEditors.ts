@@ -49,7 +49,11 @@ lazyModule('tavrin.controls.filter')
               tavrinLazyLoad.makeDialog(
                 'tavrin.dialogs',
                 'SelectPersonDialog',
-              )({ personsElement: filterTerm.element, excludedUserIds: ids$.getValue(), showAddMember: false }),
+              )({
+                personsElement: 'uuid' in filterTerm.element ? filterTerm.element : undefined,
+                excludedUserIds: ids$.getValue(),
+                showAddMember: false,
+              }),
             addFilterPerson(user: User) {
               users$.setValue([...users$.getValue(), user]);
               setIds(union(ids$.getValue(), [user.id]));
@@ -180,7 +184,11 @@ lazyModule('tavrin.controls.filter')
               tavrinLazyLoad.makeDialog(
                 'tavrin.dialogs',
                 'SelectReferenceDialog',
-              )({ childList: CollectionService.getList(), dialogTitle: $translate.instant('SELECT_ANCESTOR_ENTRY'), allowCreation: false }),
+              )({
+                childList: CollectionService.getList()!,
+                dialogTitle: $translate.instant('SELECT_ANCESTOR_ENTRY'),
+                allowCreation: false,
+              }),
             handleSelectAncestorResult({ uuid }: ListEntry) {
               connected$.setValue(null);
               ancestorUuid$.setValue(uuid);

@@ -39,12 +39,11 @@ lazyModule('tavrin.controls.richTextEditor').factory(
       // gone once the event is over
       const toggleElement = event?.currentTarget as Element | undefined;
       const place = toggleElement && { toggleElement, isForm: true, ...(kind !== 'inline' && { mode: 'dropdown' as const }) };
-      return makeDialog<object, Insertion>(
-        'tavrin.dialogs',
-        dialogs[kind],
-      )(kind === 'inline' ? { initialText: selectedText } : { selectedText })
-        .then((dialog) => dialog.open(place))
-        .catch(() => null);
+      const made =
+        kind === 'inline'
+          ? makeDialog('tavrin.dialogs', dialogs.inline)({ initialText: selectedText })
+          : makeDialog('tavrin.dialogs', dialogs[kind])({ selectedText });
+      return made.then((dialog) => dialog.open(place)).catch(() => null);
     };
   }),
 );

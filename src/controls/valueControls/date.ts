@@ -112,7 +112,7 @@ lazyModule('tavrin.controls.values').directive(
             const { startDate, endDate, duration, hasTime } = readValue();
             const { name, businessData } = listElement$.getValue();
             const defaultHasTime = typeof businessData?.hasTime === 'boolean' ? businessData.hasTime : null;
-            const makeDialog = tavrinLazyLoad.makeDialog<DateEditParameters, DateEditResult>('tavrin.dialogs', 'DateEditDialog');
+            const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'DateEditDialog');
             const dialog = makeDialog({
               ...control.getDefaultDateEditDialogParams?.(),
               title: name,

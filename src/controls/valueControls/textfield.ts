@@ -194,10 +194,7 @@ lazyModule('tavrin.controls.values').directive(
 
         const isTextfieldInfoDismissed$ = ObservableValue(false);
         const readInfo = () => isTextfieldInfoDismissed$.setValue(Boolean(AuthenticationService.getUserSettings().textfieldInfoDismissed));
-        const openEditorDialog = tavrinLazyLoad.makeDialog<RichTextParameters, { text: string; textType: TextType }>(
-          'tavrin.dialogs',
-          'RichTextEditorDialog',
-        );
+        const openEditorDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
 
         Object.assign(control, {
           restrictedHeight,

@@ -40,3 +40,12 @@ declare module '../../framework/injectables' {
     TavrinAddItemControlInterface: TavrinAddItemControlInterface;
   }
 }
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    'tavrin-list-entries-dnd:drag': [scrollerId: unknown, item: Element, source: Element];
+    'tavrin-list-entries-dnd:dragend': [scrollerId: unknown, item: Element];
+    'tavrin-move-entry-to-list:drag': [];
+    'tavrin-move-entry-to-list:dragend': [];
+  }
+}

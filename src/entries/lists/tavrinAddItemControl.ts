@@ -263,7 +263,7 @@ module('tavrin.viewModi')
             return false;
           });
         }
-        for (const name of ['tavrin-collection-listentries-added', 'tavrin-collection-listentries-changed']) {
+        for (const name of ['tavrin-collection-listentries-added', 'tavrin-collection-listentries-changed'] as const) {
           onScopeEnd(
             $scope,
             $rootScope.$on(name, (_event, entries: ListEntry[]) => pending.length > 0 && assignTags(entries)),

@@ -86,7 +86,7 @@ declare module '../../framework/injectables' {
       listId?: number;
       workspaceId?: number;
       initialSearch?: string;
-      disabledUsers?: readonly User[];
+      disabledUsers?: readonly { id: number | string }[];
       title?: string;
       showInviteMember?: boolean;
     }) => DialogHandle<AddMemberResult>;

@@ -64,7 +64,7 @@ lazyModule('tavrin.dialogs').factory(
               const search$ = ObservableValue<string>(firstQuery);
               const users$ = ObservableValue<User[]>(initialUsers);
               const shownCount$ = ObservableValue<number>(usersShownAtOnce);
-              const makeInviteDialog = tavrinLazyLoad.makeDialog<{ user: Partial<Invite> }, Invite>('tavrin.dialogs', 'InviteMemberDialog');
+              const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;
 
               $scope.$on(

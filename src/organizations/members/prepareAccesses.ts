@@ -48,7 +48,7 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
         AddMemberDialog: () =>
           makeAddDialog({
             listId: -1,
-            disabledUsers: [currentUser$.getValue(), ...users$.getValue().filter(({ invite }) => !invite)],
+            disabledUsers: [currentUser$.getValue(), ...users$.getValue().filter(({ invite }) => !invite)].filter((user) => user !== null),
             ...(isForList ? {} : { title: $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE') }),
           }),
         addMember,

@@ -34,7 +34,7 @@ module('kelbro.access.management').factory(
       utils,
       WorkspaceModelService,
     ): ShareDialogService => {
-      const makeAddDialog = tavrinLazyLoad.makeDialog<any, AddMemberResult>('tavrin.dialogs', 'AddMemberDialog');
+      const makeAddDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'AddMemberDialog');
       const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
       const nameOf = (user: User) => (user.fullname ?? '').trim();
 

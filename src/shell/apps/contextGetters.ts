@@ -4,14 +4,14 @@ import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
 import { isOfEdition } from '../../shared/utils/isOfEdition';
-import type { ContextGetters, EntryWords } from '../contracts';
+import type { ContextGetters, DialogName, EntryWords } from '../contracts';
 import { installApp } from './installApp';
 import { shareHandler } from './shareHandler';
 
 /** A function annotated by `inject`, run anew for every question. It may ask for `context`. */
 export type Getter = angular.Injectable<(...values: any[]) => any>;
 
-const dialog = (name: string, moduleName = 'tavrin.dialogs') =>
+const dialog = <Name extends DialogName>(name: Name, moduleName = 'tavrin.dialogs') =>
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog(moduleName, name));
 
 /** For answers that depend on nothing. */

@@ -320,7 +320,8 @@ test('a session that ended on another device ends here, although its user is sto
   const later = makeBrowser({ token: 'token of ada', user: ada });
   const { $rootScope, questions } = later.openTab();
   await settle();
-  const failScreen = () => $rootScope.$emit('$stateChangeError', {}, {}, {}, {}, { detail: TavrinErrorCodes.UNAUTHENTICATED });
+  const failScreen = () =>
+    $rootScope.$emit('$stateChangeError', { name: 'list' }, {}, { name: 'index' }, {}, { detail: TavrinErrorCodes.UNAUTHENTICATED });
   failScreen();
   await settle();
   expect(questions).toEqual([]);

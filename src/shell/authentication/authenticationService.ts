@@ -364,13 +364,11 @@ module('kelbro.authentication').factory(
         profileDialog: null,
         openProfileDialog(params) {
           service.profileDialog?.cancel();
-          const name = isRegistered$.getValue() ? 'UserProfileDialog' : 'GuestProfileDialog';
-          $injector
-            .get('tavrinLazyLoad')
-            .makeDialog(
-              'tavrin.dialogs',
-              name,
-            )(params)
+          const { makeDialog } = $injector.get('tavrinLazyLoad');
+          const made = isRegistered$.getValue()
+            ? makeDialog('tavrin.dialogs', 'UserProfileDialog')(params)
+            : makeDialog('tavrin.dialogs', 'GuestProfileDialog')();
+          made
             .then((dialog) => {
               service.profileDialog = dialog;
               const forget = () => {

@@ -1,9 +1,22 @@
 import type { Injectables } from '../../framework/injectables';
 import type { AppType } from '../../shared/records';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, MultiSelectDialogParams, SelectDialogParams } from '../../ui/contracts';
 
 /** Fetches the dialog's module when it is not there yet, and makes the dialog. The caller opens it. */
 export type DialogOpener<Params = any, Result = any> = (params?: Params) => angular.IPromise<DialogHandle<Result>>;
+
+/** The injectables that make a dialog. */
+export type DialogName = Extract<keyof Injectables, `${string}Dialog`>;
+
+/** The opener of one dialog, with the parameters and the result that its contract declares. */
+export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'
+  ? // a conditional type would lose the type parameter of these two
+    <Option>(params: SelectDialogParams<Option>) => angular.IPromise<DialogHandle<Option | null>>
+  : Name extends 'TavrinUiMultiSelectDialog'
+    ? <Option>(params: MultiSelectDialogParams<Option>) => angular.IPromise<DialogHandle<Option[]>>
+    : Injectables[Name] extends (...parameters: infer Parameters) => infer Dialog
+      ? (...parameters: Parameters) => angular.IPromise<Awaited<Dialog>>
+      : never;
 
 /** A module that loads on demand, as other code sees it. */
 export interface LazyModuleConfiguration {
@@ -30,7 +43,7 @@ export interface TavrinLazyLoad {
     modules: string | readonly string[],
     namesToInject?: readonly Name[],
   ): angular.IPromise<Pick<Injectables, Name>>;
-  makeDialog<Params = any, Result = any>(moduleName: string, dialogName: string): DialogOpener<Params, Result>;
+  makeDialog<Name extends DialogName>(moduleName: string, dialogName: Name): OpenerOf<Name>;
   /** Puts the modules' scripts and style sheets into another document, such as the frame of a print preview. */
   loadIntoDocument(options: { doc: Document; modules: readonly string[] }): angular.IPromise<void>;
 }

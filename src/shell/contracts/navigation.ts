@@ -1,6 +1,7 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { List, ViewType, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
+import type { TavrinWorkspaceDialogTabs } from '../../workspaces/contracts';
 
 /** Tells whether one page is sliding over another on a phone. */
 export interface MobileStateTransitionService {
@@ -114,7 +115,10 @@ declare module '../../framework/injectables' {
 
     WorkspaceService: { openCreateWorkspaceModal(): angular.IPromise<Workspace> };
     TavrinWorkspaceSettingsDialogService: {
-      openWorkspaceSettingsDialogModal(params: { workspace: Workspace; initialTab?: { id: string } }): angular.IPromise<unknown>;
+      openWorkspaceSettingsDialogModal(params: {
+        workspace: Workspace;
+        initialTab?: TavrinWorkspaceDialogTabs[keyof TavrinWorkspaceDialogTabs];
+      }): angular.IPromise<unknown>;
     };
   }
 }

@@ -54,8 +54,9 @@ module('tavrin.lazyLoad').factory(
           }) as angular.IPromise<any>;
         },
 
-        makeDialog: (moduleName, dialogName) => (params) =>
-          loader.load(moduleName, [dialogName as never]).then((injected: Record<string, any>) => injected[dialogName](params)),
+        makeDialog: (moduleName, dialogName) =>
+          ((params: unknown) =>
+            loader.load(moduleName, [dialogName as never]).then((injected: Record<string, any>) => injected[dialogName](params))) as never,
 
         loadIntoDocument: ({ doc, modules }) => $q.when($q.resolve().then(() => loadFilesIntoDocument(doc, orderOf(modules)))),
       };

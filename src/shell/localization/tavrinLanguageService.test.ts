@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { applyBlocks } from '../../framework/runBlocks';
-import { settle, testInjector } from '../../framework/testing';
+import { sendEvent, settle, testInjector } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
 import type { CurrentUser, UserSettings } from '../../shared/records';
 import '../sdkClient/globals';
@@ -85,7 +85,7 @@ test.each([
   await languages.selectLanguage('en');
   const $location = injector.get('$location');
   $location.search({ lang: key, v: '1' });
-  injector.get('$rootScope').$emit('$stateChangeSuccess');
+  sendEvent(injector.get('$rootScope'), '$stateChangeSuccess');
   await settle();
   expect([$location.search(), updateUserSettings.mock.calls, languages.getSelectedLanguage()?.key]).toEqual([{ v: '1' }, stored, expected]);
 });

@@ -3,6 +3,7 @@ import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
+import type { DialogName } from '../contracts';
 import { findByName, getForeignLists, getOwnContent, mergeOrder } from './navigationContent';
 
 const selectedClass = 'tavrin-navigation__selected-list';
@@ -158,7 +159,7 @@ module('kelbro').component('tavrinNavigation', {
       }
 
       const findWorkspaceOf = (list: List) => WorkspacesAndListsLiveCache.getWorkspace({ id: list.workspaceId });
-      const makeDialog = (name: string) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
+      const makeDialog = <Name extends DialogName>(name: Name) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
       const openListAccessDialog = async (list: List) => {
         const workspace = await findWorkspaceOf(list);
         return (await makeDialog('ListAccessDialog')({ list, workspace })).open();

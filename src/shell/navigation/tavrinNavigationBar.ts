@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { CurrentUser, List, Workspace } from '../../shared/records';
+import type { DialogName } from '../contracts';
 
 interface Look {
   width: number;
@@ -68,7 +69,7 @@ module('kelbro')
         tavrinLazyLoad,
       ) {
         const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = NavigationBarParameterService;
-        const makeDialog = (name: string) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
+        const makeDialog = <Name extends DialogName>(name: Name) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
 
         const title$ = ObservableValue<string>('');
         const list$ = ObservableValue<List | null>(null);

@@ -1,5 +1,6 @@
-import type { StateProvider, Transition } from '@uirouter/angularjs';
+import type { Transition } from '@uirouter/angularjs';
 import { type Injector, inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
 import { errorOf } from '../../shared/utils/errorOf';
 import { wait } from '../../shared/utils/wait';
 import { oauthAuthorizationState } from './oauthState';
@@ -37,7 +38,7 @@ const leaveEmptyPage = ($injector: Injector, $transition$: Transition) => () => 
   $injector.get('$state').go($injector.get('AuthenticationService').isGuest() ? 'login' : 'index', {}, replace);
 };
 
-export function declareAccountStates($stateProvider: StateProvider) {
+export function declareAccountStates($stateProvider: TypedStateProvider) {
   declareSignInStates($stateProvider);
 
   $stateProvider

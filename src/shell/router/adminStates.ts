@@ -1,15 +1,16 @@
-import type { StateProvider } from '@uirouter/angularjs';
-import { type Injectables, inject } from '../../framework/injectables';
+import { inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
+import type { DialogName } from '../contracts';
 import { resolvePartials } from './routerService';
 import { dialogPage, lazyLoad, screen } from './screens';
 
 const debugModule = 'tavrin.debug';
 const adminModule = 'tavrin.admin';
 
-const debugDialog = (name: keyof Injectables) => ({ '@': dialogPage({ from: debugModule, name }) });
+const debugDialog = (name: DialogName) => ({ '@': dialogPage({ from: debugModule, name }) });
 
 /** Pages for those who build the client. */
-function declareDebugStates($stateProvider: StateProvider) {
+function declareDebugStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('debug', {
       url: '/debug',
@@ -46,7 +47,7 @@ const title = (text: string) => ({
   setTitle: inject(['TavrinTitleService'], (TavrinTitleService) => TavrinTitleService.setTitle(text)),
 });
 
-function declareAdminStates($stateProvider: StateProvider) {
+function declareAdminStates($stateProvider: TypedStateProvider) {
   $stateProvider.state('admin', {
     abstract: true,
     url: '/admin',
@@ -111,7 +112,7 @@ function declareAdminStates($stateProvider: StateProvider) {
     });
 }
 
-export function declareOperatorStates($stateProvider: StateProvider) {
+export function declareOperatorStates($stateProvider: TypedStateProvider) {
   declareDebugStates($stateProvider);
   declareAdminStates($stateProvider);
 }

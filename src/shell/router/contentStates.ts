@@ -1,5 +1,5 @@
-import type { StateProvider } from '@uirouter/angularjs';
 import { inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
 import { makeEntrySubState } from './entrySubState';
 import { formViewState } from './formViewState';
 import { listResolves } from './listResolves';
@@ -24,7 +24,7 @@ const phoneHome = `<div class="tavrin-mobile-home" tavrin-ui-scrollpane scroll-o
   <tav-portal-host key="tavrin-navigation:pre-rendered"></tav-portal-host>
 </div>`;
 
-export function declareContentStates($stateProvider: StateProvider, { isOnMobilePhone }: { isOnMobilePhone: boolean }) {
+export function declareContentStates($stateProvider: TypedStateProvider, { isOnMobilePhone }: { isOnMobilePhone: boolean }) {
   $stateProvider
     .state('index', {
       url: '/',

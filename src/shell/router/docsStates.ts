@@ -1,6 +1,8 @@
-import type { StateProvider, Transition } from '@uirouter/angularjs';
+import type { Transition } from '@uirouter/angularjs';
 import { pick } from 'lodash-es';
-import { type Injectables, inject } from '../../framework/injectables';
+import { inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
+import type { DialogName, DialogOpener } from '../contracts';
 import { makeDialogSlot } from './dialogSlot';
 import { resolvePartials } from './routerService';
 import { dialogPage, hasModule, lazyLoad } from './screens';
@@ -9,7 +11,7 @@ const docsModule = 'tavrin.apiDocumentation';
 const containerKey = 'tavrin-api-documentation-container';
 
 /** A page of the documentation: a dialog beside the master dialog of the parent state. */
-function detailState(name: string, url: string, dialogName: keyof Injectables, parameters: string[]) {
+function detailState(name: string, url: string, dialogName: DialogName, parameters: string[]) {
   const slot = makeDialogSlot();
 
   return {
@@ -20,7 +22,7 @@ function detailState(name: string, url: string, dialogName: keyof Injectables, p
       ($injector, $transition$, tavrinLazyLoad, mainDialogDeferred) => {
         if (!hasModule($injector, docsModule)) return;
         const fetched = mainDialogDeferred.promise.then(() =>
-          tavrinLazyLoad.makeDialog(docsModule, dialogName)(pick($transition$.params(), parameters)),
+          (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
         );
         slot.open(fetched, { containerKey, useAsDetails: true }).catch(() => {});
       },
@@ -29,7 +31,7 @@ function detailState(name: string, url: string, dialogName: keyof Injectables, p
   };
 }
 
-export function declareDocsStates($stateProvider: StateProvider) {
+export function declareDocsStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('apiDocumentation', {
       url: '/docs/api',

@@ -1,6 +1,7 @@
-import type { StateProvider, Transition } from '@uirouter/angularjs';
+import type { Transition } from '@uirouter/angularjs';
 import { inject } from '../../framework/injectables';
 import { configBlock } from '../../framework/runBlocks';
+import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { TavrinStore } from '../contracts';
 import { filterParameter } from './contentStates';
@@ -22,7 +23,7 @@ const userViewShortcuts = [
   ['userFiles', '/files', USER_FILES],
 ] as const;
 
-function declareDesktopPages($stateProvider: StateProvider, isInsideElectron: boolean) {
+function declareDesktopPages($stateProvider: TypedStateProvider, isInsideElectron: boolean) {
   for (const [name, url, template, bodyClass] of desktopPages) {
     $stateProvider.state(name, {
       url,
@@ -35,7 +36,7 @@ function declareDesktopPages($stateProvider: StateProvider, isInsideElectron: bo
   }
 }
 
-function declareUserViewShortcuts($stateProvider: StateProvider) {
+function declareUserViewShortcuts($stateProvider: TypedStateProvider) {
   for (const [name, url, viewType] of userViewShortcuts) {
     $stateProvider.state(name, {
       url,

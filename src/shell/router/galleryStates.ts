@@ -1,5 +1,6 @@
-import type { StateProvider, Transition } from '@uirouter/angularjs';
+import type { Transition } from '@uirouter/angularjs';
 import { inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
 import type { Gallery, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import { makeDialogSlot } from './dialogSlot';
@@ -57,7 +58,7 @@ const getTemplate = ({ templates, categories, currentWorkspace }: GalleryData, t
 };
 
 /** Lists and workspaces to start from. */
-export function declareGalleryStates($stateProvider: StateProvider) {
+export function declareGalleryStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('templates', {
       url: '/templates',

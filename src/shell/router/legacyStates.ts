@@ -1,4 +1,5 @@
-import type { StateProvider, Transition } from '@uirouter/angularjs';
+import type { Transition } from '@uirouter/angularjs';
+import type { TypedStateProvider } from '../../framework/states';
 import { serviceSettings } from '../serviceSettings';
 
 /** The fragment of an old link into the documentation. */
@@ -16,7 +17,7 @@ const movedStates = [
 ] as const;
 
 /** Addresses that stand in old mails and bookmarks. */
-export function declareLegacyStates($stateProvider: StateProvider) {
+export function declareLegacyStates($stateProvider: TypedStateProvider) {
   for (const [name, url, redirectTo] of movedStates) $stateProvider.state(name, { url, redirectTo });
 
   $stateProvider.state('knowledgebase-redirect-legacy', {

@@ -1,7 +1,8 @@
-import type { StateDeclaration, StateProvider } from '@uirouter/angularjs';
+import type { StateDeclaration } from '@uirouter/angularjs';
 import Bowser from 'bowser';
 import { inject } from '../../framework/injectables';
 import { secondPart } from '../../framework/secondPart';
+import type { StateName, TypedStateProvider } from '../../framework/states';
 
 const unsupportedState = 'browserNotSupported';
 
@@ -34,9 +35,9 @@ const commonResolves = (stateName: string) => ({
 });
 
 /** From now on, every state that is declared has the common resolves; its own of the same names give way. */
-export function decorateStateRegistration($stateProvider: StateProvider) {
+export function decorateStateRegistration($stateProvider: TypedStateProvider) {
   const register = $stateProvider.state.bind($stateProvider);
-  $stateProvider.state = ((name: string, declaration: StateDeclaration) =>
+  $stateProvider.state = ((name: StateName, declaration: StateDeclaration) =>
     register(name, {
       ...declaration,
       resolve: { ...(declaration.resolve as object), ...commonResolves(name) },

@@ -1,6 +1,6 @@
 import type { Transition } from '@uirouter/angularjs';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
-import type { DialogOpener, RouterServiceProvider } from '../contracts';
+import type { DialogName, DialogOpener, RouterServiceProvider } from '../contracts';
 
 export const getOrLoadTemplate: RouterServiceProvider['getOrLoadTemplate'] = ({ templateUrl, $http, $templateCache }) =>
   $templateCache.get<string>(templateUrl) ??
@@ -23,9 +23,9 @@ export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) 
   );
 
 /** Opens a dialog of a lazy module; while that is not built, the one that says so. */
-export const makeDialog = ($injector: Injector, moduleName: string, name: keyof Injectables): DialogOpener =>
+export const makeDialog = ($injector: Injector, moduleName: string, name: DialogName): DialogOpener =>
   hasModule($injector, moduleName)
-    ? $injector.get('tavrinLazyLoad').makeDialog(moduleName, name)
+    ? ($injector.get('tavrinLazyLoad').makeDialog(moduleName, name) as DialogOpener)
     : (parameters) =>
         $injector
           .get('$q')
@@ -55,7 +55,7 @@ export const screen = (templateUrl: string, controller: Controller) => ({
 interface DialogPage {
   /** The lazy module of the dialog, and the name under which it makes it. */
   from: string;
-  name: keyof Injectables;
+  name: DialogName;
   containerKey?: string;
   /** What the dialog is made with. */
   getParameters?: (transition: Transition) => unknown;
@@ -74,7 +74,7 @@ export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, ge
   controller: inject(['$injector', '$scope', '$transition$', 'tavrinLazyLoad'], ($injector, $scope, $transition$, tavrinLazyLoad) => {
     Object.assign($scope, {
       containerKey,
-      getDialog: () => (getOpener?.($injector) ?? tavrinLazyLoad.makeDialog(from, name))(getParameters?.($transition$)),
+      getDialog: () => (getOpener?.($injector) ?? (tavrinLazyLoad.makeDialog(from, name) as DialogOpener))(getParameters?.($transition$)),
       onToggle(isOpen: boolean) {
         if (isOpen) onOpen?.($transition$);
       },

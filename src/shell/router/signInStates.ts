@@ -1,5 +1,6 @@
-import type { StateDeclaration, StateProvider, Transition } from '@uirouter/angularjs';
+import type { StateDeclaration, Transition } from '@uirouter/angularjs';
 import { type Injector, inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
@@ -258,7 +259,7 @@ export const signOutAndReload = ($injector: Injector) =>
     .logout()
     .then(() => $injector.get('$window').location.reload());
 
-export function declareSignInStates($stateProvider: StateProvider) {
+export function declareSignInStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('login', guardSignInOnPublicHost(loginState()))
     .state('ssoLogin', guardSignInOnPublicHost(ssoLoginState()))

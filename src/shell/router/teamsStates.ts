@@ -1,5 +1,6 @@
-import type { StateProvider, Transition } from '@uirouter/angularjs';
+import type { Transition } from '@uirouter/angularjs';
 import { inject } from '../../framework/injectables';
+import type { TypedStateProvider } from '../../framework/states';
 import type { AuthenticationService, TavrinHistoryService } from '../contracts';
 import { dialogPage, lazyLoad } from './screens';
 
@@ -32,7 +33,7 @@ const movedStates = [
 ] as const;
 
 /** The client as a tab, as its settings and as the sign-in window of the team chat. */
-export function declareTeamsStates($stateProvider: StateProvider, { isInsideAFrame }: { isInsideAFrame: boolean }) {
+export function declareTeamsStates($stateProvider: TypedStateProvider, { isInsideAFrame }: { isInsideAFrame: boolean }) {
   $stateProvider
     .state('msteams-unsupported', {
       url: '/msteams/unsupported',

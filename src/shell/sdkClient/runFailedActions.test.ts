@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding/observableValue';
 import { applyBlocks } from '../../framework/runBlocks';
-import { settle, testInjector } from '../../framework/testing';
+import { sendEvent, settle, testInjector } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { ActionErrorDetails, QueuedAction, WorkerError } from '../contracts';
@@ -169,9 +169,9 @@ test('trouble of the data SDK becomes a toast with the way out', () => {
 test('new lists and workspaces are followed where all of them are', async () => {
   const { injector, calls } = start({ activeRooms: ['tavrin_room_useractivities_7'] });
   const $rootScope = injector.get('$rootScope');
-  $rootScope.$emit('tavrin-list-added', { list: { id: 5 } });
-  $rootScope.$emit('tavrin-list-added', { list: { id: 6, isBuilding: true } });
-  $rootScope.$emit('tavrin-workspace-added', { id: 8 });
+  sendEvent($rootScope, 'tavrin-list-added', { list: { id: 5 } });
+  sendEvent($rootScope, 'tavrin-list-added', { list: { id: 6, isBuilding: true } });
+  sendEvent($rootScope, 'tavrin-workspace-added', { id: 8 });
   await settle();
   expect(calls.filter(([name]: any) => name === 'requestSocketRoom').map(([, room]: any) => room)).toEqual([
     'tavrin_room_list_5_activities',

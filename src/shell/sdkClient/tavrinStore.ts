@@ -50,7 +50,7 @@ runBlock(
   inject(['$rootScope', 'TavrinStore'], ($rootScope, TavrinStore) => {
     TavrinStore.onLegacyEvent(([name, ...values]) => {
       $rootScope.$applyAsync(() => {
-        $rootScope.$emit(name, ...values);
+        ($rootScope as angular.IScope).$emit(name, ...values);
       });
     });
   }),

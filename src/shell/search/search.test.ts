@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { cacheTemplates } from '../../framework/templates';
+import { sendEvent } from '../../framework/testing';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './breadcrumb.dialogs';
 import './globalSearchDialog.dialogs';
@@ -205,9 +206,9 @@ test('the search for entries: typing, Enter, archive, next page, changes from el
   await until(() => expect(shown()).toEqual(['a', 'b', 'c']));
 
   const $rootScope = kit.get('$rootScope');
-  $rootScope.$emit('tavrin-collection-listentries-added', [entry('a')]);
-  $rootScope.$emit('tavrin-collection-listentries-removed', [entry('b'), entry('c', 2)]);
-  $rootScope.$emit('tavrin-collection-listentries-changed', [{ ...entry('c'), displayString: 'changed' }]);
+  sendEvent($rootScope, 'tavrin-collection-listentries-added', [entry('a')]);
+  sendEvent($rootScope, 'tavrin-collection-listentries-removed', [entry('b'), entry('c', 2)]);
+  sendEvent($rootScope, 'tavrin-collection-listentries-changed', [{ ...entry('c'), displayString: 'changed' }]);
   expect([shown(), controller.results$.getValue()[1].displayString]).toEqual([['a', 'c'], 'changed']);
 
   kit.click('[role=tab]:contains("GLOBAL_SEARCH.ARCHIVE")');
@@ -216,7 +217,7 @@ test('the search for entries: typing, Enter, archive, next page, changes from el
   searches[3].fail();
   await until(() => expect(kit.get('ToastService').toasts$.getValue().length).toBe(1));
   expect(shown()).toEqual(['a', 'c']);
-  $rootScope.$emit('tavrin-collection-listentries-added', [entry('a')]);
+  sendEvent($rootScope, 'tavrin-collection-listentries-added', [entry('a')]);
   expect(shown()).toEqual(['c']);
 
   const field = kit.box().find('input')[0] as HTMLInputElement;

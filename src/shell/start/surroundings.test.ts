@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../binding/index';
-import { testInjector } from '../../framework/testing';
+import { sendEvent, testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { followBodyClasses, getBrowserClasses } from '../apps/runBodyClasses';
 import { slidePages } from '../apps/runPageTransitions';
@@ -43,7 +43,7 @@ test('styles know the browser and the screen', () => {
     tavrinIsOnTablet: false,
   });
   const enter = (name: string) => {
-    injector.get('$rootScope').$broadcast('$stateChangeSuccess', { name });
+    sendEvent(injector.get('$rootScope'), '$stateChangeSuccess', { name });
     return [...document.body.classList].filter((className) => /-is-on-|^tavrin-login$/.test(className));
   };
   expect([...document.body.classList]).toEqual(expect.arrayContaining(['tavrin-mobile', 'tavrin-mobile-phone']));
@@ -154,7 +154,7 @@ test('scripts outside the client see and hold back changes of the screen', async
 
   const callback = vi.fn();
   const stop = router.onStateChangeStart({ callback, preventStateChange: true });
-  const change = () => injector.get('$rootScope').$broadcast('$stateChangeStart', { name: 'list' }).defaultPrevented;
+  const change = () => sendEvent(injector.get('$rootScope'), '$stateChangeStart', { name: 'list' }).defaultPrevented;
   expect(change()).toBe(true);
   stop();
   expect([change(), callback.mock.calls.length]).toEqual([false, 1]);

@@ -1,8 +1,9 @@
-import type { StateService, UIRouter } from '@uirouter/angularjs';
+import type { UIRouter } from '@uirouter/angularjs';
 import { pick, pickBy } from 'lodash-es';
 import type { ObservableValueFactory } from '../../binding/contracts';
 import type { Globals } from '../../binding/contracts/globals';
 import type { TavrinDesktopService } from '../../files/contracts';
+import type { TypedStateService } from '../../framework/states';
 import { isSafeLink } from '../../shared/addresses';
 import type { AppType } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
@@ -53,7 +54,7 @@ interface Options {
   $q: angular.IQService;
   $rootScope: angular.IRootScopeService;
   $location: angular.ILocationService;
-  $state: StateService;
+  $state: TypedStateService;
   $uiRouter: UIRouter;
   getDesktopService: () => TavrinDesktopService;
 }

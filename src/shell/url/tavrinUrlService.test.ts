@@ -168,7 +168,7 @@ test('waiting for the current transition never fails', async () => {
   steps.push('waiting');
   await $state.go('index');
   await first;
-  const failing = $state.go('broken').catch(() => steps.push('failed'));
+  const failing = $state.go<string>('broken').catch(() => steps.push('failed'));
   expect(await urls.awaitCurrentStateTransition()).toBe(null);
   await failing;
   expect(steps).toEqual(['waiting', 'first state', 'failed']);

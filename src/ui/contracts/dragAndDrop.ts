@@ -117,3 +117,10 @@ declare module '../../framework/injectables' {
     TavrinUiSwipeMenuApi: { readonly data: { readonly api: 'tavrinUiSwipeMenuApi' } };
   }
 }
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    /** Sent for every drag, whatever its name. */
+    [name: `tavrin-ui-drag-and-drop.${string}`]: unknown[];
+  }
+}

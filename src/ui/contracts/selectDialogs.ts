@@ -126,7 +126,9 @@ declare module '../../framework/injectables' {
     /** Lazy. The name may be empty. */
     RichTextAddImageDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
     /** Lazy. */
-    RichTextEmbedExternalLinkDialog: () => DialogHandle<RichTextLink>;
+    RichTextEmbedExternalLinkDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
+    /** Lazy. Chooses a workspace, list or entry to link to. */
+    RichTextAddTavrinInlineDialog: (params?: { initialText?: string }) => DialogHandle<RichTextLink>;
     /** Lazy. Resolves with the drawing (its `file` is a picture), or with what `transformResult` makes of it. */
     TavrinUiDrawDialog: (params?: { transformResult?: (result: any) => unknown; backgroundImageUrl?: string }) => DialogHandle<any>;
     /** Of the lazy module "tavrin.dialogs.tableEditor". */

@@ -55,7 +55,7 @@ test('a question survives clicks outside and changes of the screen, and Escape s
   const { confirm, follow, settle, closed, boxes, press, injector } = start();
   const outcome = follow(confirm.confirmAsBoolean({ title: 'Really?' }));
   await settle();
-  injector.get('$rootScope').$emit('$stateChangeStart', {}, {}, {}, {});
+  injector.get('$rootScope').$emit('$stateChangeStart', { name: 'list' }, {}, { name: 'index' }, {});
   await settle();
   expect(outcome).toEqual({});
   expect(boxes().length).toBe(1);

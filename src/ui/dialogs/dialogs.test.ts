@@ -281,7 +281,7 @@ test('a change of the screen closes a dialog unless it says otherwise', async ()
   const stays = kit.open({ shouldCloseOnStateChange: ({ toState }) => toState.name !== 'list' });
   const goes = kit.open();
   await kit.settle();
-  kit.injector.get('$rootScope').$emit('$stateChangeStart', { name: 'list' }, {}, {}, {});
+  kit.injector.get('$rootScope').$emit('$stateChangeStart', { name: 'list' }, {}, { name: 'index' }, {});
   await kit.settle();
   expect(stays.outcome).toEqual({});
   expect(goes.outcome).toEqual({ reason: 'state change' });

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { finger, mouse, type Point, pointIn, pressKey } from '../../binding/testing/devices';
+import { sendEvent } from '../../framework/testing';
 import type { DragAndDropConfiguration } from '../contracts';
 import { draw, kitInjector } from '../testing/kit';
 import './index';
@@ -153,7 +154,7 @@ test('Escape and another screen take the drag back; no key reaches anybody else 
   const listen = (event: KeyboardEvent) => events.hasKeyListenerAccess('screen', event) && heard(event.key);
   window.addEventListener('keydown', listen);
 
-  for (const end of [() => pressKey('Escape', 27), () => injector.get('$rootScope').$broadcast('$stateChangeSuccess')]) {
+  for (const end of [() => pressKey('Escape', 27), () => sendEvent(injector.get('$rootScope'), '$stateChangeSuccess')]) {
     await mouse.down(pointIn('a'));
     await mouse.move(pointIn('y', 0.9));
     await expect.poll(() => [shown(), document.body.classList.contains('tasks-move')]).toEqual(['bc xya', true]);

@@ -1,4 +1,5 @@
 import { noop, unionBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -110,7 +111,9 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         dropdownToggleIcon$: $scope.ComputedObservableValue([list$], (list) =>
           list?.visibility === listVisibilityTypes.LIST_MEMBERS ? 'tvi tvi-members-o' : 'tvi tvi-3members-o',
         ),
-        getDialog: () => makeDialog({ list$, workspace$, users$: allUsers$, listIsVisibleInWorkspace$ }),
+        // the toggle is only drawn while there is a list
+        getDialog: () =>
+          makeDialog({ list$: list$ as ReadOnlyObservableValue<List>, workspace$, users$: allUsers$, listIsVisibleInWorkspace$ }),
       });
     },
   ),

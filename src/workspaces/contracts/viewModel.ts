@@ -45,3 +45,9 @@ declare module '../../framework/injectables' {
     ViewModel: ViewModelConstructor;
   }
 }
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    'list-element-width-changed': [change: { listElement: ListElement }];
+  }
+}

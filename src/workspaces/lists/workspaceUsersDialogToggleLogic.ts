@@ -31,7 +31,7 @@ module('tavrin.workspaces').factory(
     });
 
     return {
-      getWorkspaceUsersDialog: () => makeDialog({ workspace: workspace$.getValue() }),
+      getWorkspaceUsersDialog: () => makeDialog({ workspace: workspace$.getValue()! }),
       workspaceUsers$,
       dropdownToggleText$: observables.ComputedObservableValue([workspaceUsers$], (users) =>
         users?.length > 1 ? $translate.instant('USER_COUNT', { users: users.length }) : $translate.instant('USER_DROPDOWN.SHARE'),

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import '../../../binding';
 import { ObservableValue } from '../../../binding/observableValue';
-import { draw, testInjector } from '../../../framework/testing';
+import { draw, sendEvent, testInjector } from '../../../framework/testing';
 import type { Checklist } from '../../../shared/records';
 import './declaration';
 import { makeRows, moveItem } from './checklists';
@@ -95,7 +95,7 @@ test('a badge tells how much of all checklists is ticked, and nothing without it
   const entry = { uuid: 'e', checklists: [makeChecklist('one', 'a+ b'), makeChecklist('two', 'c+')] };
   const page = draw(injector, '<div><i tavrin-checklists-badge list-entry="entry"></i></div>', { entry });
   expect(page.element.text()).toBe('67%');
-  injector.get('$rootScope').$emit('tavrin-collection-listentries-changed', [{ uuid: 'other' }, { ...entry, checklists: [] }]);
+  sendEvent(injector.get('$rootScope'), 'tavrin-collection-listentries-changed', [{ uuid: 'other' }, { ...entry, checklists: [] }]);
   expect(page.element.text()).toBe('');
   page.release();
 });

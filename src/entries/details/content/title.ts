@@ -78,7 +78,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
           title: element.name,
           text: text ?? '',
           textType: textType ?? textTypes.HTML,
-          defaultTextType: element.businessData.textType ?? textTypes.HTML,
+          defaultTextType: (element.businessData.textType as TextType | undefined) ?? textTypes.HTML,
           allowSwitchingTextType: true,
         });
         const result = await dialog.open();

@@ -2,11 +2,12 @@ import { inject } from '../../../framework/injectables';
 import { lazyModules } from '../../../framework/lazyModules';
 import { configBlock } from '../../../framework/runBlocks';
 import { TavrinControlsShared } from '../../../shared/constants';
-import type { AppConfigProvider } from '../../contracts';
+import type { AppConfigProvider, DialogName } from '../../contracts';
 
 const { listViewModi, userAddons } = TavrinControlsShared;
 
-const dialog = (name: string) => inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.fendra.dialogs', name));
+const dialog = <Name extends DialogName>(name: Name) =>
+  inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.fendra.dialogs', name));
 
 /** New users choose what they need and get a first list, which is then explained to them. */
 export const installFendra = inject(['$q', 'tavrinLazyLoad'], ($q, tavrinLazyLoad) => () => {

@@ -3,6 +3,7 @@ import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
 import type { Addon } from '../../../shared/constants/addons';
 import type { CurrentUser } from '../../../shared/records';
+import type { DialogName } from '../../contracts';
 
 const { userAddons, userViewModi } = TavrinControlsShared;
 
@@ -72,7 +73,7 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       });
       $scope.$on('$destroy', endOfDrags);
 
-      const lazyDialog = (name: string) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
+      const lazyDialog = <Name extends DialogName>(name: Name) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
 
       Object.assign($scope, {
         NavigationDialog,

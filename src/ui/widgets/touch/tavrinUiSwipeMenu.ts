@@ -60,7 +60,7 @@ module('tavrin.ui').directive(
       /** While one row of the page is open, touching another one only closes it. */
       let isOneLocked = false;
       let isDragging = false;
-      const dragEvents = ['tavrin-list-entries-dnd:drag', 'tavrin-ui-drag-and-drop.drag'];
+      const dragEvents = ['tavrin-list-entries-dnd:drag', 'tavrin-ui-drag-and-drop.drag'] as const;
       for (const name of dragEvents) {
         $rootScope.$on(name, () => {
           isDragging = true;

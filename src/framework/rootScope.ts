@@ -1,0 +1,30 @@
+import type { StateDeclaration } from '@uirouter/angularjs';
+
+type State = StateDeclaration & { name: string };
+type StateChange = [to: State, toParams: Record<string, any>, from: State, fromParams: Record<string, any>];
+
+/**
+ * The events of the root scope, each with the arguments that follow the event object. The areas add theirs in their contracts:
+ * `declare module '../../framework/rootScope' { interface RootScopeEvents { … } }`.
+ */
+export interface RootScopeEvents {
+  $locationChangeStart: [newUrl: string, oldUrl: string];
+  $locationChangeSuccess: [newUrl: string, oldUrl: string];
+  $stateChangeStart: StateChange;
+  $stateChangeSuccess: StateChange;
+  $stateChangeCancel: StateChange;
+  $stateChangeError: [...StateChange, error: any];
+  $translateChangeSuccess: [change: { language: string }];
+}
+
+export type RootScopeEventName = keyof RootScopeEvents;
+
+/** `$rootScope` as it is injected: it knows only the events of `RootScopeEvents`. */
+export interface RootScope extends angular.IRootScopeService {
+  $on<Name extends RootScopeEventName>(
+    name: Name,
+    listener: (event: angular.IAngularEvent, ...values: RootScopeEvents[Name]) => unknown,
+  ): () => void;
+  $emit<Name extends RootScopeEventName>(name: Name, ...values: RootScopeEvents[Name]): angular.IAngularEvent;
+  $broadcast<Name extends RootScopeEventName>(name: Name, ...values: RootScopeEvents[Name]): angular.IAngularEvent;
+}

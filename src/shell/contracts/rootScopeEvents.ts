@@ -1,0 +1,39 @@
+import type {
+  Activity,
+  List,
+  ListElement,
+  ListEntry,
+  RecurrenceRule,
+  Subscription,
+  User,
+  View,
+  WorkspaceWithLists,
+} from '../../shared/records';
+
+type Change = 'added' | 'changed' | 'removed';
+/** Who made the change, where that is known. */
+type Author = User | null;
+
+/** Changes of data, which the SDK client repeats on the root scope. New code subscribes to the resource model instead. */
+export type DataEvents = Record<`tavrin-collection-listentries-${Change | 'deleted'}`, [entries: ListEntry[], user?: Author]> &
+  Record<`tavrin-list-elements-${Change}`, [elements: ListElement[], user?: Author]> &
+  Record<`tavrin-activities-${Change}`, [activities: Activity[]]> &
+  Record<`tavrin-list-views-${Change}`, [views: View[]]> &
+  Record<`tavrin-list-${Change}`, [change: { list: List; user?: Author }]> &
+  Record<`tavrin-workspace-${Change}`, [workspace: WorkspaceWithLists]> &
+  Record<`tavrin-recurrence-rule-${'added' | 'removed'}`, [rule: RecurrenceRule, user?: Author]> &
+  Record<`tavrin-${'entries' | 'elements'}-might-be-outdated`, [where: { listId: number }]>;
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents extends DataEvents {
+    'socket::push::notifications': [message: { action?: string; data?: unknown }];
+    'socket::push::subscriptions': [message: { action?: string; data?: Subscription | Subscription[] }];
+    'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
+    /** A listener that prevents the default stops the load. */
+    'tavrin-lazy-load-start': [];
+    'tavrin-notifications-updated-at': [timestamp: string];
+    'tavrin-organization-changed': [organizationId?: number];
+    'tavrin-user-changed': [user: User];
+    'tavrin-user-logged-out': [];
+  }
+}
