@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { ensureChromium } from './scripts/chromium.mjs';
+import { chromiumArguments, ensureChromium } from './scripts/chromium.mjs';
 
 /** Journeys through the built client and the local service; each worker has a service of its own. */
 export default defineConfig({
@@ -12,9 +12,11 @@ export default defineConfig({
   retries: process.env.CI ? 1 : 0,
   outputDir: '.cache/journeys',
   use: {
-    launchOptions: { executablePath: ensureChromium() },
+    launchOptions: { executablePath: ensureChromium(), args: chromiumArguments },
     viewport: { width: 1440, height: 900 },
     actionTimeout: 30_000,
-    trace: 'retain-on-failure',
+    // recording a trace doubles the time of a journey: ask for one with `--trace=on`
+    trace: 'on-first-retry',
+    screenshot: 'only-on-failure',
   },
 });

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { findChromium } from './scripts/chromium.mjs';
+import { chromiumArguments, findChromium } from './scripts/chromium.mjs';
 import { pageTests } from './scripts/vitePageTests.ts';
 import viteConfig, { optimizeDeps } from './vite.config.ts';
 
@@ -40,7 +40,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            provider: playwright({ launchOptions: { executablePath: findChromium(), args: chromiumArguments } }),
             viewport: { width: 1280, height: 800 },
             instances: [
               { browser: 'chromium', exclude: [...node, ...withDevices] },

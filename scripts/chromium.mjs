@@ -26,3 +26,6 @@ export function ensureChromium() {
   console.error('The page tests need Chromium: install it, or name its file in CHROMIUM.');
   process.exit(1);
 }
+
+/** Without a graphics card Chromium emulates one, which costs more than drawing in software. */
+export const chromiumArguments = ['--disable-gpu'];
