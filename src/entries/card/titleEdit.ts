@@ -22,7 +22,7 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
 
   const keyOfTitle = () => `${primaryElement$.getValue()!.uuid}_text` as const;
 
-  const update = (values: object) => {
+  const update = (values: Record<`${string}_${string}`, unknown>) => {
     const { uuid } = listEntry$.getValue();
     return TavrinStore.dispatch(TavrinStore.entry({ uuid, listId: list$.getValue().id }).update(values));
   };

@@ -1,11 +1,21 @@
 import { isEqual, isPlainObject, isUndefined, omitBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
-import { type ParameterDescriptions, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
+import {
+  type ParameterDescriptions,
+  type ParametersFor,
+  type ValidatedParameters,
+  validateParameters,
+} from '../../shared/utils/validateParameters';
 import { isOutdated } from '../isOutdated';
 import type { ActionDefinition, ActionHandler, ActionObject, ActionTools, Identifiers, ResourceHandler, StateTree } from '../types';
 
 type ValuesOf<Descriptions> = string extends keyof Descriptions ? any : ValidatedParameters<Descriptions>;
+
+/** Carries the type of a validated payload to `contracts/actionPayloads.ts`. The member does not exist at run time. */
+export interface Validates<Descriptions> {
+  readonly validatedPayload?: string extends keyof Descriptions ? unknown : ParametersFor<Descriptions>;
+}
 
 /** One action whose functions know the types that its descriptions of identifiers and payload give. */
 export const action = <const Ids extends ParameterDescriptions, const Payload extends ParameterDescriptions>(
@@ -13,7 +23,7 @@ export const action = <const Ids extends ParameterDescriptions, const Payload ex
     identifierValidation?: Ids;
     payloadValidation?: Payload;
   },
-) => definition as ActionDefinition;
+) => definition as ActionDefinition & Validates<Payload>;
 
 /**
  * The payload as the queue has it, from the dispatch on. Stamps are ISO texts everywhere, also where a page gives a date. A

@@ -30,6 +30,13 @@ function compileCommentQuery(node: QueryTreeNode | null | undefined): Test {
   return field === LUCENE_IMPLICIT_KEYWORD ? getLuceneStringFilter(node) : never;
 }
 
+export const searchParameters = {
+  ...getValidationForActivityLoader(),
+  query: { type: ['object', 'null', 'undefined'] },
+  created_in: { type: ['array', 'null'], default: null },
+  listIds: { type: ['array', 'null'], default: null },
+} as const;
+
 /** Finds the newest comments that match a query, in what is held here. */
 export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resourceHandlers }: LoaderTools) {
   async function readActivities(listIds: number[] | null): Promise<Activity[]> {
@@ -39,12 +46,7 @@ export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resource
   }
 
   return async (params: unknown): Promise<Activity[]> => {
-    const { query, created_in, listIds, limit } = validateParameters(params, {
-      ...getValidationForActivityLoader(),
-      query: { type: ['object', 'null', 'undefined'] },
-      created_in: { type: ['array', 'null'], default: null },
-      listIds: { type: ['array', 'null'], default: null },
-    });
+    const { query, created_in, listIds, limit } = validateParameters(params, searchParameters);
     const matches = compileCommentQuery(query);
     const newestFirst = orderBy(await readActivities(listIds), [({ created_at }) => Date.parse(created_at), 'id'], ['desc', 'asc']);
 

@@ -14,7 +14,7 @@ const { TYPE, CREATED_IN } = activityTypes;
 const newestFirst = <Item extends { created_at: string }>(items: Item[]) =>
   orderBy(items, ({ created_at }) => Date.parse(created_at), 'desc');
 
-const feedParameters = {
+export const feedParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'null', 'undefined'] },
   created_in: { type: ['array', 'null'], default: null },
@@ -22,6 +22,13 @@ const feedParameters = {
   abortKey: { type: ['string', 'null'], default: null },
 } as const;
 type FeedParameters = ReturnType<typeof validateParameters<typeof feedParameters>>;
+
+export interface EnrichmentsOf {
+  workspaceId?: number;
+  listId?: number;
+  listEntryUUID?: string;
+  enrichmentTypes?: readonly unknown[];
+}
 
 /** The signed-in user, and what happens in all of the lists and workspaces together. */
 export default (tools: LoaderTools): Loaders => {
@@ -107,12 +114,6 @@ export default (tools: LoaderTools): Loaders => {
     return rules.serverThenCache({ offline, server: () => tavrinFetch.get('users/me/activities', { query }) });
   }
 
-  interface EnrichmentsOf {
-    workspaceId?: number;
-    listId?: number;
-    listEntryUUID?: string;
-    enrichmentTypes?: readonly unknown[];
-  }
   async function loadActivityEnrichments({ workspaceId, listId, listEntryUUID, enrichmentTypes }: EnrichmentsOf = {}) {
     let activities: Activity[] = [];
     if (workspaceId) {

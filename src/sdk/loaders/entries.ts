@@ -36,7 +36,7 @@ const board = {
   orderBy: order,
 } as const;
 
-const parameters = {
+export const parameters = {
   load: { ...scope, limit: { type: 'number', default: 100 }, skip: { type: 'number', default: 0 }, orderBy: order },
   count: { filter: recordOrNull, allowDeprecated: flag },
   loadViaUUID: { uuids: { type: 'array' }, allowDeprecated: flag },

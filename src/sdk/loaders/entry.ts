@@ -6,7 +6,7 @@ import { makeActivityTest, sortActivities, toActivityPage } from './activityPage
 import { makeLoaderRules } from './loaderRules';
 import { makeEntriesUtils } from './query/entriesUtils';
 
-const activityParameters = {
+export const activityParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'undefined'] },
   listElementIds: { type: ['array', 'undefined'] },

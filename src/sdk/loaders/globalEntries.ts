@@ -11,7 +11,7 @@ import { makeEntriesUtils } from './query/entriesUtils';
 import { makeGlobalSearch } from './query/globalSearch';
 
 const number = (byDefault: number) => ({ type: 'number', default: byDefault }) as const;
-const calendarParameters = {
+export const calendarParameters = {
   range: { type: 'object' },
   limitPerDay: number(1000),
   skipPerDay: number(0),
@@ -24,7 +24,7 @@ const calendarSourceParameters = {
   color: { type: ['string', 'null', 'undefined'] },
   visible: { type: 'boolean', default: true },
 } as const;
-const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: number(1000) } as const;
+export const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: number(1000) } as const;
 
 const emptyCalendar = () => ({ listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} });
 const toStamp = (date: { toISOString(): string } | string) => (typeof date === 'string' ? date : date.toISOString());

@@ -7,7 +7,7 @@ const { FILTER, TYPE } = activityTypes;
 /** Later than every stamp. */
 const END_OF_TIME = new Date(99_999_999_999_999).toISOString();
 
-interface Wanted {
+export interface Wanted {
   listIds?: number[];
   /** With all their lists. */
   workspaceIds?: number[];

@@ -10,7 +10,7 @@ import { makeLoaderRules } from './loaderRules';
 const { CREATED_IN } = activityTypes;
 const places: readonly unknown[] = Object.values(CREATED_IN);
 
-const activityParameters = {
+export const activityParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'undefined'] },
   /** Empty: everywhere. */
@@ -22,7 +22,7 @@ const activityParameters = {
   includeParentActivities: { type: 'boolean', default: false },
 } as const;
 
-const exportParameters = {
+export const exportParameters = {
   filter: { type: ['object', 'null', 'undefined'] },
   includeDeprecatedEntries: { type: ['boolean', 'undefined'] },
 } as const;

@@ -20,7 +20,7 @@ interface People {
   groups: OrganizationGroup[];
 }
 
-const filterParameters = { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'undefined'] } } as const;
+export const filterParameters = { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'undefined'] } } as const;
 
 const COLLABORATORS_PER_PAGE = 500;
 

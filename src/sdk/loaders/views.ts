@@ -7,7 +7,7 @@ import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
 const allId = { type: ['string', 'number', 'null', 'undefined'] } as const;
-const wish = {
+export const wish = {
   /** "any": whichever was used last. */
   viewType: allId,
   similarViewAllId: allId,

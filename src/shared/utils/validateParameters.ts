@@ -59,8 +59,13 @@ type Required<Descriptions> = {
       : Name]: TypeOf<Descriptions[Name]>;
 };
 
+/** Nothing changes a list that it is given. */
+type Given<Value> = unknown extends Value ? Value : Value extends any[] ? Readonly<Value> : Value;
+
 /** What a caller passes for these descriptions. */
-export type ParametersFor<Descriptions> = Required<Descriptions> & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
+export type ParametersFor<Descriptions> = { [Name in keyof Required<Descriptions>]: Given<Required<Descriptions>[Name]> } & {
+  -readonly [Name in keyof Descriptions]?: Given<TypeOf<Descriptions[Name]>>;
+};
 /** What the operation gets: defaults are filled in. */
 export type ValidatedParameters<Descriptions> = Present<Descriptions> & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
 

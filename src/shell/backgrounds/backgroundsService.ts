@@ -72,7 +72,9 @@ module('tavrin.backgrounds').factory(
           : TavrinStore.getDefaultBackground({ dark: typeof dark === 'boolean' ? dark : isDarkMode() });
 
       const updateSettings: BackgroundsService['updateUserBackgroundSettings'] = (settings) =>
-        TavrinStore.dispatch(TavrinStore.currentUser().updateBackground({ deviceType, ...getOwnSettings(), ...settings }));
+        TavrinStore.dispatch(
+          TavrinStore.currentUser().updateBackground({ deviceType, backgroundId: null, ...getOwnSettings(), ...settings }),
+        );
 
       /** Panels that let the picture through need a browser that blurs it; visitors on phones never get them. */
       function activate(background: Background) {

@@ -1,4 +1,5 @@
 import type { ObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { ActionPayload, LoaderParameters } from '../../sdk/contracts';
 import type {
   Access,
   ActivityPage,
@@ -37,14 +38,22 @@ import type {
   WorkspaceWithLists,
 } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import type { ActionName } from '../../shared/sdkConstants';
 import type { ActionParams } from './sdkClient';
 
+/** The one argument can be left out when nothing in it is required. */
+type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?] : [Value];
+
 /** Reads through the data SDK. */
-export type Load<Result = any, Params = any> = (params?: Params) => angular.IPromise<Result>;
+export type Load<Result = any, Params = void> = (...params: Argument<Params>) => angular.IPromise<Result>;
 /** Follows the changes that the data SDK reports. */
 export type Subscribe<Value = any> = (callback: (value: Value) => unknown) => Unsubscribe;
 /** Describes a change for `dispatch`. */
-export type BuildAction<Payload = any> = (payload?: Payload) => ActionParams;
+export type BuildAction<Payload> = (...payload: Argument<Payload>) => ActionParams;
+/** The builder of one action. `Filled` names the keys that the resource model adds to the payload itself. */
+export type Builds<Name extends ActionName, Filled extends string = never> = BuildAction<
+  [Filled] extends [never] ? ActionPayload<Name> : Omit<ActionPayload<Name>, Filled> & Partial<ActionPayload<Name>>
+>;
 
 interface ById {
   id: number;
@@ -83,20 +92,23 @@ export interface ElementChanges extends Changes<ListElement> {
 }
 
 export interface EntriesModel {
-  load: Load<ListEntry[]>;
-  count: Load<Totals>;
-  loadViaUUID: Load<ListEntry[]>;
-  search: Load;
-  luceneSearch: Load;
-  luceneSearchSubentries: Load<{ entries: ListEntry[]; matchedEntries: Record<string, ListEntry[]> }>;
-  loadEntryUsingAllId: Load<ListEntry>;
-  loadAggregationsForTableView: Load<TableAggregations>;
-  loadAggregationsForKanbanView: Load<BoardTotals>;
-  loadForListView: Load<ListViewData>;
-  loadForKanbanView: Load<BoardData>;
-  applyFilter: Load<ListEntry[]>;
+  load: Load<ListEntry[], LoaderParameters['entries.load']>;
+  count: Load<Totals, LoaderParameters['entries.count']>;
+  loadViaUUID: Load<ListEntry[], LoaderParameters['entries.loadViaUUID']>;
+  search: Load<any, LoaderParameters['entries.search']>;
+  luceneSearch: Load<any, LoaderParameters['entries.luceneSearch']>;
+  luceneSearchSubentries: Load<
+    { entries: ListEntry[]; matchedEntries: Record<string, ListEntry[]> },
+    LoaderParameters['entries.luceneSearchSubentries']
+  >;
+  loadEntryUsingAllId: Load<ListEntry, LoaderParameters['entries.loadEntryUsingAllId']>;
+  loadAggregationsForTableView: Load<TableAggregations, LoaderParameters['entries.loadAggregationsForTableView']>;
+  loadAggregationsForKanbanView: Load<BoardTotals, LoaderParameters['entries.loadAggregationsForKanbanView']>;
+  loadForListView: Load<ListViewData, LoaderParameters['entries.loadForListView']>;
+  loadForKanbanView: Load<BoardData, LoaderParameters['entries.loadForKanbanView']>;
+  applyFilter: Load<ListEntry[], LoaderParameters['entries.applyFilter']>;
   /** A copy of the entry with values that satisfy the filter, where its terms allow it. */
-  tryToMatchFilter: Load<ListEntry>;
+  tryToMatchFilter: Load<ListEntry, LoaderParameters['entries.tryToMatchFilter']>;
   /** The entries that match, at once and without the SDK. */
   applyFilterSync(params: {
     listEntries: readonly ListEntry[];
@@ -109,148 +121,148 @@ export interface EntriesModel {
   subscribe: Subscribe<EntryChanges>;
   /** Too much has changed to tell: read the entries again. */
   onReloadNeeded: Subscribe<User | undefined>;
-  copy: BuildAction;
-  moveListEntriesToList: BuildAction;
-  bulkAction: BuildAction;
-  adjustDatesForDependencies: BuildAction;
-  deprecate: BuildAction;
-  delete: BuildAction;
-  restore: BuildAction;
-  saveVolatileSortOrder: BuildAction;
+  copy: Builds<'COPY_LIST_ENTRIES'>;
+  moveListEntriesToList: Builds<'MOVE_LIST_ENTRIES_TO_LIST'>;
+  bulkAction: Builds<'BULK_ACTION_LIST_ENTRIES'>;
+  adjustDatesForDependencies: Builds<'ADJUST_DATES_FOR_DEPENDENCIES'>;
+  deprecate: Builds<'DEPRECATE_LIST_ENTRIES'>;
+  delete: Builds<'DELETE_LIST_ENTRIES'>;
+  restore: Builds<'RESTORE_LIST_ENTRIES'>;
+  saveVolatileSortOrder: Builds<'SAVE_VOLATILE_LIST_SORT_ORDER'>;
   create(entries: readonly object[]): ActionParams;
 }
 
 export interface EntryModel extends Broadcasts {
-  load: Load<ListEntry>;
-  loadActivities: Load<ActivityPage>;
+  load: Load<ListEntry, LoaderParameters['entry.load']>;
+  loadActivities: Load<ActivityPage, LoaderParameters['entry.loadActivities']>;
   subscribe: Subscribe<ListEntry>;
-  create: BuildAction;
-  submit: BuildAction;
-  createSubentry: BuildAction;
-  createSubentries: BuildAction;
-  update: BuildAction;
-  updatePath: BuildAction;
-  deprecate: BuildAction;
-  delete: BuildAction;
-  restore: BuildAction;
-  reorder: BuildAction;
-  addFiles: BuildAction;
-  updateFile: BuildAction;
-  uploadFile: BuildAction;
-  deprecateFile: BuildAction;
-  updateChecklists: BuildAction;
-  convertChecklistToSubentries: BuildAction;
+  create: Builds<'CREATE_LIST_ENTRY'>;
+  submit: Builds<'SUBMIT_LIST_ENTRY_FORM'>;
+  createSubentry: Builds<'CREATE_SUBENTRY'>;
+  createSubentries: Builds<'CREATE_SUBENTRIES_BULK'>;
+  update: Builds<'UPDATE_LIST_ENTRY'>;
+  updatePath: Builds<'UPDATE_PATH_OF_LIST_ENTRY'>;
+  deprecate: Builds<'DEPRECATE_LIST_ENTRY', 'deprecated_at'>;
+  delete: Builds<'DELETE_LIST_ENTRY'>;
+  restore: Builds<'RESTORE_LIST_ENTRY'>;
+  reorder: Builds<'REORDER_LIST_ENTRY'>;
+  addFiles: Builds<'ADD_FILES_TO_LIST_ENTRY'>;
+  updateFile: Builds<'UPDATE_LIST_ENTRY_FILE'>;
+  uploadFile: Builds<'UPLOAD_FILE_FOR_LIST_ENTRY'>;
+  deprecateFile: Builds<'DEPRECATE_LIST_ENTRY_FILE'>;
+  updateChecklists: Builds<'UPDATE_CHECKLISTS_OF_LIST_ENTRY'>;
+  convertChecklistToSubentries: Builds<'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES'>;
 }
 
 export interface ElementsModel {
   load: Load<ListElement[]>;
   loadDeprecated: Load<ListElement[]>;
   subscribe: Subscribe<ElementChanges>;
-  create: BuildAction;
-  sort: BuildAction;
+  create: Builds<'CREATE_LIST_ELEMENT'>;
+  sort: Builds<'SORT_LIST_ELEMENT'>;
 }
 
 export interface ElementModel {
   load: Load<ListElement>;
   subscribe: Subscribe<ListElement>;
-  update: BuildAction;
-  updateMindmap: BuildAction;
-  copy: BuildAction;
+  update: Builds<'UPDATE_LIST_ELEMENT'>;
+  updateMindmap: Builds<'UPDATE_MINDMAP'>;
+  copy: Builds<'COPY_LIST_ELEMENT'>;
   setAsPrimary(): ActionParams;
-  migrate: BuildAction;
-  deprecate: BuildAction;
-  restore: BuildAction;
-  delete: BuildAction;
+  migrate: Builds<'MIGRATE_LIST_ELEMENT'>;
+  deprecate: Builds<'DEPRECATE_LIST_ELEMENT'>;
+  restore: Builds<'RESTORE_LIST_ELEMENT'>;
+  delete: Builds<'DELETE_LIST_ELEMENT'>;
 }
 
 export interface ListModel extends Broadcasts {
   load: Load<List>;
   loadStatistics: Load<ListStatistics>;
   loadFormulaBuildingBlocks: Load;
-  loadCriticalPaths: Load;
-  loadActivities: Load<ActivityPage>;
-  loadExportedListFiles: Load<ExportedFiles>;
+  loadCriticalPaths: Load<any, LoaderParameters['list.loadCriticalPaths']>;
+  loadActivities: Load<ActivityPage, LoaderParameters['list.loadActivities']>;
+  loadExportedListFiles: Load<ExportedFiles, LoaderParameters['list.loadExportedListFiles']>;
   loadBackgrounds: Load<Background[]>;
   subscribe: Subscribe<List>;
-  transferOwnership: BuildAction;
-  update: BuildAction;
-  updateVisibility: BuildAction;
-  updateBackground: BuildAction;
-  publish: BuildAction;
-  unpublish: BuildAction;
-  deprecate: BuildAction;
-  restore: BuildAction;
-  delete: BuildAction;
-  clone: BuildAction;
-  uploadImage: BuildAction;
-  deleteImage: BuildAction;
-  uploadCoverImage: BuildAction;
-  deleteCoverImage: BuildAction;
-  transferResourceTagsOwnership: BuildAction;
+  transferOwnership: Builds<'TRANSFER_LIST_OWNERSHIP'>;
+  update: Builds<'UPDATE_LIST'>;
+  updateVisibility: Builds<'UPDATE_LIST_VISIBILITY'>;
+  updateBackground: Builds<'UPDATE_LIST_BACKGROUND'>;
+  publish: Builds<'PUBLISH_LIST'>;
+  unpublish: Builds<'UNPUBLISH_LIST'>;
+  deprecate: Builds<'DEPRECATE_LIST'>;
+  restore: Builds<'RESTORE_LIST'>;
+  delete: Builds<'DELETE_LIST'>;
+  clone: Builds<'CLONE_LIST'>;
+  uploadImage: Builds<'UPLOAD_LIST_IMAGE'>;
+  deleteImage: Builds<'DELETE_LIST_IMAGE'>;
+  uploadCoverImage: Builds<'UPLOAD_LIST_COVER_IMAGE'>;
+  deleteCoverImage: Builds<'DELETE_LIST_COVER_IMAGE'>;
+  transferResourceTagsOwnership: Builds<'TRANSFER_LIST_RESOURCE_TAGS_OWNERSHIP'>;
   moveToWorkspace: BuildAction<{ workspaceId: number; beforeAnchorId?: number | null }>;
 }
 
 /** The views of a list, of a workspace or of the user. */
 export interface ViewsModel {
   load: Load<View[]>;
-  loadPreferred: Load<View>;
-  reorder: BuildAction;
+  loadPreferred: Load<View, LoaderParameters['views.loadPreferred']>;
+  reorder: Builds<'REORDER_LIST_VIEW'>;
   subscribe: Subscribe<Changes<View>>;
   /** The views now and after every change, in their order. */
   stream: Subscribe<View[]>;
 }
 
-export interface ViewModelActions {
+export interface ViewModelActions<Owner extends 'LIST' | 'WORKSPACE' | 'USER' = 'LIST'> {
   subscribe: Subscribe<View>;
-  create: BuildAction;
-  update: BuildAction;
-  deprecate: BuildAction;
+  create: Builds<`CREATE_${Owner}_VIEW`>;
+  update: Builds<`UPDATE_${Owner}_VIEW`>;
+  deprecate: Builds<`DEPRECATE_${Owner}_VIEW`>;
 }
 
 /** A comment of a list or workspace. */
 export interface CommentModel {
-  update: BuildAction;
-  addReaction: BuildAction;
-  deprecateReaction: BuildAction;
-  deprecate: BuildAction;
-  copyFrom: BuildAction;
+  update: Builds<'UPDATE_LIST_COMMENT'>;
+  addReaction: Builds<'ADD_LIST_COMMENT_REACTION'>;
+  deprecateReaction: Builds<'DEPRECATE_LIST_COMMENT_REACTION'>;
+  deprecate: Builds<'DEPRECATE_LIST_COMMENT'>;
+  copyFrom: Builds<'COPY_LIST_COMMENT_FROM_ACTIVITY'>;
   convertToEntry(payload: { entryIdentifiers: InListByUuid }): ActionParams;
 }
 
 export interface WorkspaceModel extends Broadcasts {
   load: Load<Workspace>;
-  loadActivities: Load<ActivityPage>;
+  loadActivities: Load<ActivityPage, LoaderParameters['workspace.loadActivities']>;
   subscribe: Subscribe<Workspace>;
-  transferOwnership: BuildAction;
-  transferToOrganization: BuildAction;
-  createList: BuildAction;
-  createListWithElements: BuildAction;
-  reorderLists: BuildAction;
-  update: BuildAction;
-  deprecate: BuildAction;
-  restore: BuildAction;
-  clone: BuildAction;
-  uploadImage: BuildAction;
-  deleteImage: BuildAction;
-  uploadCoverImage: BuildAction;
-  deleteCoverImage: BuildAction;
+  transferOwnership: Builds<'TRANSFER_WORKSPACE_OWNERSHIP'>;
+  transferToOrganization: Builds<'TRANSFER_WORKSPACE_TO_ORGANIZATION'>;
+  createList: Builds<'CREATE_LIST', 'workspaceId'>;
+  createListWithElements: Builds<'CREATE_LIST_WITH_ELEMENTS'>;
+  reorderLists: Builds<'REORDER_LISTS_OF_WORKSPACE'>;
+  update: Builds<'UPDATE_WORKSPACE'>;
+  deprecate: Builds<'DEPRECATE_WORKSPACE'>;
+  restore: Builds<'RESTORE_WORKSPACE'>;
+  clone: Builds<'CLONE_WORKSPACE'>;
+  uploadImage: Builds<'UPLOAD_WORKSPACE_IMAGE'>;
+  deleteImage: Builds<'DELETE_WORKSPACE_IMAGE'>;
+  uploadCoverImage: Builds<'UPLOAD_WORKSPACE_COVER_IMAGE'>;
+  deleteCoverImage: Builds<'DELETE_WORKSPACE_COVER_IMAGE'>;
 }
 
 export interface GlobalEntriesModel {
-  search: Load<SearchResult>;
-  luceneSearch: Load;
-  luceneSearchSubentries: Load;
-  load: Load<{ listEntries: ListEntry[]; filteredTotal: number }>;
-  loadForCalendarView: Load<CalendarData>;
-  loadAggregationsForCalendarView: Load<CalendarTotals>;
-  loadForTagsView: Load;
-  loadForAssignmentsView: Load;
+  search: Load<SearchResult, LoaderParameters['globalEntries.search']>;
+  luceneSearch: Load<any, LoaderParameters['globalEntries.luceneSearch']>;
+  luceneSearchSubentries: Load<any, LoaderParameters['globalEntries.luceneSearchSubentries']>;
+  load: Load<{ listEntries: ListEntry[]; filteredTotal: number }, LoaderParameters['globalEntries.load']>;
+  loadForCalendarView: Load<CalendarData, LoaderParameters['globalEntries.loadForCalendarView']>;
+  loadAggregationsForCalendarView: Load<CalendarTotals, LoaderParameters['globalEntries.loadAggregationsForCalendarView']>;
+  loadForTagsView: Load<any, LoaderParameters['globalEntries.loadForTagsView']>;
+  loadForAssignmentsView: Load<any, LoaderParameters['globalEntries.loadForAssignmentsView']>;
   loadStatisticsForPemmoApp: Load;
   loadDataForPemmoAppWidget: Load;
   loadStatisticsForQuilloryApp: Load;
-  loadAggregationsForCorvanoDashboard: Load;
+  loadAggregationsForCorvanoDashboard: Load<any, LoaderParameters['globalEntries.loadAggregationsForCorvanoDashboard']>;
   loadAggregationsForSelvaroDashboard: Load;
-  loadVirtualCategories: Load;
+  loadVirtualCategories: Load<any, LoaderParameters['globalEntries.loadVirtualCategories']>;
   loadStatisticsForFormsApp: Load;
 }
 
@@ -278,36 +290,36 @@ export interface PermissionChecks {
 
 export interface CurrentUserModel extends PermissionChecks {
   load: Load<CurrentUser>;
-  loadMatchingAccesses: Load<{ workspaceIds: number[]; listIds: number[] }>;
+  loadMatchingAccesses: Load<{ workspaceIds: number[]; listIds: number[] }, LoaderParameters['currentUser.loadMatchingAccesses']>;
   loadNewsletterStatus: Load;
   loadUserCalendarView: Load;
   loadUserTagsView: Load;
   loadUserAssignmentsView: Load;
-  loadActivities: Load<ActivityPage>;
-  loadActivityEnrichments: Load;
-  loadLatestActivities: Load<LatestActivities>;
-  loadAllListViews: Load;
-  luceneSearchComments: Load;
+  loadActivities: Load<ActivityPage, LoaderParameters['currentUser.loadActivities']>;
+  loadActivityEnrichments: Load<any, LoaderParameters['currentUser.loadActivityEnrichments']>;
+  loadLatestActivities: Load<LatestActivities, LoaderParameters['currentUser.loadLatestActivities']>;
+  loadAllListViews: Load<any, LoaderParameters['currentUser.loadAllListViews']>;
+  luceneSearchComments: Load<any, LoaderParameters['currentUser.luceneSearchComments']>;
   loadBackgrounds: Load<Background[]>;
   /** Null after a sign-out. */
   subscribe: Subscribe<CurrentUser | null>;
-  installApp: BuildAction;
-  uninstallApp: BuildAction;
-  update: BuildAction;
-  updateSettings: BuildAction;
-  uploadFile: BuildAction;
-  uploadProfileImage: BuildAction;
-  uploadCoverImage: BuildAction;
-  deleteCoverImage: BuildAction;
-  updateBackground: BuildAction;
-  delete: BuildAction;
-  createEmail: BuildAction;
-  deprecateEmail: BuildAction;
-  changeApiKey: BuildAction;
-  disable2FA: BuildAction;
-  deprecateProvider: BuildAction;
-  resetOnboarding: BuildAction;
-  acceptPrivacyPolicy: BuildAction;
+  installApp: Builds<'INSTALL_APP'>;
+  uninstallApp: Builds<'UNINSTALL_APP'>;
+  update: Builds<'UPDATE_CURRENT_USER'>;
+  updateSettings: Builds<'UPDATE_USER_SETTINGS'>;
+  uploadFile: Builds<'UPLOAD_USER_FILE'>;
+  uploadProfileImage: Builds<'UPLOAD_PROFILE_IMAGE'>;
+  uploadCoverImage: Builds<'UPLOAD_CURRENT_USER_COVER_IMAGE'>;
+  deleteCoverImage: Builds<'DELETE_CURRENT_USER_COVER_IMAGE'>;
+  updateBackground: Builds<'UPDATE_CURRENT_USER_BACKGROUND'>;
+  delete: Builds<'DELETE_CURRENT_USER'>;
+  createEmail: Builds<'CREATE_EMAIL'>;
+  deprecateEmail: Builds<'DEPRECATE_EMAIL'>;
+  changeApiKey: Builds<'CHANGE_API_KEY'>;
+  disable2FA: Builds<'DISABLE_2FA'>;
+  deprecateProvider: Builds<'DEPRECATE_PROVIDER'>;
+  resetOnboarding: Builds<'RESET_ONBOARDING'>;
+  acceptPrivacyPolicy: Builds<'ACCEPT_PRIVACY_POLICY'>;
 }
 
 export interface AccessTokenModel {
@@ -324,20 +336,20 @@ export type UserWithAccess = User & { access?: Access };
 
 export interface UsersModel {
   load: Load<User[]>;
-  filter: Load;
+  filter: Load<any, LoaderParameters['users.filter']>;
   count: Load;
-  search: Load<User[]>;
-  loadSuggestionsForAssignmentsView: Load<User[]>;
+  search: Load<User[], LoaderParameters['users.search']>;
+  loadSuggestionsForAssignmentsView: Load<User[], LoaderParameters['users.loadSuggestionsForAssignmentsView']>;
   loadAllCollaborators: Load<User[]>;
   loadByIds(ids: readonly number[]): angular.IPromise<User[]>;
 }
 
-interface AccessesModel {
+interface AccessesModel<Owner extends 'LIST' | 'WORKSPACE' | 'ORGANIZATION'> {
   load: Load<Access[]>;
   subscribe: Subscribe<Access[]>;
-  create: BuildAction;
-  update: BuildAction;
-  delete: BuildAction;
+  create: Builds<`CREATE_${Owner}_ACCESS`>;
+  update: Builds<`UPDATE_${Owner}_ACCESS`>;
+  delete: Builds<`DELETE_${Owner}_ACCESS`>;
 }
 
 interface MembersModel {
@@ -356,41 +368,49 @@ export interface ResourceModels {
   categorySortOrder(identifiers: InList & { elementId: number }): {
     load: Load<CategorySortOrder>;
     subscribe: Subscribe<CategorySortOrder>;
-    sort: BuildAction;
+    sort: Builds<'SORT_CATEGORIES'>;
   };
   elementcategories(): { load: Load<ElementCategory[]> };
   list(identifiers: ById): ListModel;
   listViews(identifiers: InList): ViewsModel;
-  listView(identifiers: InListByUuid): ViewModelActions & { load: Load<View>; migrateMindmap: BuildAction; copy: BuildAction };
-  workspaceViews(identifiers: { workspaceId: number }): ViewsModel & { loadUsingAllId: Load<View> };
-  workspaceView(identifiers: { workspaceId: number; uuid: string }): ViewModelActions & { load: Load<View> };
-  userViews(): ViewsModel & { loadUsingAllId: Load<View> };
-  userView(identifiers: { uuid: string }): ViewModelActions;
+  listView(
+    identifiers: InListByUuid,
+  ): ViewModelActions & { load: Load<View>; migrateMindmap: Builds<'MIGRATE_MINDMAP_VIEW'>; copy: Builds<'COPY_LIST_VIEW'> };
+  workspaceViews(identifiers: {
+    workspaceId: number;
+  }): ViewsModel & { loadUsingAllId: Load<View, LoaderParameters['views.loadUsingAllId']> };
+  workspaceView(identifiers: { workspaceId: number; uuid: string }): ViewModelActions<'WORKSPACE'> & { load: Load<View> };
+  userViews(): ViewsModel & { loadUsingAllId: Load<View, LoaderParameters['views.loadUsingAllId']> };
+  userView(identifiers: { uuid: string }): ViewModelActions<'USER'>;
   listFilters(identifiers: InList): { load: Load<ListFilter[]>; subscribe: Subscribe<Changes<ListFilter>> };
   listFilter(identifiers: InListByUuid): {
     load: Load<ListFilter>;
     subscribe: Subscribe<ListFilter>;
-    create: BuildAction;
-    update: BuildAction;
-    deprecate: BuildAction;
+    create: Builds<'CREATE_LIST_FILTER'>;
+    update: Builds<'UPDATE_LIST_FILTER'>;
+    deprecate: Builds<'DEPRECATE_LIST_FILTER'>;
   };
-  listFiles(identifiers: InList): { upload: BuildAction; uploadForElement: BuildAction };
+  listFiles(identifiers: InList): { upload: Builds<'UPLOAD_LIST_FILE'>; uploadForElement: Builds<'UPLOAD_FILE_FOR_ELEMENT'> };
   listFile(identifiers: InList & ById): { load: Load<FileRecord> };
   activity(identifiers: InListByUuid): CommentModel;
   workspaceActivity(identifiers: { workspaceId: number; uuid: string }): CommentModel;
-  entryActivity(identifiers: InListByUuid & { listEntryUuid: string }): { copyFrom: BuildAction };
+  entryActivity(identifiers: InListByUuid & { listEntryUuid: string }): { copyFrom: Builds<'COPY_LIST_ENTRY_COMMENT_FROM_ACTIVITY'> };
   workspace(identifiers: ById): WorkspaceModel;
-  workspaces(): { loadDeprecated: Load<WorkspaceWithLists[]>; create: BuildAction };
-  recurrenceRules(identifiers: InList): { create: BuildAction };
-  recurrenceRule(identifiers: InList & ById): { load: Load<RecurrenceRule>; deprecate: BuildAction };
+  workspaces(): { loadDeprecated: Load<WorkspaceWithLists[]>; create: Builds<'CREATE_WORKSPACE'> };
+  recurrenceRules(identifiers: InList): { create: Builds<'CREATE_RECURRENCE_RULE'> };
+  recurrenceRule(identifiers: InList & ById): { load: Load<RecurrenceRule>; deprecate: Builds<'DEPRECATE_RECURRENCE_RULE'> };
   globalEntries(): GlobalEntriesModel;
-  globalFiles(): { load: Load<{ files: FileRecord[]; total: number }> };
+  globalFiles(): { load: Load<{ files: FileRecord[]; total: number }, LoaderParameters['globalFiles.load']> };
 
   // people and rights
   accesses(): { load: Load<Access[]>; subscribe: Subscribe<void> };
   currentUser(): CurrentUserModel;
   accessToken(): AccessTokenModel;
-  user(identifiers: ById): { load: Load<User>; invite: BuildAction; updateInOrganization: BuildAction };
+  user(identifiers: ById): {
+    load: Load<User>;
+    invite: Builds<'INVITE_UNREGISTERED_USER'>;
+    updateInOrganization: Builds<'UPDATE_ORGANIZATION_USER'>;
+  };
   users(): UsersModel;
   groups(): {
     load: Load<OrganizationGroup[]>;
@@ -399,56 +419,67 @@ export interface ResourceModels {
   };
   group(identifiers: ById): { load: Load<OrganizationGroup>; subscribe: Subscribe<OrganizationGroup> };
   organization(identifiers: ById): {
-    loadActivities: Load<ActivityPage>;
+    loadActivities: Load<ActivityPage, LoaderParameters['organization.loadActivities']>;
     loadResources: Load<OrganizationResources>;
     loadDetails: Load<OrganizationDetails>;
-    update: BuildAction;
-    uploadImage: BuildAction;
-    deleteImage: BuildAction;
-    uploadCoverImage: BuildAction;
-    deleteCoverImage: BuildAction;
+    update: Builds<'UPDATE_ORGANIZATION'>;
+    uploadImage: Builds<'UPLOAD_ORGANIZATION_IMAGE'>;
+    deleteImage: Builds<'DELETE_ORGANIZATION_IMAGE'>;
+    uploadCoverImage: Builds<'UPLOAD_ORGANIZATION_COVER_IMAGE'>;
+    deleteCoverImage: Builds<'DELETE_ORGANIZATION_COVER_IMAGE'>;
   };
-  organizationAccesses(identifiers: { organizationId: number }): AccessesModel;
+  organizationAccesses(identifiers: { organizationId: number }): AccessesModel<'ORGANIZATION'>;
   organizationGroups(identifiers: { organizationId: number }): {
     load: Load<OrganizationGroup[]>;
-    createGroup: BuildAction;
+    createGroup: Builds<'CREATE_GROUP'>;
     subscribe: Subscribe<OrganizationGroup[]>;
   };
   organizationGroup(identifiers: ById & { organizationId: number }): {
     load: Load<OrganizationGroup>;
     loadUsers: Load<User[]>;
     loadSubgroups: Load<OrganizationGroup[]>;
-    update: BuildAction;
-    delete: BuildAction;
-    addUser: BuildAction;
-    removeUser: BuildAction;
-    addSubgroup: BuildAction;
-    removeSubgroup: BuildAction;
+    update: Builds<'UPDATE_GROUP'>;
+    delete: Builds<'DELETE_GROUP'>;
+    addUser: Builds<'ADD_GROUP_USER'>;
+    removeUser: Builds<'REMOVE_GROUP_USER'>;
+    addSubgroup: Builds<'ADD_GROUP_SUBGROUP'>;
+    removeSubgroup: Builds<'REMOVE_GROUP_SUBGROUP'>;
   };
   organizationUser(identifiers: ById & { organizationId: number }): { loadGroups: Load<OrganizationGroup[]> };
-  listAccesses(identifiers: InList): AccessesModel & { resolveUsers: Load<UserWithAccess[]> };
+  listAccesses(
+    identifiers: InList,
+  ): AccessesModel<'LIST'> & { resolveUsers: Load<UserWithAccess[], LoaderParameters['listAccesses.resolveUsers']> };
   listUsers(identifiers: InList): MembersModel & {
     search(params: { query: string; limit?: number }): angular.IPromise<{ total: number; users: UserWithAccess[] }>;
-    replace: BuildAction;
+    replace: Builds<'REPLACE_LIST_USER'>;
   };
-  workspaceAccesses(identifiers: { workspaceId: number }): AccessesModel & { resolveUsers: Load<UserWithAccess[]> };
+  workspaceAccesses(identifiers: { workspaceId: number }): AccessesModel<'WORKSPACE'> & { resolveUsers: Load<UserWithAccess[]> };
   workspaceUsers(identifiers: { workspaceId: number }): MembersModel;
 
   // the user's own small things
   minimalNewNotifications(): {
     load: Load<MinimalNotification[]>;
     subscribe: Subscribe<MinimalNotification[]>;
-    markAsRead: BuildAction;
-    markAsNew: BuildAction;
+    markAsRead: Builds<'MARK_NOTIFICATIONS_AS_READ'>;
+    markAsNew: Builds<'MARK_NOTIFICATIONS_AS_NEW'>;
   };
-  userTags(): { load: Load<UserTag[]>; subscribe: Subscribe<UserTag[]>; create: BuildAction; update: BuildAction };
+  userTags(): {
+    load: Load<UserTag[]>;
+    subscribe: Subscribe<UserTag[]>;
+    create: Builds<'CREATE_USER_TAG'>;
+    update: Builds<'UPDATE_USER_TAGS'>;
+  };
   userTagAssignments(): {
     load: Load<TagAssignment[]>;
     subscribe: Subscribe<TagAssignment[]>;
-    assign: BuildAction;
-    remove: BuildAction;
-    removeAllFromList: BuildAction;
+    assign: Builds<'ASSIGN_USER_TAG'>;
+    remove: Builds<'REMOVE_USER_TAG'>;
+    removeAllFromList: Builds<'REMOVE_ALL_USER_TAGS_FROM_LIST'>;
   };
   reminders(): { subscribe: Subscribe<Changes<Reminder> & { activated?: Reminder[]; reloadNeeded?: boolean }> };
-  reminder(identifiers: { uuid: string }): { create: BuildAction; update: BuildAction; deprecate: BuildAction };
+  reminder(identifiers: { uuid: string }): {
+    create: Builds<'CREATE_REMINDER'>;
+    update: Builds<'UPDATE_REMINDER'>;
+    deprecate: Builds<'DEPRECATE_REMINDER'>;
+  };
 }

@@ -22,7 +22,7 @@ test('builders describe a change and send nothing', () => {
     },
   });
   const entry = store.entry({ listId: 5, uuid: 'x' });
-  expect(entry.update({ name: 'new', updated_at: 'then' }).payload).toEqual({ name: 'new', updated_at: 'then' });
+  expect(entry.update({ displayString: 'new', updated_at: 'then' }).payload).toEqual({ displayString: 'new', updated_at: 'then' });
   expect(entry.deprecate().payload).toEqual({ deprecated_at: stamp });
   expect(entry.restore()).toEqual({ action: 'RESTORE_LIST_ENTRY', identifiers: { listId: 5, uuid: 'x' }, payload: {} });
 

@@ -1,13 +1,13 @@
 import { isEqual } from 'lodash-es';
 import type { SdkEvent } from '../../sdk/types';
 import type { ActionName, ResourceKind } from '../../shared/sdkConstants';
-import type { BroadcastEvent, BuildAction, Identifiers, Load, Subscribe, TavrinStore } from '../contracts';
+import type { ActionParams, BroadcastEvent, Identifiers, Subscribe, TavrinStore } from '../contracts';
 import type { Channel } from './channel';
 
 /** A transform rejects with it when the change does not concern its resource. */
 export const didNotChange = { code: 'RESOURCE_DID_NOT_CHANGE' } as const;
 
-type MakeLoader = (functionName: string, resource: ResourceKind, identifiers: Identifiers) => Load;
+type MakeLoader = (functionName: string, resource: ResourceKind, identifiers: Identifiers) => (params?: unknown) => angular.IPromise<any>;
 
 interface Subscription {
   resource: ResourceKind;
@@ -27,7 +27,11 @@ export interface ResourceTools {
   /** Keeps the result until anything of that kind of resource changes. */
   longCachedLoaderFor: MakeLoader;
   subscribeFor<Value>(subscription: Subscription): Subscribe<Value>;
-  actionBuilderFor(identifiers: Identifiers, action: ActionName, transform?: (payload: any) => unknown): BuildAction;
+  actionBuilderFor(
+    identifiers: Identifiers,
+    action: ActionName,
+    transform?: (payload: any) => unknown,
+  ): (payload?: unknown) => ActionParams;
   broadcastFor(resource: ResourceKind, identifiers: Identifiers): (message: unknown) => angular.IPromise<any>;
   broadcastReceiverFor(resource: ResourceKind, identifiers: Identifiers): Subscribe;
 }

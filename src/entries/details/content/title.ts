@@ -68,7 +68,7 @@ lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDia
         return { text, textType };
       });
 
-      const update = (values: object) =>
+      const update = (values: Record<`${string}_${string}`, unknown>) =>
         TavrinStore.dispatch(TavrinStore.entry({ listId: list$.getValue().id, uuid: listEntry$.getValue().uuid }).update(values));
 
       async function editInDialog(element: ListElement) {

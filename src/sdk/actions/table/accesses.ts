@@ -16,7 +16,7 @@ const holder = { uuid: text, roleId: optionalText, userUUID: textOrNull, groupUU
 const keysOfChange = ['roleId', 'elementRestrictions', 'entryRestrictions'];
 
 /** Who may do what in a list or a workspace. */
-export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
   const { USERS, GROUPS } = resourceHandlers;
 
   const findUser = (data: StateTree, where: Partial<User>): User | undefined =>
@@ -145,5 +145,5 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
       save: (_data, { id }, payload) => tavrinFetch.post(tavrinFetch.buildUrl('users/:userId/invite', { userId: id }), payload),
       getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -34,7 +34,7 @@ interface Move extends Selection {
 }
 
 /** Changes of many entries with one request. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, isListCached, areListElementsCached } = tools;
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -378,5 +378,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
       ...mergesEntries,
       ...changeMessage,
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -29,7 +29,7 @@ const toSent = (enrichment: NewEnrichment) => {
 };
 
 /** Comments on lists, entries and workspaces, with their attachments and reactions. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, uploadFile, makeOnce } = tools;
   const { isCurrentUserCached, isListCached, isWorkspaceCached, isCommentCached, areListElementsCached } = tools;
   const { CURRENT_USER, LIST, WORKSPACE, USERS } = resourceHandlers;
@@ -105,7 +105,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
     return { uuid, type, created_at, fileId: file.id, file };
   }
 
-  const makeCreateCommentAction = (kind: CommentKind): ActionDefinition =>
+  const makeCreateCommentAction = (kind: CommentKind) =>
     action({
       resource: kind,
       publishType: 'ADDED',
@@ -138,7 +138,7 @@ export default (tools: FamilyTools): ActionDefinitions => {
       }),
     });
 
-  const makeCopy = (kind: CommentKind, path: string): ActionDefinition =>
+  const makeCopy = (kind: CommentKind, path: string) =>
     action({
       resource: kind,
       publishType: 'ADDED',
@@ -318,5 +318,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
         return entry;
       },
     }),
-  };
+  } satisfies ActionDefinitions;
 };

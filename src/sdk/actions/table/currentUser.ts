@@ -11,7 +11,7 @@ const optionalFlag = { type: ['boolean', 'undefined'] } as const;
 const keysOfProfile = ['fullname', 'username', 'initials', 'description', 'imageLink', 'trello_token', 'timezone', 'isImagePreferred'];
 
 /** The signed-in user's profile, settings, addresses and ways to sign in. Every answer is the whole user. */
-export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCurrentUserCached }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCurrentUserCached }: FamilyTools) => {
   const { CURRENT_USER } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
@@ -141,5 +141,5 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.delete('users/me/twofactor/setup', payload),
       ...failing('2FA.ERROR_DISABLE'),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -43,7 +43,7 @@ const findIn = (answer: any, identifiers: Identifiers): ListElement | undefined 
   [answer].flat().find((element) => element && Object.entries(identifiers).every(([key, value]) => element[key] === value));
 
 /** The fields of a list. */
-export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools) => {
   const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
   const { isListElementCached, areListElementsCached, makeOnce } = tools;
 
@@ -223,5 +223,5 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         return element && { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
       },
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -30,7 +30,7 @@ const placeQuery = (beforeAnchorUuid: Uuid | null | undefined) => ({
 });
 
 /** New entries. The page names them, so that the service's records take the place of those shown until then. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, makeOnce } = tools;
   const { ELEMENTCATEGORIES, LIST_ELEMENT } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -364,5 +364,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
           subentryWrappers.map(({ entry }) => entry),
         ),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -11,7 +11,7 @@ const number = { type: 'number' } as const;
 const keysOf = (elementUuid: string) => ({ files: `${elementUuid}_files`, records: `${elementUuid}_filesData` });
 
 /** Files in the fields of an entry. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, uploadFile } = tools;
   const { buildUrl } = tavrinFetch;
   const { findEntry, storeEntry } = makeEntryRoutines(tools);
@@ -141,5 +141,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
         translateValues: { file: nameOfFile(data, identifiers, elementUuid, fileId) },
       }),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

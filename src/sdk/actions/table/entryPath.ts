@@ -25,7 +25,7 @@ interface Move {
 const GAP = 1e-7;
 
 /** The move of an entry, with all below it, in the tree of a Subentries field. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
   const routines = makeEntryRoutines(tools);
   const { entriesOf, findEntry, listElementsOf, _markListEntryAsUpdated } = routines;
@@ -207,5 +207,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
         return { translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED', translateValues: { displayString } };
       },
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -52,7 +52,7 @@ function findPredecessor(places: ReadonlyMap<Uuid, Place>, uuid: Uuid): Uuid | n
 }
 
 /** Entries that leave a list and come back, and their manual order. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached } = tools;
   const { LIST, ELEMENTCATEGORIES } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -239,5 +239,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
         tavrinFetch.put(buildUrl('lists/:listAllId/entries/save-volatile-sort-order', { listAllId: listId }), payload),
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.REORDER_ENTRIES_FAILED_GENERIC' }),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

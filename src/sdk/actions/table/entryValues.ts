@@ -16,7 +16,7 @@ const isChosenAnew = (former: unknown, chosen: unknown) =>
   Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
 
 /** The values of one entry. */
-export default (tools: FamilyTools): ActionDefinitions => {
+export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, isListAvailableOffline } = tools;
   const { LIST_ELEMENT, CURRENT_USER } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -214,5 +214,5 @@ export default (tools: FamilyTools): ActionDefinitions => {
       },
       getErrorMessage: valueMessage,
     }),
-  };
+  } satisfies ActionDefinitions;
 };

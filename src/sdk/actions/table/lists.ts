@@ -27,7 +27,7 @@ function listsWith(list: List, others: List[], beforeAnchorId: number | undefine
 }
 
 /** Lists as wholes: what they are called and look like, where they stand, who sees and owns them. */
-export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS, ACTIVITIES, BACKGROUND } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
@@ -258,5 +258,5 @@ export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: Famil
         translateValues: { list: list.name },
       }),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

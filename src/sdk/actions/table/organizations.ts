@@ -10,7 +10,7 @@ const text = { type: 'string' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 /** An organization with its members, their groups and their roles. */
-export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: FamilyTools) => {
   const { GROUP, ACCESSES_PER_ORGANIZATION } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
@@ -171,5 +171,5 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       save: (_data, { id }, payload) =>
         tavrinFetchPreventSockets.put(buildUrl('organizations/:organizationId', { organizationId: id }), payload),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -16,7 +16,7 @@ const recursAlike = (one: Partial<RecurrenceRule>, other: Partial<RecurrenceRule
   );
 
 /** Reminders, repeated entries and the order of the columns of a board: only the service knows what comes of them. */
-export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const failedToSave = () => ({ translateId: 'REMINDERS.REMINDER_MODAL.SAVE_ERROR' });
@@ -111,5 +111,5 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
       save: (_data, { listId, id }, payload) =>
         tavrinFetch.delete(buildUrl('/lists/:listId/recurrence/rules/:ruleId', { listId, ruleId: id }), payload),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -8,7 +8,7 @@ const number = { type: 'number' } as const;
 const entryAndTag = { listId: number, listEntryId: number, tagId: number };
 
 /** The user's own labels on entries of any list, and the notifications that are still new. */
-export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
   const { CURRENT_USER, USER_TAGS, USER_TAG_ASSIGNMENTS, MINIMAL_NEW_NOTIFICATIONS } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
@@ -150,5 +150,5 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools): Actio
         return markNotifications(where, { isNew: true, isRead: false }, (renewed) => [...held, ...differenceBy(renewed, held, 'uuid')]);
       },
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -9,7 +9,7 @@ const number = { type: 'number' } as const;
 const firstOf = (answer: any) => [answer].flat()[0];
 
 /** Files that belong to no entry yet, and the pictures of people, organizations, workspaces and lists. */
-export default ({ tavrinFetch, uploadFile }: FamilyTools): ActionDefinitions => {
+export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
   const { buildUrl } = tavrinFetch;
 
   /** The answer is the record that the picture belongs to. When an earlier attempt got through, a push brings it. */
@@ -89,5 +89,5 @@ export default ({ tavrinFetch, uploadFile }: FamilyTools): ActionDefinitions => 
     DELETE_ORGANIZATION_COVER_IMAGE: coverOfOrganization.remove,
     DELETE_WORKSPACE_COVER_IMAGE: coverOfWorkspace.remove,
     DELETE_LIST_COVER_IMAGE: coverOfList.remove,
-  };
+  } satisfies ActionDefinitions;
 };

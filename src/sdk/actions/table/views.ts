@@ -38,7 +38,7 @@ const moveBack = (views: Record<Uuid, View>, { toSortUuid }: Move): Move => {
 };
 
 /** Views of a list, of a workspace, and the user's own across all lists; and the saved filters of a list. */
-export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
   const { isListViewCached, isWorkspaceViewCached, isUserViewCached, makeOnce } = tools;
   const { buildUrl } = tavrinFetch;
@@ -294,5 +294,5 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools): Actio
         translateValues: { name: payload?.name },
       }),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -10,7 +10,7 @@ const number = { type: 'number' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 /** Workspaces, and the order of the lists in them. */
-export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: FamilyTools): ActionDefinitions => {
+export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS } = resourceHandlers;
 
   const urlOf = (path: string, { id }: Identifiers, further = {}) =>
@@ -147,5 +147,5 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: 
       save: (_data, identifiers, { organizationId }) =>
         tavrinFetch.put(urlOf('workspaces/:workspaceAllId/organizations/:organizationId', identifiers, { organizationId })),
     }),
-  };
+  } satisfies ActionDefinitions;
 };

@@ -19,7 +19,7 @@ interface ListFigures {
   totalWorkloadPerCategory: Record<number, number>;
 }
 
-const parameters = {
+export const parameters = {
   sources: { type: 'array' },
   /** Of an entry that says nothing about it. */
   defaultWorkload: { type: ['number', 'null'], default: 0 },

@@ -12,7 +12,7 @@ interface CategorySource {
   categoryElementResourceTag?: Partial<ResourceTag>;
 }
 
-const parameters = { sources: { type: 'array' } } as const;
+export const parameters = { sources: { type: 'array' } } as const;
 
 function findField(elements: ListElement[], { categoryElementId, categoryElementResourceTag }: CategorySource): ListElement | undefined {
   if (categoryElementId) return elements.find(({ id }) => id === categoryElementId);

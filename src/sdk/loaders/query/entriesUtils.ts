@@ -7,7 +7,7 @@ import type { LoaderTools, StateTree } from '../../types';
 
 type Tools = Pick<LoaderTools, 'globals' | 'tavrinFetch' | 'optimisticState' | 'resourceHandlers'>;
 
-interface Search {
+export interface Search {
   query: QueryTreeNode;
   /** Of entries, or of pages; absent: all. */
   limit?: number;

@@ -8,7 +8,7 @@ import { makeLoaderRules } from '../loaderRules';
 
 const emptyList = { type: 'array', default: [] } as const;
 
-const parameters = {
+export const parameters = {
   query: { type: 'string' },
   listIds: { type: ['array', 'undefined'] },
   /** Lists whose hits come first. */

@@ -1,5 +1,5 @@
 import type { ActionName, ResourceKind } from '../../../shared/sdkConstants';
-import type { ActionParams, BuildAction, Changes, Identifiers, Load } from '../../contracts';
+import type { ActionParams, Builds, Changes, Identifiers } from '../../contracts';
 import { didNotChange, type ResourceTools } from '../resources';
 
 /** Shorthands for models, which are mostly tables of names. */
@@ -7,7 +7,10 @@ export function makeModelKit(tools: ResourceTools) {
   const loaders =
     (make: ResourceTools['loaderFor']) =>
     <const Name extends string>(resource: ResourceKind, identifiers: Identifiers, ...names: Name[]) =>
-      Object.fromEntries(names.map((name) => [name, make(name, resource, identifiers)])) as Record<Name, Load>;
+      Object.fromEntries(names.map((name) => [name, make(name, resource, identifiers)])) as Record<
+        Name,
+        (params?: unknown) => angular.IPromise<any>
+      >;
 
   return {
     ...tools,
@@ -16,10 +19,10 @@ export function makeModelKit(tools: ResourceTools) {
     long: loaders(tools.longCachedLoaderFor),
 
     /** One builder for each action, payloads unchanged. */
-    builders: <const Name extends string>(identifiers: Identifiers, actions: Record<Name, ActionName>) =>
+    builders: <const Actions extends Record<string, ActionName>>(identifiers: Identifiers, actions: Actions) =>
       Object.fromEntries(
         Object.entries<ActionName>(actions).map(([name, action]) => [name, tools.actionBuilderFor(identifiers, action)]),
-      ) as Record<Name, BuildAction>,
+      ) as unknown as { [Name in keyof Actions]: Builds<Actions[Name]> },
 
     /** Follows a collection and hands over what changed. */
     changesOf: (resource: ResourceKind, identifiers: Identifiers) => ({

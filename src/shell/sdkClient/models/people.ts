@@ -68,10 +68,10 @@ export function makePeopleModels(kit: Options): PeopleModels {
     subscribe: subscribeFor<any>({ resource, identifiers, transform: (event) => event[field] }),
   });
 
-  const accessesModel = (
+  const accessesModel = <const Actions extends Record<'create' | 'update' | 'delete', ActionName>>(
     resource: ResourceKind,
     identifiers: Identifiers,
-    actions: Record<'create' | 'update' | 'delete', ActionName>,
+    actions: Actions,
   ) => ({
     ...long(resource, identifiers, 'load'),
     ...fieldOf(resource, 'accesses', identifiers),
