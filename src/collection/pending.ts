@@ -1,10 +1,6 @@
 import type { Pending } from '../framework/standIns';
 
 export default {
-  listUserConfigFilter: { meanwhile: 'Views show no fields.' },
-  listUserConfigWithHiddenFilter: { meanwhile: 'Views show no fields.' },
-  ViewSettingsDialog: { meanwhile: 'Views keep their settings.' },
-  SelectOrCreateElementDialog: { meanwhile: 'Views keep their fields.' },
   SourceFilterEditDialog: { meanwhile: 'Views over many lists draw from all of them.' },
   VirtualFilterDialog: { meanwhile: 'Views over many lists are not filtered.' },
   UserViewDetailsDialog: { meanwhile: 'The views of a user keep their settings.' },

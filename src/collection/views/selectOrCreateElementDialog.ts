@@ -1,0 +1,84 @@
+import { partition } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { ListElement } from '../../shared/records';
+
+const createCustomElement = 'create-custom-element';
+
+/** Picks one field of the allowed categories for a view's setting, or creates one on the spot. */
+module('tavrin.viewModi').factory(
+  'SelectOrCreateElementDialog',
+  inject(
+    ['$translate', 'CollectionService', 'TavrinStore', 'TavrinUiDialogService', 'appConfig', 'tavrinLazyLoad'],
+    ($translate, CollectionService, TavrinStore, TavrinUiDialogService, appConfig, tavrinLazyLoad) => (parameters) => {
+      const { list, elements, validElementcategories, selectedElementUUID, dialogTitleTranslateId, dialogTitle } = parameters;
+      const nullable = parameters.nullable === true;
+      const categoryOf = ({ elementcategory }: ListElement) => validElementcategories.find(({ id }) => id === elementcategory);
+      const candidates: ListElement[] = elements.filter(categoryOf);
+      const [staticElements, ownElements] = partition(candidates, (element) => categoryOf(element)?.isStatic);
+
+      const initialElement = candidates.find(({ uuid }) => uuid === selectedElementUUID) ?? null;
+      if (!initialElement && !nullable) console.warn('Could not find the initial element and the dialog was not set to nullable');
+
+      async function openCreateElementDialog() {
+        const dialog = await tavrinLazyLoad.makeDialog(
+          'tavrin.dialogs',
+          'CreateListElementDialog',
+        )({
+          list,
+          elements,
+          selectableElementcategories: validElementcategories,
+          initialElementcategoryName: validElementcategories[0]?.name,
+        });
+        return dialog.open();
+      }
+      const { createElement = openCreateElementDialog } = parameters;
+
+      return TavrinUiDialogService.createDialog<ListElement | null>({
+        title: dialogTitleTranslateId ? $translate.instant(dialogTitleTranslateId) : dialogTitle,
+        templateUrl: '/templates/viewModi/select-or-create-element-dialog',
+        controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          const selectedElement$ = ObservableValue<ListElement | null>(initialElement);
+          const offersCreation = parameters.showCreateElementOption !== false && appConfig.get('supportsCreatingCustomElements');
+
+          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+            if (isCancel) reject();
+            else if (reasonToClose !== createCustomElement) resolve(selectedElement$.getValue());
+            // Cancelled or failed: the choice stays open.
+            else await createElement().then(resolve, (reason) => reason instanceof Error && console.error(reason));
+          });
+
+          Object.assign($scope, {
+            nullable,
+            nullableText: $translate.instant(parameters.nullableTranslateId ?? 'NO_SELECTION'),
+            createText: $translate.instant(parameters.createElementTranslateId ?? 'STORE.ACTIONS.CREATE_LIST_ELEMENT'),
+            isEmpty: candidates.length === 0 && !nullable,
+            sections$: ObservableValue(
+              [
+                { id: 'own', elements: ownElements },
+                { id: 'static', elements: staticElements },
+              ].filter((section) => section.elements.length > 0),
+            ),
+            selectedElement$,
+            canCreateElement$: offersCreation
+              ? $scope.setupObservableValue<boolean>(
+                  TavrinStore.currentUser().setupObservablePermissions({
+                    listId: list.id,
+                    workspaceId: list.workspaceId,
+                    permissions: ['createListElements'],
+                  }),
+                )
+              : ObservableValue(false),
+            getIconClassNames: CollectionService.getIconClassNamesForListElement,
+            select(element: ListElement | null) {
+              selectedElement$.setValue(element);
+              $dialog.submit();
+            },
+            create: () => $dialog.submit(createCustomElement),
+          });
+        }),
+      });
+    },
+  ),
+);

@@ -1,0 +1,126 @@
+import { isEmpty, sortBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { type TableAggregation, tableViewAggregations, tableViewNumberAggregations } from '../../shared/constants/aggregations';
+import { decimalFormats } from '../../shared/constants/formats';
+import type { List, ListElement, TableAggregations } from '../../shared/records';
+import { getFormattedNumberText } from '../../shared/utils/numbers';
+import type { ViewModel } from '../../workspaces/contracts';
+
+const numberAggregations = { options: sortBy(tableViewNumberAggregations, 'sortOrder'), usual: tableViewNumberAggregations.SUM };
+const countAggregations = { options: sortBy(tableViewAggregations, 'sortOrder'), usual: tableViewAggregations.NOT_EMPTY };
+
+/** What a view's `aggregationId` selects: null is none, an absent or unknown id the usual one. */
+export function findAggregation(aggregationId: unknown, isNumber: boolean): TableAggregation | null {
+  if (aggregationId === null) return null;
+  const { options, usual } = isNumber ? numberAggregations : countAggregations;
+  return options.find(({ id }) => id === aggregationId) ?? usual;
+}
+
+/**
+ * The sum, extreme, average or count of one field over a view's entries; a click chooses which. The host loads `aggregations`
+ * again when the view's choice changes. Content of the element, such as the field's name, stands before the figure.
+ */
+module('tavrin.viewModi').component('tavrinAggregation', {
+  templateUrl: '/templates/viewModi/tavrin-aggregation',
+  transclude: true,
+  controller: inject(
+    [
+      '$attrs',
+      '$scope',
+      '$translate',
+      'AuthenticationService',
+      'CollectionService',
+      'TavrinStore',
+      'tavgularComponentBindings',
+      'tavrinLazyLoad',
+      'utils',
+    ],
+    (
+      $attrs,
+      $scope,
+      $translate,
+      AuthenticationService,
+      CollectionService,
+      TavrinStore,
+      tavgularComponentBindings,
+      tavrinLazyLoad,
+      utils,
+    ) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElement$: '<', view$: '<', aggregations$: '<' });
+      const list$: ReadOnlyObservableValue<List> = bindings.list$;
+      const listElement$: ReadOnlyObservableValue<ListElement> = bindings.listElement$;
+      const view$: ReadOnlyObservableValue<ViewModel> = bindings.view$;
+      const aggregations$: ReadOnlyObservableValue<TableAggregations | null> = bindings.aggregations$;
+
+      const category = TavrinStore.getEcMap()[listElement$.getValue().elementcategory];
+      const isNumber = category.name === 'Number' || category.name === 'Formula';
+
+      const choice$ = ObservableValue<TableAggregation | null>(null);
+      // Not through `getElementConfig`, which changes the view when the field has no configuration yet.
+      const readChoice = () =>
+        choice$.setValue(findAggregation(view$.getValue().getSettings()[listElement$.getValue().uuid]?.aggregationId, isNumber));
+      let unfollowView = () => {};
+      const unfollow = ObservableValue.stream([view$, listElement$], (view) => {
+        unfollowView();
+        unfollowView = view.onChange(readChoice);
+        readChoice();
+      });
+      onScopeEnd($scope, () => {
+        unfollow();
+        unfollowView();
+      });
+
+      function describe(aggregations: TableAggregations, listElement: ListElement, list: List, choice: TableAggregation) {
+        const key = `${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`;
+        const [after, before, percent] = [aggregations.aggregateAfter, aggregations.aggregateBefore, aggregations.aggregatePercent].map(
+          (figures) => Number.parseFloat(String(figures?.[key] ?? 0)),
+        );
+        const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
+        const format = (number: number) => (isNumber ? getFormattedNumberText({ listElement, number, decimalFormat }) : String(number));
+        const isFiltered = (CollectionService.getFilter()?.getTotal() ?? 0) > 0;
+        const name = $translate.instant(choice.translateId);
+
+        let title = isNumber ? name : `${after} ${name} ${utils.getListEntryNameForList({ list, amount: after })}`;
+        if (isFiltered) {
+          // Without the field's own format: a share has no currency.
+          const percentage = String(percent).replace('.', decimalFormat === decimalFormats.DECIMAL_COMMA ? ',' : '.');
+          title = $translate.instant('TABLE_VIEW.AGGREGATION.FILTERED_TITLE', { percentage, amount: format(before) });
+        }
+        return { isFiltered, text: format(after), iconClassNames: isNumber ? choice.iconClass : '', title };
+      }
+
+      Object.assign($scope, {
+        listElement$,
+        showAggregation: !category.isStatic,
+        aggregation$: $scope.ComputedObservableValue(
+          [aggregations$, listElement$, list$, choice$],
+          (aggregations, listElement, list, choice) =>
+            aggregations && !isEmpty(aggregations) && choice ? describe(aggregations, listElement, list, choice) : null,
+        ),
+        AggregationSelectDialog: () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'TavrinUiSelectDialog',
+          )({
+            key: 'id',
+            titleTranslateId: 'KANBAN_VIEW.VIEW_SETTINGS.AGGREGATION',
+            options: (isNumber ? numberAggregations : countAggregations).options,
+            initialOption: choice$.getValue(),
+            nullable: true,
+            nullOptionTitle: $translate.instant('PROFILE.SETTINGS.SOUND.DISABLED'),
+            getTitleForOption: ({ translateId }: TableAggregation) => $translate.instant(translateId),
+            getIconClassNamesForOption: ({ iconClass }: TableAggregation) => iconClass,
+          }),
+        setAggregation(choice: TableAggregation | null) {
+          const view = view$.getValue();
+          view.setElementConfig(listElement$.getValue(), { aggregationId: choice?.id ?? null });
+          return view.save();
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,158 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { ViewModel } from '../../workspaces/contracts';
+import { followAttachedFilter } from './attachedFilter';
+
+const containerKey = 'tavrin-view-settings-dialog';
+const deprecateView = 'tavrin-view-settings-dialog-deprecate-view';
+/** A view that has offered no settings by then has none, such as one that lacks a required field. */
+const MAX_WAIT_FOR_SETTINGS_MS = 3000;
+
+interface Options {
+  view: ViewModel;
+  /** For permission checks: a list view does not know its workspace. */
+  workspaceId: number | undefined;
+  showName: boolean;
+  offerDelete: boolean;
+}
+
+const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =>
+  inject(
+    ['$dialog', '$injector', '$scope', '$state', '$timeout', '$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore'],
+    ($dialog, $injector, $scope, $state, $timeout, $translate, { currentUser$ }, TavrinConfirmService, TavrinStore) => {
+      const listId = view.listId ?? undefined;
+      const isListView = listId !== undefined;
+      const isUserView = !isListView && workspaceId === undefined;
+
+      // A new object on every change, since the view changes in place.
+      const view$ = $scope.setupObservableValue<Pick<ViewModel, 'name' | 'isPublic' | 'settings'>>((observable) => {
+        const show = () => observable.setValue({ name: view.name, isPublic: view.isPublic, settings: view.getSettings() });
+        show();
+        return view.onChange(show);
+      });
+      const canUpdate$ = isUserView
+        ? ObservableValue(true)
+        : $scope.setupObservableValue<boolean>(
+            TavrinStore.currentUser().setupObservablePermissions({
+              listId,
+              workspaceId,
+              permissions: [isListView ? 'updateListViews' : 'updateWorkspaceViews'],
+            }),
+          );
+
+      const deprecateViewDisabled$ = ObservableValue(isListView);
+      if (isListView) {
+        onScopeEnd(
+          $scope,
+          TavrinStore.listViews({ listId }).stream(({ length }) => deprecateViewDisabled$.setValue(length <= 1)),
+        );
+      }
+
+      const nameAtOpening = view.name;
+      const name$ = ObservableValue(nameAtOpening);
+      // A view without a name would have a tab that nobody can find.
+      const writeName = () => {
+        view.name = name$.getValue().trim() ? name$.getValue() : nameAtOpening;
+      };
+      onScopeEnd($scope, name$.onChange(writeName));
+
+      const isWaitingForSettings$ = ObservableValue(true);
+      const timer = $timeout(() => isWaitingForSettings$.setValue(false), MAX_WAIT_FOR_SETTINGS_MS);
+      onScopeEnd($scope, () => $timeout.cancel(timer));
+
+      async function deleteView() {
+        await TavrinStore.dispatch(view.getModel().deprecate());
+        if (isListView) void $state.reload();
+        else if (!isUserView) void $state.go('workspace', { v: null }, { reload: true });
+      }
+
+      $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+        const { cancelButtonClicked, escKeyPress } = $dialog.reasonsToClose;
+        if (reasonToClose === deprecateView) {
+          await deleteView();
+          resolve(null);
+        } else if (isCancel && (reasonToClose === cancelButtonClicked || reasonToClose === escKeyPress)) {
+          view.reset();
+          reject();
+        } else {
+          // An update by another user replaces the view's values while the name is being typed.
+          if (name$.getValue() !== nameAtOpening) writeName();
+          await view.save();
+          resolve(view);
+        }
+      });
+
+      const { attachedFilter$, showAttachedFilter$, getAttachFilterDialog, attachFilterToView } = followAttachedFilter({
+        $injector,
+        scope: $scope,
+        view,
+        view$,
+      });
+      const supportsPrivateViews = $injector.get('appConfig').get('supportsPrivateListViews');
+      const isOwner$ = $scope.ComputedObservableValue([currentUser$], (user) => Boolean(user) && user?.id === view.userId);
+      Object.assign($scope, {
+        name$,
+        isListView,
+        canUpdate$,
+        isOwner$,
+        isWaitingForSettings$,
+        attachedFilter$,
+        showAttachedFilter$,
+        getAttachFilterDialog,
+        attachFilterToView,
+        deprecateViewDisabled$,
+        title$: $scope.ComputedObservableValue([view$], ({ name }) => (showName ? name : $translate.instant('VIEW'))),
+        showViewNameInput$: $scope.ComputedObservableValue([canUpdate$], (canUpdate) => showName && !isUserView && Boolean(canUpdate)),
+        canDeprecateView$: $scope.ComputedObservableValue([canUpdate$], (canUpdate) => offerDelete && Boolean(canUpdate)),
+        isPublic$: $scope.ComputedObservableValue([view$], ({ isPublic }) => isPublic),
+        showPublicRow$: $scope.ComputedObservableValue([view$], ({ isPublic }) => supportsPrivateViews || !isPublic),
+
+        announceName: () => view.triggerChange(),
+        togglePublic() {
+          if (!isOwner$.getValue()) return;
+          view.isPublic = !view.isPublic;
+          view.triggerChange();
+        },
+        async deprecateView() {
+          if (deprecateViewDisabled$.getValue()) return;
+          const isConfirmed = await TavrinConfirmService.confirmAsBoolean({
+            title: $translate.instant('CHOOSE_VIEW_DROPDOWN.DELETE_VIEW_CONFIRMATION.TITLE', { name: view.name }),
+            text: $translate.instant('CHOOSE_VIEW_DROPDOWN.DELETE_VIEW_CONFIRMATION.MESSAGE'),
+            okButtonClass: 'tavrin-button-danger',
+            okButtonText: $translate.instant('BUTTONS.DELETE'),
+          });
+          if (isConfirmed) $dialog.submit(deprecateView);
+        },
+      });
+    },
+  );
+
+/**
+ * The settings of a list, workspace or user view. The view on screen adds its own through the portal "tavrin-view-settings".
+ * All of them change the view in memory only: closing saves it, Cancel and Escape reset it.
+ */
+module('tavrin.viewModi').factory(
+  'ViewSettingsDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinUiDialogService', 'ViewModel'],
+    ($injector, $translate, TavrinUiDialogService, ViewModelOfRecord) =>
+      ({ view: given, list = null, showName = true, offerDelete = true }) => {
+        const view = given instanceof ViewModelOfRecord ? given : new ViewModelOfRecord(given);
+        const isListView = Number.isFinite(view.listId);
+        const workspaceId = (isListView ? list?.workspaceId : view.workspaceId) ?? undefined;
+        if (isListView) {
+          if (workspaceId === undefined) console.warn('Need to pass a list for list filters for permissions to work');
+          $injector.get('FilterDialogService').loadSavedFilters().catch(console.warn);
+        }
+        return TavrinUiDialogService.createDialog<ViewModel | null>({
+          title: showName ? view.name : $translate.instant('VIEW'),
+          templateUrl: '/templates/viewModi/tavrin-view-settings-dialog',
+          containerKey,
+          isForm: true,
+          controller: makeController({ view, workspaceId, showName, offerDelete }),
+        });
+      },
+  ),
+);

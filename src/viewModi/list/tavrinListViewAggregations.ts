@@ -1,0 +1,62 @@
+import { debounce } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FilterTree, List, ListElement, TableAggregations } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+
+/** The figures go over all entries of the list: not again for each edit of a burst. */
+const RELOAD_DELAY_MS = 400;
+
+/** The foot of the list view: one figure for each number and formula field. */
+lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.list/list-view-aggregations',
+  controller: inject(
+    ['$attrs', '$scope', 'TavrinStore', 'tavgularComponentBindings'],
+    ($attrs, $scope, TavrinStore, tavgularComponentBindings) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElements$: '<', view$: '<', filterTree$: '<' });
+      const list$: ReadOnlyObservableValue<List> = bindings.list$;
+      const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
+      const view$: ReadOnlyObservableValue<ViewModel> = bindings.view$;
+      const filterTree$: ReadOnlyObservableValue<FilterTree> = bindings.filterTree$;
+      const entries = TavrinStore.entries({ listId: list$.getValue().id });
+
+      const isNumber = ({ elementcategory }: ListElement) => ['Number', 'Formula'].includes(TavrinStore.getEcMap()[elementcategory]?.name);
+      const numberElements$ = $scope.ComputedObservableValue([listElements$], (elements) => elements.filter(isNumber));
+
+      /** By field: null computes nothing, an absent one the sum. */
+      const aggregate$ = ObservableValue.withOptions<Record<string, string | null | undefined>>({}, { distinctUntilChanged: true });
+      function readChoices() {
+        const settings = view$.getValue().getSettings();
+        const choices = listElements$
+          .getValue()
+          .map((element) => [element.uuid, isNumber(element) ? settings[element.uuid]?.aggregationId : null]);
+        aggregate$.setValue(Object.fromEntries(choices));
+      }
+      onScopeEnd($scope, listElements$.stream(readChoices));
+      onScopeEnd($scope, view$.getValue().onChange(readChoices));
+
+      const aggregations$ = ObservableValue<TableAggregations | null>(null);
+      let latestRequest = 0;
+      async function load() {
+        const request = ++latestRequest;
+        if (numberElements$.getValue().length === 0) return;
+        const aggregations = await entries
+          .loadAggregationsForTableView({ filter: filterTree$.getValue(), aggregate: aggregate$.getValue() })
+          // No figure is better than an outdated one; the list itself reports that it cannot be loaded.
+          .catch(() => null);
+        if (request === latestRequest) aggregations$.setValue(aggregations);
+      }
+      const loadSoon = debounce(load, RELOAD_DELAY_MS);
+      onScopeEnd($scope, entries.subscribe(loadSoon));
+      onScopeEnd($scope, entries.onReloadNeeded(loadSoon));
+      onScopeEnd($scope, filterTree$.onChange(loadSoon));
+      onScopeEnd($scope, aggregate$.stream(load));
+      onScopeEnd($scope, loadSoon.cancel);
+
+      Object.assign($scope, { list$, view$, numberElements$, aggregations$ });
+    },
+  ),
+});

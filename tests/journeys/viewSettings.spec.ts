@@ -1,0 +1,107 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { shot } from '/tmp/links/shot';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp, type TestService } from '../fixtures/service';
+
+async function signUpWithBudget(service: TestService) {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const budget = await makeField(ada, list, 'Budget', 'Number');
+  await makeEntry(ada, list, 'Frames', { [`${budget.uuid}_number`]: 120 });
+  await makeEntry(ada, list, 'Posters', { [`${budget.uuid}_number`]: 30 });
+  return { ada, list, budget };
+}
+
+const card = (page: Page) => page.locator('.tavrin-badge', { hasText: 'Frames' });
+const settings = (page: Page) => page.locator('.tavrin-view-settings-dialog');
+const openSettings = (page: Page) => page.getByTitle('View options').click();
+
+async function showTitlesOnly(page: Page) {
+  await settings(page)
+    .getByRole('slider')
+    .click({ position: { x: 2, y: 10 } });
+  await expect(card(page)).not.toContainText('120');
+}
+
+test('view settings change the cards, for a second user too, and Escape takes them back', async ({ page, browser, service }) => {
+  const { ada, list } = await signUpWithBudget(service);
+  const bob = await signUp(service, 'Bob');
+  await shareList(ada, list, bob);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await expect(card(page)).toContainText('120');
+  const other = await browser.newPage();
+  await signIn(other, bob, service.url);
+  await other.goto(service.url + list.path);
+  await expect(card(other)).toContainText('120');
+
+  await openSettings(page);
+  await expect(settings(page).getByRole('button', { name: 'Delete' })).toBeDisabled();
+  await shot(page, 'settings');
+  await expectAccessible(page);
+  await settings(page).getByRole('textbox').fill('Never saved');
+  await showTitlesOnly(page);
+  await page.keyboard.press('Escape');
+  await expect(card(page)).toContainText('120');
+  await expect(page.getByText('Never saved')).toHaveCount(0);
+
+  await openSettings(page);
+  await showTitlesOnly(page);
+  await settings(page).getByRole('button', { name: 'Picture' }).click();
+  await shot(page, 'picture');
+  await page.getByRole('button', { name: 'On top' }).click();
+  await expect(settings(page).getByRole('button', { name: 'Picture' })).toContainText('On top');
+  await settings(page).getByRole('textbox').fill('Short <b>cards</b>');
+  await page.keyboard.press('Enter');
+  await expect(other.getByTitle('Short <b>cards</b>')).toBeVisible();
+  await expect(card(other)).not.toContainText('120');
+  await expect(card(other)).toHaveClass(/tavrin-badge-image-top/);
+  await other.close();
+});
+
+test('a view loses a deleted filter and is deleted itself', async ({ page, service }) => {
+  const { ada, list } = await signUpWithBudget(service);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await expect(card(page)).toBeVisible();
+  const [{ type }] = await ask(ada, 'GET', `lists/${list.id}/views`);
+  const view = await ask(ada, 'POST', `lists/${list.id}/views`, { uuid: randomUUID(), type, name: 'Spare', settings: { filterId: 99999 } });
+  await page.goto(`${list.path}?v=${view.shortId}`);
+  await expect(card(page)).toBeVisible();
+
+  await openSettings(page);
+  await settings(page).getByRole('button', { name: 'Deleted filter' }).click();
+  await page.getByRole('button', { name: 'None', exact: true }).click();
+  await expect(settings(page)).not.toContainText('Deleted filter');
+
+  await settings(page).getByRole('button', { name: 'Delete' }).click();
+  await page.locator('.tavrin-button-danger').click();
+  await expect(page.getByTitle('Spare')).toHaveCount(0);
+  await expect(page).not.toHaveURL(new RegExp(view.shortId));
+  await expect(card(page)).toBeVisible();
+});
+
+test('the foot of the list sums a number field, follows changes and keeps the chosen figure', async ({ page, service }) => {
+  const { ada, list, budget } = await signUpWithBudget(service);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  const figure = page.locator('.tavrin-aggregation');
+  const toggle = page.locator('.tavrin-aggregation-toggle');
+  await expect(figure).toHaveText(/150/);
+  await makeEntry(ada, list, 'Nails', { [`${budget.uuid}_number`]: 6 });
+  await expect(figure).toHaveText(/156/);
+
+  await toggle.click();
+  await shot(page, 'foot');
+  await page.getByRole('button', { name: 'Off', exact: true }).click();
+  await expect(figure).toHaveCount(0);
+  await toggle.click();
+  await page.getByRole('button', { name: 'Average' }).click();
+  await expect(figure).toHaveText(/52/);
+  await page.reload();
+  await expect(figure).toHaveText(/52/);
+});
