@@ -3,10 +3,10 @@ import type { Pending } from '../framework/standIns';
 
 export default {
   GlobalAddEntryService: {
-    meanwhile: 'Entries are only added on the list page.',
+    meanwhile: 'The add-entry dialog does not open the entry that it has created.',
     make: ($injector) => ({
-      openDialog: () =>
-        $injector.get('TavrinConfirmService').alert({ title: 'Not built yet', text: 'Entries are only added on the list page.' }),
+      openDialog: (parameters) =>
+        $injector.get('appConfig').getInContext('GlobalAddEntryDialog')!(parameters).then((dialog) => dialog.open()),
       openCreatedEntry: () => Promise.resolve() as any,
     }),
   },
@@ -24,15 +24,9 @@ export default {
     meanwhile: 'Connected entries are shown in the details of an entry and not changed there.',
     make: () => 'tavrin-value-to-come',
   },
-  SubentriesDragAndDropLogic: { meanwhile: 'Nested entries are not dragged.' },
   exportListEntryToHtml: { meanwhile: 'Entries are not printed.' },
   ElementsHTMLTemplates: { meanwhile: 'Entries are not printed.' },
-  TavrinScrollableBadgesInterface: {
-    meanwhile: 'Cards are not scrolled on their own.',
-    make: () => ({ events: { rerender: 'command:tavrin-scrollable-badges-rerender' } }),
-  },
   GlobalEntriesSidepanel: { meanwhile: 'Entries of other lists are not beside the page.' },
-  GlobalAddEntryDialog: { meanwhile: 'Entries are only added on the list page.' },
   MoveEntriesDialog: { meanwhile: 'Entries stay in their list.' },
   PrintEntriesDialog: { meanwhile: 'Entries are not printed.' },
   SetValueDialog: { meanwhile: 'Entries are changed one by one.' },

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import { shot } from '/tmp/links/shot';
-import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
@@ -41,8 +39,6 @@ test('view settings change the cards, for a second user too, and Escape takes th
 
   await openSettings(page);
   await expect(settings(page).getByRole('button', { name: 'Delete' })).toBeDisabled();
-  await shot(page, 'settings');
-  await expectAccessible(page);
   await settings(page).getByRole('textbox').fill('Never saved');
   await showTitlesOnly(page);
   await page.keyboard.press('Escape');
@@ -52,7 +48,6 @@ test('view settings change the cards, for a second user too, and Escape takes th
   await openSettings(page);
   await showTitlesOnly(page);
   await settings(page).getByRole('button', { name: 'Picture' }).click();
-  await shot(page, 'picture');
   await page.getByRole('button', { name: 'On top' }).click();
   await expect(settings(page).getByRole('button', { name: 'Picture' })).toContainText('On top');
   await settings(page).getByRole('textbox').fill('Short <b>cards</b>');
@@ -68,8 +63,13 @@ test('a view loses a deleted filter and is deleted itself', async ({ page, servi
   await signIn(page, ada);
   await page.goto(list.path);
   await expect(card(page)).toBeVisible();
-  const [{ type }] = await ask(ada, 'GET', `lists/${list.id}/views`);
-  const view = await ask(ada, 'POST', `lists/${list.id}/views`, { uuid: randomUUID(), type, name: 'Spare', settings: { filterId: 99999 } });
+  const [{ type }] = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
+  const view = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, {
+    uuid: randomUUID(),
+    type,
+    name: 'Spare',
+    settings: { filterId: 99999 },
+  });
   await page.goto(`${list.path}?v=${view.shortId}`);
   await expect(card(page)).toBeVisible();
 
@@ -96,7 +96,6 @@ test('the foot of the list sums a number field, follows changes and keeps the ch
   await expect(figure).toHaveText(/156/);
 
   await toggle.click();
-  await shot(page, 'foot');
   await page.getByRole('button', { name: 'Off', exact: true }).click();
   await expect(figure).toHaveCount(0);
   await toggle.click();

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
@@ -21,25 +22,22 @@ export function followAttachedFilter({ $injector, scope, view, view$ }: Options)
     return CollectionService.onSavedFiltersChanged(show);
   });
 
-  const attachedFilter$ = scope.ComputedObservableValue(
-    [view$, savedFilters$],
-    ({ settings: { filterId } }, filters): NamedFilter | null => {
-      if (filterId === null || filterId === undefined) return null;
-      return (
-        filters.find(({ id }) => id === filterId) ?? {
-          id: filterId,
-          name: $injector.get('$translate').instant('CHOOSE_VIEW_DROPDOWN.VIEW_OPTIONS.FILTER_NOT_FOUND'),
-        }
-      );
-    },
-  );
+  const attachedFilter$ = computed(scope, [view$, savedFilters$], ({ settings: { filterId } }, filters): NamedFilter | null => {
+    if (filterId === null || filterId === undefined) return null;
+    return (
+      filters.find(({ id }) => id === filterId) ?? {
+        id: filterId,
+        name: $injector.get('$translate').instant('CHOOSE_VIEW_DROPDOWN.VIEW_OPTIONS.FILTER_NOT_FOUND'),
+      }
+    );
+  });
   const viewMode = $injector
     .get('getTranslatedListViewModes')()
     .find(({ type }) => type === view.type);
 
   return {
     attachedFilter$,
-    showAttachedFilter$: scope.ComputedObservableValue([attachedFilter$], (filter) => filter !== null && viewMode?.showFilter !== false),
+    showAttachedFilter$: computed(scope, [attachedFilter$], (filter) => filter !== null && viewMode?.showFilter !== false),
 
     getAttachFilterDialog: () =>
       $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')({

@@ -1,7 +1,7 @@
 import { throttle } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { CardImagePosition } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -43,9 +43,13 @@ module('tavrin.viewModi')
     controller: inject(
       ['$attrs', '$scope', 'EndlessLoopPrevention', 'SharedAppLogic', 'WorkspacesAndListsLiveCache', 'tavgularComponentBindings'],
       ($attrs, $scope, EndlessLoopPrevention, SharedAppLogic, { listsById$ }, tavgularComponentBindings) => {
-        const bindings = tavgularComponentBindings($scope, $attrs, { view: '*', numberOfValidBadgeElements: '*', default: '?@' });
-        const view: ViewModel = bindings.view;
-        const numberOfValidBadgeElements$: ReadOnlyObservableValue<number> = ObservableValue(bindings.numberOfValidBadgeElements);
+        const bindings = tavgularComponentBindings<{
+          view: ViewModel;
+          numberOfValidBadgeElements: number | Observable<number>;
+          default?: string;
+        }>($scope, $attrs, { view: '*', numberOfValidBadgeElements: '*', default: '?@' });
+        const { view } = bindings;
+        const numberOfValidBadgeElements$ = ObservableValue<number>(bindings.numberOfValidBadgeElements);
         const maxNumberOfElementsInBadge$ = ObservableValue(0);
 
         function moveSlider() {
@@ -68,10 +72,10 @@ module('tavrin.viewModi')
         onScopeEnd($scope, view.onChange(followView));
         onScopeEnd($scope, followView.cancel);
 
-        Object.assign($scope, {
+        expose($scope, {
           numberOfValidBadgeElements$,
           maxNumberOfElementsInBadge$,
-          entryWords$: $scope.ComputedObservableValue([listsById$], (lists) =>
+          entryWords$: computed($scope, [listsById$], (lists) =>
             SharedAppLogic.getEntryInterpolateParamsForList(view.listId ? lists[view.listId] : null),
           ),
         });
@@ -86,8 +90,12 @@ module('tavrin.viewModi')
     controller: inject(
       ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'tavrinLazyLoad'],
       ($attrs, $scope, $translate, tavgularComponentBindings, tavrinLazyLoad) => {
-        const bindings = tavgularComponentBindings($scope, $attrs, { view: '*', options: '?@', default: '?@' });
-        const view: ViewModel = bindings.view;
+        const bindings = tavgularComponentBindings<{ view: ViewModel; options?: string; default?: string }>($scope, $attrs, {
+          view: '*',
+          options: '?@',
+          default: '?@',
+        });
+        const { view } = bindings;
         const options = findImagePositions(bindings.options);
 
         const selectedOption$ = $scope.setupObservableValue<ImagePosition>((observable) => {
@@ -99,7 +107,7 @@ module('tavrin.viewModi')
           return view.onChange(show);
         });
 
-        Object.assign($scope, {
+        expose($scope, {
           selectedOption$,
           getImagePositionDialog: () =>
             tavrinLazyLoad.makeDialog(

@@ -1,5 +1,7 @@
 import { partition } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
@@ -45,11 +47,11 @@ module('tavrin.viewModi').factory(
           $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
             if (isCancel) reject();
             else if (reasonToClose !== createCustomElement) resolve(selectedElement$.getValue());
-            // Cancelled or failed: the choice stays open.
-            else await createElement().then(resolve, (reason) => reason instanceof Error && console.error(reason));
+            // When the creation is cancelled or fails, the choice stays open.
+            else await ignoreCancel(createElement().then(resolve));
           });
 
-          Object.assign($scope, {
+          expose($scope, {
             nullable,
             nullableText: $translate.instant(parameters.nullableTranslateId ?? 'NO_SELECTION'),
             createText: $translate.instant(parameters.createElementTranslateId ?? 'STORE.ACTIONS.CREATE_LIST_ELEMENT'),

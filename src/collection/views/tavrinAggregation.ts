@@ -1,7 +1,7 @@
 import { isEmpty, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type TableAggregation, tableViewAggregations, tableViewNumberAggregations } from '../../shared/constants/aggregations';
@@ -9,6 +9,13 @@ import { decimalFormats } from '../../shared/constants/formats';
 import type { List, ListElement, TableAggregations } from '../../shared/records';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { ViewModel } from '../../workspaces/contracts';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  listElement$: ReadOnlyObservableValue<ListElement>;
+  view$: ReadOnlyObservableValue<ViewModel>;
+  aggregations$: ReadOnlyObservableValue<TableAggregations | null>;
+}
 
 const numberAggregations = { options: sortBy(tableViewNumberAggregations, 'sortOrder'), usual: tableViewNumberAggregations.SUM };
 const countAggregations = { options: sortBy(tableViewAggregations, 'sortOrder'), usual: tableViewAggregations.NOT_EMPTY };
@@ -50,11 +57,12 @@ module('tavrin.viewModi').component('tavrinAggregation', {
       tavrinLazyLoad,
       utils,
     ) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElement$: '<', view$: '<', aggregations$: '<' });
-      const list$: ReadOnlyObservableValue<List> = bindings.list$;
-      const listElement$: ReadOnlyObservableValue<ListElement> = bindings.listElement$;
-      const view$: ReadOnlyObservableValue<ViewModel> = bindings.view$;
-      const aggregations$: ReadOnlyObservableValue<TableAggregations | null> = bindings.aggregations$;
+      const { list$, listElement$, view$, aggregations$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        list$: '<',
+        listElement$: '<',
+        view$: '<',
+        aggregations$: '<',
+      });
 
       const category = TavrinStore.getEcMap()[listElement$.getValue().elementcategory];
       const isNumber = category.name === 'Number' || category.name === 'Formula';
@@ -93,13 +101,11 @@ module('tavrin.viewModi').component('tavrinAggregation', {
         return { isFiltered, text: format(after), iconClassNames: isNumber ? choice.iconClass : '', title };
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         listElement$,
         showAggregation: !category.isStatic,
-        aggregation$: $scope.ComputedObservableValue(
-          [aggregations$, listElement$, list$, choice$],
-          (aggregations, listElement, list, choice) =>
-            aggregations && !isEmpty(aggregations) && choice ? describe(aggregations, listElement, list, choice) : null,
+        aggregation$: computed($scope, [aggregations$, listElement$, list$, choice$], (aggregations, listElement, list, choice) =>
+          aggregations && !isEmpty(aggregations) && choice ? describe(aggregations, listElement, list, choice) : null,
         ),
         AggregationSelectDialog: () =>
           tavrinLazyLoad.makeDialog(

@@ -1,5 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -91,8 +91,8 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         view$,
       });
       const supportsPrivateViews = $injector.get('appConfig').get('supportsPrivateListViews');
-      const isOwner$ = $scope.ComputedObservableValue([currentUser$], (user) => Boolean(user) && user?.id === view.userId);
-      Object.assign($scope, {
+      const isOwner$ = computed($scope, [currentUser$], (user) => Boolean(user) && user?.id === view.userId);
+      expose($scope, {
         name$,
         isListView,
         canUpdate$,
@@ -103,11 +103,11 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         getAttachFilterDialog,
         attachFilterToView,
         deprecateViewDisabled$,
-        title$: $scope.ComputedObservableValue([view$], ({ name }) => (showName ? name : $translate.instant('VIEW'))),
-        showViewNameInput$: $scope.ComputedObservableValue([canUpdate$], (canUpdate) => showName && !isUserView && Boolean(canUpdate)),
-        canDeprecateView$: $scope.ComputedObservableValue([canUpdate$], (canUpdate) => offerDelete && Boolean(canUpdate)),
-        isPublic$: $scope.ComputedObservableValue([view$], ({ isPublic }) => isPublic),
-        showPublicRow$: $scope.ComputedObservableValue([view$], ({ isPublic }) => supportsPrivateViews || !isPublic),
+        title$: computed($scope, [view$], ({ name }) => (showName ? name : $translate.instant('VIEW'))),
+        showViewNameInput$: computed($scope, [canUpdate$], (canUpdate) => showName && !isUserView && Boolean(canUpdate)),
+        canDeprecateView$: computed($scope, [canUpdate$], (canUpdate) => offerDelete && Boolean(canUpdate)),
+        isPublic$: computed($scope, [view$], ({ isPublic }) => isPublic),
+        showPublicRow$: computed($scope, [view$], ({ isPublic }) => supportsPrivateViews || !isPublic),
 
         announceName: () => view.triggerChange(),
         togglePublic() {

@@ -12,6 +12,13 @@ export interface EntryDate {
   duration?: string | null;
 }
 
+/** A file on the phone that is to be attached to a new entry. */
+export interface EntryFile {
+  uri: string;
+  fileName: string;
+  mimetype: string;
+}
+
 type MaybePromise<Value> = Value | PromiseLike<Value>;
 
 export interface GlobalAddEntryParameters {
@@ -22,7 +29,7 @@ export interface GlobalAddEntryParameters {
   /** Observables are used themselves: the caller sees what the user does. */
   text$?: string | ObservableValue<string>;
   date$?: EntryDate | ObservableValue<EntryDate>;
-  files$?: any[] | ObservableValue<any[]>;
+  files$?: EntryFile[] | ObservableValue<EntryFile[]>;
   getListEntryDefaults?: (parameters: { list: List }) => MaybePromise<Partial<ListEntry>>;
   getDateElementForList?: (list: List) => MaybePromise<ListElement | null | undefined>;
   getFilterForList?: (parameters: { listId: number }) => MaybePromise<FilterOrTree | null | undefined>;

@@ -1,6 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { FilterTree, List, ListElement, ListEntry, Occurrence, RecurrenceRule, Uuid, Workspace } from '../../shared/records';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, Drake } from '../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
@@ -135,7 +135,8 @@ export interface SubentriesDragAndDropParameters {
   getListEntryForDomElement(element: Element): ListEntry | null | undefined;
   applyInsetToDomElementClone(parameters: {
     clone: Element;
-    inset: number;
+    /** In pixels, as in "32px". */
+    inset: string;
     insetPerLevel: number;
     dndTargetDepth: number;
     dndMaxTargetDepth: number;
@@ -158,7 +159,7 @@ export interface SubentriesDragAndDrop {
   parentListEntry$: Observable<ListEntry | null | undefined>;
   subentriesElement$: Observable<ListElement | null | undefined>;
   maxVisualDepth$: Observable<number>;
-  onDragInstanceReady(parameters: { dragInstance: any }): void;
+  onDragInstanceReady(parameters: { dragInstance: Drake }): void;
   dragConfigAccepts(element: Element, target: Element, source: Element, sibling: Element | null): boolean;
   getInsetForEntry(parameters: {
     listEntry: ListEntry;
@@ -167,7 +168,7 @@ export interface SubentriesDragAndDrop {
     maxVisualDepth: number;
     dndTargetDepth?: number | null;
     dndListEntry?: ListEntry | null;
-  }): number;
+  }): string;
   getVisualDepthForListEntry(parameters: { listEntry: ListEntry; listElement: ListElement; parentListEntry?: ListEntry | null }): number;
   destroy(): void;
 }
@@ -219,7 +220,6 @@ declare module '../../framework/injectables' {
     }) => angular.IPromise<string>;
     /** By the name of the category: a value for the printer. */
     ElementsHTMLTemplates: { readonly [category: string]: ((parameters: any) => string | PromiseLike<string>) | undefined };
-    TavrinScrollableBadgesInterface: { readonly events: { readonly rerender: 'command:tavrin-scrollable-badges-rerender' } };
     /** The panel with entries of many lists. */
     GlobalEntriesSidepanel: (parameters: {
       restrictToListIds$: ObservableValue<number[] | null>;

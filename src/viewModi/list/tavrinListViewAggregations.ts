@@ -1,11 +1,18 @@
 import { debounce } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement, TableAggregations } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  view$: ReadOnlyObservableValue<ViewModel>;
+  filterTree$: ReadOnlyObservableValue<FilterTree>;
+}
 
 /** The figures go over all entries of the list: not again for each edit of a burst. */
 const RELOAD_DELAY_MS = 400;
@@ -16,15 +23,16 @@ lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
   controller: inject(
     ['$attrs', '$scope', 'TavrinStore', 'tavgularComponentBindings'],
     ($attrs, $scope, TavrinStore, tavgularComponentBindings) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElements$: '<', view$: '<', filterTree$: '<' });
-      const list$: ReadOnlyObservableValue<List> = bindings.list$;
-      const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
-      const view$: ReadOnlyObservableValue<ViewModel> = bindings.view$;
-      const filterTree$: ReadOnlyObservableValue<FilterTree> = bindings.filterTree$;
+      const { list$, listElements$, view$, filterTree$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        list$: '<',
+        listElements$: '<',
+        view$: '<',
+        filterTree$: '<',
+      });
       const entries = TavrinStore.entries({ listId: list$.getValue().id });
 
       const isNumber = ({ elementcategory }: ListElement) => ['Number', 'Formula'].includes(TavrinStore.getEcMap()[elementcategory]?.name);
-      const numberElements$ = $scope.ComputedObservableValue([listElements$], (elements) => elements.filter(isNumber));
+      const numberElements$ = computed($scope, [listElements$], (elements) => elements.filter(isNumber));
 
       /** By field: null computes nothing, an absent one the sum. */
       const aggregate$ = ObservableValue.withOptions<Record<string, string | null | undefined>>({}, { distinctUntilChanged: true });
@@ -56,7 +64,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
       onScopeEnd($scope, aggregate$.stream(load));
       onScopeEnd($scope, loadSoon.cancel);
 
-      Object.assign($scope, { list$, view$, numberElements$, aggregations$ });
+      expose($scope, { list$, view$, numberElements$, aggregations$ });
     },
   ),
 });

@@ -1,0 +1,85 @@
+import { defaults } from 'lodash-es';
+import type { Injector } from '../../framework/injectables';
+import { moment } from '../../shared/dateTime';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { List, ListEntry, NewEntry } from '../../shared/records';
+import { toEntryValues } from '../../shared/utils/entryValue';
+import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
+
+export const isDateSet = ({ date }: EntryDate) => Boolean(date) && moment(date).isValid();
+
+/** The steps of the add-entry dialog that need no screen. */
+export function makeEntryCreation($injector: Injector, options: GlobalAddEntryParameters) {
+  const AuthenticationService = $injector.get('AuthenticationService');
+  const ListElementGenerator = $injector.get('ListElementGenerator');
+  const TavrinStore = $injector.get('TavrinStore');
+  const utils = $injector.get('utils');
+  const getCategories = () => Object.values(TavrinStore.getEcMap());
+
+  async function findInitialList(): Promise<List | undefined> {
+    if (options.selectedList) return options.selectedList;
+    const [shortId] = (AuthenticationService.getUserSettings().recentListShortIds ?? []) as string[];
+    if (options.getWorkspacesWithLists) {
+      const lists = options.getWorkspacesWithLists().flatMap((workspace) => workspace.lists);
+      return lists.find((list) => list.shortId === shortId) ?? lists[0];
+    }
+    const cache = $injector.get('WorkspacesAndListsLiveCache');
+    // The list that was opened last may be gone, which must not keep the dialog shut.
+    const recent = shortId ? await cache.getList({ shortId }).catch(() => undefined) : undefined;
+    return recent && !recent.deprecated_at ? recent : (await cache.getLists())[0];
+  }
+
+  async function getDateValues(list: List, { date, endDate = null, hasTime, duration = null }: EntryDate) {
+    const element = await (options.getDateElementForList
+      ? options.getDateElementForList(list)
+      : ListElementGenerator.getOrCreateDateElementForList({ list, elementcategories: getCategories() }));
+    if (!element) return {};
+    return $injector.get('DateControlService').convertDateEditDialogResultToEntryUpdates({
+      result: { date, endDate, hasTime, duration, reminder: null },
+      listElementUUID: element.uuid,
+    });
+  }
+
+  return {
+    async loadInitialList(): Promise<List> {
+      const list = await findInitialList();
+      if (!list) throw TavrinErrorCodes.NOT_FOUND;
+      return list;
+    },
+
+    /** The title wins over the caller's defaults, the date over both; the filter only fills what is still empty. */
+    async buildEntry({ list, text, date }: { list: List; text: string; date: EntryDate }): Promise<NewEntry> {
+      const listElements = await TavrinStore.elements({ listId: list.id }).load();
+      const primary = listElements.find(({ isPrimary }) => isPrimary);
+      const entry = {
+        ...$injector.get('CollectionService').getListEntryUpdateOrCreateParams({ text, list, listElements }),
+        ...(primary && toEntryValues(primary, { textType: 'plain' })),
+        uuid: utils.createUUID(),
+      };
+      defaults(entry, await options.getListEntryDefaults?.({ list }));
+      if (isDateSet(date)) Object.assign(entry, await getDateValues(list, date));
+
+      const filter = await options.getFilterForList?.({ listId: list.id });
+      if (!filter) return entry;
+      return TavrinStore.entries({ listId: list.id }).tryToMatchFilter({
+        listEntry: entry,
+        filter: 'buildFilterCriteria' in filter ? filter.buildFilterCriteria() : filter,
+        userId: AuthenticationService.currentUser?.id,
+      });
+    },
+
+    async uploadAndAddFilesToEntry({ list, entry, files }: { list: List; entry: ListEntry; files: readonly EntryFile[] }) {
+      if (files.length === 0) return;
+      const element = await ListElementGenerator.getOrCreateFileElementForList({ list, elementcategories: getCategories() });
+      const model = TavrinStore.entry({ listId: list.id, uuid: entry.uuid });
+      await Promise.all(
+        files.map(async ({ uri, fileName: name, mimetype: type }) => {
+          const file = await $injector.get('TavrinMobileFileService').readFileAsBlob({ uri, name, type });
+          const upload = model.uploadFile({ uuid: utils.createUUID(), file, elementUUID: element.uuid });
+          // A failed upload stays in the queue with its error, to be retried from the entry's details.
+          await TavrinStore.dispatch(upload, { manualErrorHandling: true, priority: -1 }).catch(console.warn);
+        }),
+      );
+    },
+  };
+}

@@ -1,0 +1,153 @@
+import { uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import type { DateEditParameters } from '../../controls/contracts';
+import type { PickedFile } from '../../files/contracts';
+import { inject, local } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { moment } from '../../shared/dateTime';
+import type { List, ListEntry } from '../../shared/records';
+import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
+import { isDateSet, makeEntryCreation } from './entryCreation';
+
+const noDate: EntryDate = { hasTime: false, date: null, endDate: null, duration: null };
+
+const makeController = (options: GlobalAddEntryParameters, resolve: { initialList: Promise<List> }) =>
+  inject(
+    [
+      '$dialog',
+      '$injector',
+      '$scope',
+      '$translate',
+      'SharedAppLogic',
+      'TavrinMobileFileService',
+      'TavrinStore',
+      local(resolve, 'initialList'),
+    ],
+    ($dialog, $injector, $scope, $translate, SharedAppLogic, deviceFiles, TavrinStore, initialList) => {
+      const { buildEntry, uploadAndAddFilesToEntry } = makeEntryCreation($injector, options);
+      const showListSelection = options.showListSelection !== false;
+      const isFilesVisible = Boolean($injector.get('globals').isMobileApp) && deviceFiles.canUploadFile();
+
+      const selectedList$ = ObservableValue(initialList);
+      const entryText$ = ObservableValue<string>(options.text$ ?? '');
+      const entryDate$ = ObservableValue<EntryDate>(options.date$ ?? noDate);
+      const entryFiles$ = ObservableValue<EntryFile[]>((isFilesVisible && options.files$) || []);
+
+      const isAddingFile$ = ObservableValue(false);
+      async function addFile(pick: () => PromiseLike<PickedFile | undefined>) {
+        isAddingFile$.setValue(true);
+        // A device picker also rejects when the user closes it.
+        const file = await pick().then(undefined, console.info);
+        isAddingFile$.setValue(false);
+        if (file)
+          entryFiles$.setValue(uniqBy([...entryFiles$.getValue(), { uri: file.uri, fileName: file.name, mimetype: file.type }], 'uri'));
+      }
+
+      async function reportFailure(error: { description?: string }, { id: listId }: List) {
+        const isUnavailable = !TavrinStore.isOnline() && !(await TavrinStore.isListAvailableOffline({ listId }));
+        const message = isUnavailable
+          ? $translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE')
+          : (error?.description ?? $translate.instant('ADD_ENTRY_CONTROL.CREATION_FAILED'));
+        $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true, timeout: 5000 });
+      }
+
+      const { escKeyPress, clickOutside, stateChange } = $dialog.reasonsToClose;
+      const mayClose = {
+        [escKeyPress]: options.closeOnEscape,
+        [clickOutside]: options.closeOnClickOutside,
+        [stateChange]: options.closeOnStateChange,
+      };
+
+      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose = '', resolve: close, reject }) => {
+        if (mayClose[reasonToClose] === false) return;
+        if (!isSubmit) return reject();
+        const [list, text] = [selectedList$.getValue(), entryText$.getValue()];
+        if (!text) return;
+
+        const values = await buildEntry({ list, text, date: entryDate$.getValue() }).catch((error) => reportFailure(error, list));
+        if (!values) return;
+        const entry = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid: values.uuid }).create(values));
+        // The uploads go on in the store's queue, where the entry's details show them.
+        uploadAndAddFilesToEntry({ list, entry, files: entryFiles$.getValue() }).catch((error) => reportFailure(error, list));
+        close(entry);
+      });
+
+      const TavrinFileService = $injector.get('TavrinFileService');
+      expose($scope, {
+        selectedList$,
+        entryText$,
+        entryDate$,
+        entryFiles$,
+        showListSelection,
+        isDateVisible: true,
+        isFilesVisible,
+        listName$: computed($scope, [selectedList$], SharedAppLogic.getListName),
+        addEntryDisplayString$: computed($scope, [selectedList$], (list) =>
+          $translate.instant('LIST_ENTRIES.ADD_ENTRY', SharedAppLogic.getEntryInterpolateParamsForList(list)),
+        ),
+        MobileAppHandler: {
+          isAddingFile$,
+          isFilePickerVisible: isFilesVisible,
+          isCameraVisible: isFilesVisible,
+          isPhotoLibraryVisible: isFilesVisible && $injector.get('TavrinMobileService').isIOS(),
+          openFilePicker: () => addFile(() => deviceFiles.openFilePicker()),
+          openCamera: () => addFile(() => deviceFiles.openCamera()),
+          openPhotoLibrary: () => addFile(() => deviceFiles.openPhotoLibrary()),
+        },
+
+        setSelectedList(list: List | null) {
+          if (list && list.id !== selectedList$.getValue().id) selectedList$.setValue(list);
+        },
+        SelectListDialog: () =>
+          showListSelection
+            ? $injector.get('appConfig').getInContext('SelectListDialog')?.({
+                selectedList: selectedList$.getValue(),
+                recentLists: options.recentLists,
+                getWorkspacesWithLists: options.getWorkspacesWithLists,
+              })
+            : null,
+        formatEntryDate: (value: EntryDate) =>
+          isDateSet(value)
+            ? $injector.get('DateControlService').getDisplayString({ ...value, startDate: value.date })
+            : $translate.instant('NO_SELECTION'),
+        DateEditDialog(parameters?: Partial<DateEditParameters>) {
+          const { date, endDate, hasTime, duration } = entryDate$.getValue();
+          return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')({
+            title: $translate.instant('ELEMENTCATEGORIES.DATE'),
+            date: date ? moment(date) : null,
+            endDate: endDate ? moment(endDate) : null,
+            hasTime,
+            duration,
+            showReminder: false,
+            ...parameters,
+          });
+        },
+        setEntryDate: ({ date, hasTime, endDate, duration }: EntryDate) =>
+          entryDate$.setValue({ date, hasTime: Boolean(hasTime), endDate, duration }),
+        getIconClassesForFile: (file: EntryFile) => TavrinFileService.getIconForFile(file),
+        canBeShownAsImage: (file: EntryFile) => TavrinFileService.canBeShownAsImage(file),
+        removeFile: ({ uri }: EntryFile) => entryFiles$.setValue(entryFiles$.getValue().filter((file) => file.uri !== uri)),
+      });
+    },
+  );
+
+/** Creates one entry from a title, a date and, in the phone app, files, in a list that the user or the caller chooses. */
+lazyModule('tavrin.dialogs').factory(
+  'GlobalAddEntryDialog',
+  inject(['$injector', 'TavrinUiDialogService', 'appConfig'], ($injector, TavrinUiDialogService, appConfig) => (options = {}) => {
+    if (options.showListSelection === false && !options.selectedList)
+      console.warn('The list selection is hidden and no selected list was passed');
+    const resolve = { initialList: makeEntryCreation($injector, options).loadInitialList() };
+    return TavrinUiDialogService.createDialog<ListEntry>({
+      templateUrl: appConfig.get('GlobalAddEntryDialog.templateUrl') ?? '/lazy-modules/tavrin.dialogs/tavrin-global-add-entry-dialog',
+      // For screen readers; the header names the chosen list's word for an entry.
+      title: $injector.get('$translate').instant('LIST_ENTRIES.ADD'),
+      isForm: true,
+      submitOnEnter: true,
+      dialogClassNames: ['tavrin-global-add-entry-dialog', 'tavrin-ui-dialog--small'],
+      resolve,
+      controller: makeController(options, resolve),
+    });
+  }),
+);

@@ -1,0 +1,222 @@
+import type { ListEntry, Uuid } from '../../shared/records';
+
+/** By display position, with holes where nothing is loaded yet. The host owns the array; the column changes it in place. */
+export type Slots = (ListEntry | undefined)[];
+
+export interface CardColumnHost {
+  getSlots(): Slots;
+  getFilteredTotal(): number;
+  loadListEntries(range: { skip: number; limit: number }): PromiseLike<ListEntry[]>;
+  isListEntryValid(listEntry: ListEntry): boolean;
+  matchesFilter(listEntry: ListEntry): boolean;
+  /** -1: at the end. */
+  findIndex(listEntry: ListEntry): number;
+  /** `matchesFilter` false: only the total of valid entries has changed, no row. */
+  onTotalChanged(amount: number, matchesFilter: boolean): void;
+  /** A column of archived entries takes in what the list loses. */
+  isArchive: boolean;
+  listId: number | undefined;
+}
+
+export interface CardColumnRows {
+  add(index: number): void;
+  remove(index: number): void;
+  update(index: number, listEntry: ListEntry): void;
+  /** Draws the visible rows again, with the host's present total. */
+  redraw(): void;
+  /** Ranges that were requested before no longer name the same entries. */
+  forgetRanges(): void;
+}
+
+/** An entry that was just created also arrives as "added", but it has not left the archive. */
+const NEW_ENTRY_AGE_MS = 5000;
+
+/** Keeps a partly loaded, ordered array of entries in step with the store's events, and counts each entry once. */
+export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
+  const { isArchive } = host;
+  const added = new Set<Uuid>();
+  const removed = new Set<Uuid>();
+  /** Added where nothing is loaded yet: the range load will bring them. */
+  const waiting = new Set<Uuid>();
+  /** Rises whenever positions shift, which outdates the ranges that are being loaded. */
+  let version = 0;
+
+  function shifted() {
+    version += 1;
+    rows.forgetRanges();
+  }
+  const indexOf = ({ uuid, listId }: ListEntry) => host.getSlots().findIndex((entry) => entry?.uuid === uuid && entry.listId === listId);
+  function report(amount: number, matchesFilter: boolean) {
+    if (amount !== 0) host.onTotalChanged(amount, matchesFilter);
+  }
+  function putAt(index: number, entry: ListEntry | undefined) {
+    const slots = host.getSlots();
+    slots.length = Math.max(slots.length, index);
+    slots.splice(index, 0, entry);
+  }
+  function markAdded({ uuid }: ListEntry) {
+    added.add(uuid);
+    removed.delete(uuid);
+  }
+  function markRemoved({ uuid }: ListEntry) {
+    removed.add(uuid);
+    added.delete(uuid);
+    waiting.delete(uuid);
+  }
+
+  /** Both ends belong to the range. */
+  async function loadRange({ start, end }: { start: number; end: number }): Promise<Slots> {
+    const total = host.getFilteredTotal();
+    const limit = Math.min(end + 1, total) - start;
+    if (limit <= 0) return [];
+    const read = () => Array.from({ length: limit }, (_, offset) => host.getSlots()[start + offset]);
+    if (read().every(Boolean)) return read();
+
+    const requested = version;
+    const entries = await host.loadListEntries({ skip: start, limit });
+    if (requested !== version) return loadRange({ start, end });
+    const slots = host.getSlots();
+    entries.forEach((entry, offset) => {
+      slots[start + offset] = entry;
+      waiting.delete(entry.uuid);
+    });
+    // An edited entry that was not loaded counts as new, although it may have been there: its spare row goes again.
+    const spare = start + limit === total ? Math.min(limit - entries.length, added.size) : 0;
+    if (spare > 0) {
+      slots.length = Math.min(slots.length, total - spare);
+      shifted();
+      report(-spare, true);
+      rows.redraw();
+    }
+    return read();
+  }
+
+  function update(from: number, entry: ListEntry) {
+    const slots = host.getSlots();
+    slots[from] = entry;
+    const found = host.findIndex(entry);
+    const to = found === -1 ? slots.length - 1 : Math.min(found, slots.length - 1);
+    if (to === from) {
+      rows.update(from, entry);
+      return;
+    }
+    slots.splice(from, 1);
+    putAt(to, entry);
+    shifted();
+    rows.remove(from);
+    rows.add(to);
+  }
+
+  function insertOrUpdate(entry: ListEntry) {
+    const loadedAt = indexOf(entry);
+    if (loadedAt !== -1) {
+      update(loadedAt, entry);
+      return;
+    }
+    if (waiting.has(entry.uuid) || added.has(entry.uuid)) return;
+    const slots = host.getSlots();
+    const total = host.getFilteredTotal();
+    const found = host.findIndex(entry);
+    const index = Math.min(found === -1 ? slots.length : found, total);
+    const isInGap = index < total && !slots[index];
+    if (isInGap) waiting.add(entry.uuid);
+    putAt(index, isInGap ? undefined : entry);
+    markAdded(entry);
+    shifted();
+    // Before the row, whose range is cut at the total. A scroller that is built only now has the row already.
+    report(1, true);
+    rows.add(index);
+  }
+
+  function removeRow(index: number, entry: ListEntry) {
+    markRemoved(entry);
+    host.getSlots().splice(index, 1);
+    shifted();
+    report(-1, true);
+    rows.remove(index);
+  }
+
+  /** The entry stood somewhere in a gap, so all positions behind the first gap are unknown now. */
+  function removeUnloaded(count: number) {
+    const slots = host.getSlots();
+    const firstGap = slots.findIndex((entry) => !entry);
+    if (firstGap !== -1) slots.length = firstGap;
+    const unloaded = Math.min(count, host.getFilteredTotal() - slots.length);
+    if (unloaded <= 0) return;
+    shifted();
+    report(-unloaded, true);
+    rows.redraw();
+  }
+
+  function takeIn(entries: readonly ListEntry[]) {
+    let filteredOut = 0;
+    for (const entry of entries) {
+      if ((!isArchive && entry.deprecated_at) || !host.isListEntryValid(entry)) continue;
+      if (host.matchesFilter(entry)) insertOrUpdate(entry);
+      else if (!added.has(entry.uuid)) {
+        markAdded(entry);
+        filteredOut += 1;
+      }
+    }
+    report(filteredOut, false);
+  }
+
+  function takeOut(entries: readonly ListEntry[]) {
+    const isCandidate = (entry: ListEntry) =>
+      isArchive
+        ? entry.listId === host.listId && !(Date.now() - Date.parse(entry.created_at) < NEW_ENTRY_AGE_MS)
+        : host.isListEntryValid(entry);
+    let unloaded = 0;
+    let filteredOut = 0;
+    for (const entry of entries) {
+      if (removed.has(entry.uuid)) continue;
+      const index = indexOf(entry);
+      if (index !== -1 && (!isArchive || isCandidate(entry))) removeRow(index, entry);
+      else if (isCandidate(entry)) {
+        markRemoved(entry);
+        if (host.matchesFilter(entry)) unloaded += 1;
+        else filteredOut += 1;
+      }
+    }
+    if (unloaded > 0) removeUnloaded(unloaded);
+    report(-filteredOut, false);
+  }
+
+  return {
+    loadRange,
+    onAdded: isArchive ? takeOut : takeIn,
+    onRemoved: isArchive ? takeIn : takeOut,
+    /** An entry that only leaves the filter keeps its row, so that it does not vanish under the user's edit. */
+    onChanged(entries: readonly ListEntry[]) {
+      for (const entry of entries) {
+        if (!host.isListEntryValid(entry)) {
+          const index = indexOf(entry);
+          if (index !== -1) removeRow(index, entry);
+        } else if (host.matchesFilter(entry)) insertOrUpdate(entry);
+      }
+    },
+    /** The host has a new array and new totals, which count everything that has happened so far. */
+    restart() {
+      waiting.clear();
+      shifted();
+    },
+
+    // During a drag the scroller moves its rows by itself.
+    dragWithin(from: number, to: number) {
+      putAt(to, host.getSlots().splice(from, 1)[0]);
+      shifted();
+    },
+    dragOut(index: number) {
+      const [entry] = host.getSlots().splice(index, 1);
+      if (entry) markRemoved(entry);
+      shifted();
+      report(-1, true);
+    },
+    dragIn(index: number, entry: ListEntry) {
+      putAt(index, entry);
+      markAdded(entry);
+      shifted();
+      report(1, true);
+    },
+  };
+}

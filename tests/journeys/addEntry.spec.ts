@@ -1,0 +1,39 @@
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { signIn, titles } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+// East of Greenwich, where a day written as a UTC timestamp would land on the day before.
+test.use({ timezoneId: 'Pacific/Auckland' });
+
+test('an entry is added from the search, with a date for which the list gets a field', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  await signIn(page, ada);
+  await page
+    .getByTitle(/^Search/)
+    .first()
+    .click();
+  await page.getByRole('dialog').locator('input').fill('R&D <b>review</b>');
+  await page.getByRole('button', { name: /R&D/ }).click();
+
+  const dialog = page.locator('.tavrin-global-add-entry-dialog');
+  await expect(dialog.getByLabel('Title')).toHaveValue('R&D <b>review</b>');
+  await expect(dialog.getByRole('button', { name: 'List' })).toContainText('Errands');
+  await dialog.getByRole('button', { name: 'Date' }).click();
+  const dates = page.locator('.tavrin-ui-dialog-window--dropdown');
+  await dates.getByText('Today', { exact: true }).click();
+  await dates.getByText('Done', { exact: true }).click();
+  await expect(dialog.getByRole('button', { name: 'Date' })).not.toContainText('None');
+  await expectAccessible(page);
+  await dialog.getByLabel('Title').press('Enter');
+  await expect(dialog).toHaveCount(0);
+
+  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Pacific/Auckland' });
+  await expect
+    .poll(async () => JSON.stringify(await ask(ada, 'POST', `lists/${list.id}/entries/filter`, {})))
+    .toContain(`_date":"${today}"`);
+  await page.goto(list.path);
+  await expect(titles(page)).toHaveText(['R&D <b>review</b>']);
+});
