@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import { earlyFiles } from './scripts/viteEarlyFiles.ts';
+import { loading } from './scripts/viteLoading.ts';
 import { localization } from './scripts/viteLocalization.ts';
-import { templates } from './scripts/viteTemplates.ts';
 import { themes } from './scripts/viteThemes.ts';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -52,7 +52,7 @@ export default defineConfig({
   // the service answers addresses that are no files, with the index page or an error
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
-  plugins: [oneMoment(), noEntities(), leanWrapper(), localization(root), templates(root), themes(root), earlyFiles()],
+  plugins: [oneMoment(), noEntities(), leanWrapper(), localization(root), loading(root), themes(root), earlyFiles()],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
   build: {

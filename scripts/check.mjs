@@ -2,6 +2,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { findLoadingFaults } from './checkLoading.mjs';
 
 /** Given to controllers and getters as locals, or made by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
@@ -66,7 +67,9 @@ export function findFaults(root) {
   const declared = new Map();
   for (const { path, text } of sources) {
     const isTable = path.endsWith(join('framework', 'modules.ts'));
-    for (const match of text.matchAll(/\bangular\.module\(\s*'([^']+)',\s*\[|\bdeclareLazyModule\(\s*'([^']+)'/g)) {
+    for (const match of text.matchAll(
+      /\bangular\.module\(\s*'([^']+)',\s*\[|(?:^export default \{\s*|^ {2})name: '([^']+)'(?=[\s\S]*satisfies LazyModule)/gm,
+    )) {
       const name = match[1] ?? match[2];
       if (match[1] && !isTable) faults.push(`${at(path, text, match.index)}: only framework/modules.ts declares modules ("${name}").`);
       if (declared.has(name)) faults.push(`${at(path, text, match.index)}: the module "${name}" is declared in ${declared.get(name)} too.`);
@@ -154,6 +157,7 @@ if (import.meta.url === pathToFileURL(process.argv[1]).href) {
     mendPending(root, faults);
     faults = findFaults(root);
   }
+  faults.push(...findLoadingFaults(root));
   for (const fault of faults) console.error(fault);
   if (faults.length > 0) {
     console.error(`\n${faults.length} to mend.`);

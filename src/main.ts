@@ -1,7 +1,6 @@
-import './framework/styleSheets';
 import { angular } from './framework/angular';
+import { type EarlyServices, registerEarlyServices } from './framework/earlyServices';
 import './framework/promises';
-import './framework/templates';
 import { applyBlocks } from './framework/runBlocks';
 import { expectSecondPart } from './framework/secondPart';
 import { type Pending, registerPending } from './framework/standIns';
@@ -11,11 +10,14 @@ import { tavrinSDKConstants } from './shared/sdkConstants';
 
 // first, by glob since globs are evaluated before plain imports: the data SDK starts beside the page
 import.meta.glob('./shell/sdkClient/earlyWorker.ts', { eager: true });
+import.meta.glob('./framework/styleSheets.ts', { eager: true });
 // an area with `start.ts` has more beside it
 import.meta.glob(['./*/index.ts', './*/start.ts', '!./{binding,ui}/index.ts'], { eager: true });
 
 const pending = import.meta.glob(['./*/pending.ts', '!./sdk/pending.ts'], { eager: true, import: 'default' }) as Record<string, Pending>;
 for (const rows of Object.values(pending)) registerPending(rows);
+const early = import.meta.glob<EarlyServices>('./*/early.ts', { eager: true, import: 'default' });
+for (const rows of Object.values(early)) registerEarlyServices(rows);
 
 // the others come with the second part
 Object.assign(window, { TavrinErrorCodes, TavrinControlsShared, tavrinSDKConstants });

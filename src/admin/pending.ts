@@ -9,3 +9,6 @@ export default {
   DebugConnectionDialog: { meanwhile: 'Of the developer pages, only the widgets and dialogs can be seen.' },
   DebugRoutesDialog: { meanwhile: 'Of the developer pages, only the widgets and dialogs can be seen.' },
 } satisfies Pending;
+
+/** Named by the router, and not written yet. */
+export const templates = ['/templates/admin/admin-layout'];

@@ -32,3 +32,6 @@ export default {
   FendraPreAppSetupService: { meanwhile: 'New users begin without a list.' },
   FendraOnboardingFlow: { meanwhile: 'New users are not shown around.' },
 } satisfies Pending;
+
+/** Named by its dialog, and not written yet. */
+export const templates = ['/templates/authentication/tavrin-user-profile-dialog'];

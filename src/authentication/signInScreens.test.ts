@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { angular } from '../framework/angular';
 import { testInjector } from '../framework/testing';
 import '../binding';
-import './login/main';
-import './register/main';
+import 'virtual:tavrin:folder:/src/authentication/login';
+import 'virtual:tavrin:folder:/src/authentication/register';
 
 interface Options {
   name: 'LoginController' | 'RegisterController';

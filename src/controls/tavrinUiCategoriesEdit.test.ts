@@ -1,19 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../binding';
 import { ObservableValue } from '../binding/observableValue';
-import { cacheTemplates } from '../framework/templates';
 import { draw } from '../framework/testing';
 import { categoryColors } from '../shared/constants/lists';
 import type { PredefinedCategory } from '../shared/records';
 import '../ui/widgets';
 import './tavrinUiCategoriesEdit';
 import { controlInjector, makeField } from './testing/controlKit';
-
-const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 const predefinedCategories = ['Red', 'Green', 'Gone'].map((name, index) => ({
   id: index + 1,
@@ -45,7 +38,6 @@ function show(selected: PredefinedCategory[] = [], elementData: object = {}, att
     ShortcutService: { isGlobalSearch: () => false },
     globals: {},
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   const selected$ = ObservableValue(selected);
   const page = draw(
     injector,

@@ -25,7 +25,7 @@ beforeAll(async () => {
     TavrinEmbedRenderService: { buildTavrinInlineAnchorHTML: ({ url, text }: any) => `<a tavrin-inline href="${url}">${text}</a>` },
     tavrinLazyLoad: {
       async load(name: string, names: any[]) {
-        await import('./markdown/main');
+        await import('virtual:tavrin:folder:/src/controls/markdown');
         (injector as any).loadNewModules([name]);
         return Object.fromEntries(names.map((wanted) => [wanted, injector.get(wanted)]));
       },

@@ -3,7 +3,6 @@ import '../binding';
 import { ObservableValue } from '../binding/observableValue';
 import { draw, testInjector } from '../framework/testing';
 import '../ui/widgets';
-import template from '/templates/entries/tavrin-selected-entries-action-sheet.later.html?raw';
 import './selectedEntriesActionSheet';
 
 test('the selected entries get the actions that the edition has', () => {
@@ -25,7 +24,6 @@ test('the selected entries get the actions that the edition has', () => {
       appConfig: { get: (key: string) => key === 'supportsListEntryBulkActions' },
     },
   });
-  injector.get('$templateCache').put('/templates/entries/tavrin-selected-entries-action-sheet', template);
   const selectedEntriesLogic = {
     list$: ObservableValue({ id: 3, workspaceId: 4 }),
     moveEntriesDisplayString$: ObservableValue('Move'),

@@ -3,14 +3,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import '../binding';
 import { ObservableValue } from '../binding/observableValue';
 import type { Injector } from '../framework/injectables';
-import { cacheTemplates } from '../framework/templates';
 import { draw, testInjector } from '../framework/testing';
 import type { FileRecord } from '../shared/records';
 import '../shell/files/blobs';
 import './fileService';
 import { normalizeFileName } from './localFiles';
 import { getThumbnailDimensions } from './thumbnails';
-import './zip/main';
+import 'virtual:tavrin:folder:/src/files/zip';
 import './zipService';
 
 afterEach(() => vi.restoreAllMocks());
@@ -90,10 +89,6 @@ test('a thumbnail fits into its box, is fetched once per file, and a late respon
   ]);
 
   const { injector, get } = start();
-  cacheTemplates(
-    injector.get('$templateCache'),
-    import.meta.glob('/templates/shared/*thumbnail*.html', { eager: true, query: '?raw', import: 'default' }),
-  );
   const createUrl = vi.spyOn(URL, 'createObjectURL');
   let respondLate = (_response: { data: Blob }) => {};
   get.mockReturnValueOnce(new Promise((resolve) => (respondLate = resolve)));

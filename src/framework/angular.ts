@@ -4,5 +4,6 @@ import { angular } from './bareAngular';
 import '@uirouter/angularjs';
 import '@uirouter/angularjs/lib-esm/legacy/stateEvents';
 import 'angular-translate';
+import './templates';
 
 export { angular };

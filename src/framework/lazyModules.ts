@@ -1,10 +1,14 @@
 import type { AppType, CODES } from '../shared/records';
 
-/** A folder that loads on demand: its `lazyModule.ts` has this row as its default export. */
+/**
+ * A folder that loads on demand: its `lazyModule.ts` has this row as its default export. The build adds what loads the folder's
+ * files and `templates/lazy-modules/<name>/`.
+ */
 export interface LazyModule {
-  /** The name under which the client asks for it, and of the framework module that its `main.ts` declares. */
+  /** The name under which the client asks for it, and on which its files register with `lazyModule(name)`. */
   name: string;
-  load: () => Promise<unknown>;
+  /** Only for a module that is not a folder. Gets the names that will be injected. */
+  load?: (wanted?: readonly string[]) => Promise<unknown>;
   /** The views that it draws. */
   viewTypes?: (keyof (typeof CODES)['viewTypes'])[];
   /** Lazy modules that must be there first. */
@@ -19,7 +23,9 @@ export interface LazyModule {
   serie?: boolean;
 }
 
+type Loadable = LazyModule & Required<Pick<LazyModule, 'load'>>;
+
 /** Every lazy module of the client. */
-export const lazyModules: LazyModule[] = Object.values(
-  import.meta.glob('/src/**/lazyModule.ts', { eager: true, import: 'default' }) as Record<string, LazyModule>,
-);
+export const lazyModules: Loadable[] = Object.values(
+  import.meta.glob<{ default: LazyModule; loadFolder: Loadable['load'] }>('/src/**/lazyModule.ts', { eager: true }),
+).map((glue) => ({ load: glue.loadFolder, ...glue.default }));

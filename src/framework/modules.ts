@@ -1,10 +1,10 @@
 import { angular } from './angular';
 import { changesAtOnce } from './animations';
-import type { Injectables } from './injectables';
+import type { Injectables, Injector } from './injectables';
 
 /**
  * Every module of the start-up bundle with the modules that it depends on: their order is the order of the configuration
- * and run blocks. A module that loads on demand is declared by its folder (`lazyModule` of `lazyModules.ts`).
+ * and run blocks. A module that loads on demand is declared by the `lazyModule.ts` of its folder.
  */
 const dependencies = {
   // what stands in for things that are not built yet: first, so that the real ones take their places
@@ -138,8 +138,29 @@ export function registerFromNowOn(latecomers: angular.IModule) {
 /** The module of that name. Areas register on it; nobody else declares one. */
 export const module = (name: ModuleName): Module => (moduleForLatecomers ?? angular.module(name)) as unknown as Module;
 
-/** Declares the module of a folder that loads on demand; called once, by the folder's `main.ts`. */
-export const declareLazyModule = (name: string, needs: string[] = []): Module => angular.module(name, needs) as unknown as Module;
+/** Every piece of a lazy module so far, in the order of their arrival. */
+const lazyPieces: string[] = [];
 
-/** The module of a folder that loads on demand, after its `main.ts` has declared it. */
-export const lazyModule = (name: string): Module => angular.module(name) as unknown as Module;
+function declared(name: string) {
+  try {
+    return angular.module(name);
+  } catch {
+    // AngularJS has no other way to ask whether a module exists
+    return angular.module(name, []);
+  }
+}
+
+/**
+ * What the files of a lazy module register on. AngularJS ignores what is added to a module that has run, and the chunks of one
+ * module may arrive at different times: so each call makes a piece of its own, which the named module requires.
+ */
+export function lazyModule(name: string): Module {
+  const piece = angular.module(`${name}#${lazyPieces.length}`, []);
+  lazyPieces.push(piece.name);
+  declared(name).requires.push(piece.name);
+  return piece as unknown as Module;
+}
+
+/** Hands the pieces of a lazy module that have arrived to the injector, which skips those that it has. */
+export const activateLazyModule = ($injector: Injector, name: string) =>
+  $injector.loadNewModules(lazyPieces.filter((piece) => piece.startsWith(`${name}#`)));

@@ -32,7 +32,6 @@ const runBlocks = {
     'stateErrors',
     'scopeFlags',
     'crossFrameMessages',
-    'templateCache',
   ],
 } satisfies Partial<Record<ModuleName, string[]>>;
 
@@ -40,11 +39,14 @@ type Block = angular.Injectable<(...values: any[]) => void>;
 type Names<Table extends Record<string, readonly string[]>> = { [Name in keyof Table]: Table[Name][number] };
 
 const registered = { config: new Map<string, Block>(), run: new Map<string, Block>() };
+let areBlocksApplied = false;
 
 function register(kind: 'config' | 'run', moduleName: string, name: string, block: Block) {
   const key = `${moduleName}/${name}`;
   if (registered[kind].has(key)) throw new Error(`The ${kind} block "${name}" of module "${moduleName}" is registered twice.`);
   registered[kind].set(key, block);
+  // a file of the second part: its block runs when that arrives
+  if (areBlocksApplied && kind === 'run') module(moduleName as ModuleName).run(block);
 }
 
 /** Registers what a module does while the client is being configured, before any service exists. */
@@ -63,6 +65,7 @@ export function runBlock<Name extends keyof typeof runBlocks>(moduleName: Name, 
 
 /** Hands the registered blocks to their modules, in the order of the tables. Called once, after all areas are loaded. */
 export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'run']) {
+  areBlocksApplied = kinds.includes('run');
   for (const kind of kinds) {
     for (const [moduleName, names] of Object.entries(kind === 'config' ? configBlocks : runBlocks)) {
       for (const name of names) {

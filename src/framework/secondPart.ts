@@ -8,7 +8,7 @@ import { registerFromNowOn } from './modules';
  * address asks for another one.
  *
  * Nobody sees the seam: states, dialogs and lazy modules wait for the second part before they open. Files of the start must
- * not ask for its services when they are made, only in something that has opened.
+ * not ask for its services when they are made, except those with a row in an `early.ts` (`earlyServices.ts`).
  */
 const name = 'tavrin.secondPart';
 
@@ -30,6 +30,28 @@ export function expectSecondPart(load: () => Promise<unknown>) {
 /** For what can wait until the connection has nothing more important to bring. */
 export const afterSecondPart = () => arrival;
 
+type Provider = { $get: angular.Injectable<(...values: never[]) => Record<string, unknown>> };
+const listeners: [providerName: string, listener: (provider: Provider) => void][] = [];
+
+/** Calls back when the second part has registered its services, with the provider that then has the name. */
+export const onSecondPart = (providerName: string, listener: (provider: Provider) => void) => void listeners.push([providerName, listener]);
+
+/** Providers can only be had in a configuration block, and services only after it. */
+function activate($injector: Injector) {
+  const calls: (() => void)[] = [];
+  angular.module(name).config([
+    '$injector',
+    (providers: angular.auto.IInjectorService) => {
+      for (const [providerName, listener] of listeners) calls.push(() => listener(providers.get<Provider>(providerName)));
+    },
+  ]);
+  // before the second part's own run blocks, which expect the real services
+  const connect = angular.module(`${name}.earlyServices`, []).run(() => {
+    for (const call of calls) call();
+  });
+  $injector.loadNewModules([connect.name, name]);
+}
+
 /** Loads the second part when it is not there yet; null when there is nothing to wait for. */
 export function secondPart($injector: Injector): angular.IPromise<void> | null {
   if (!loadFiles) return null;
@@ -38,7 +60,7 @@ export function secondPart($injector: Injector): angular.IPromise<void> | null {
     .when(loadFiles())
     .then(
       () => {
-        $injector.loadNewModules([name]);
+        activate($injector);
         loadFiles = null;
         tellOfArrival();
       },

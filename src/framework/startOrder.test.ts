@@ -50,7 +50,6 @@ const started = [
   'kelbro/stateErrors',
   'kelbro/scopeFlags',
   'kelbro/crossFrameMessages',
-  'kelbro/templateCache',
 ];
 
 test('the client starts in a fixed order, whatever the order in which its files are found', () => {

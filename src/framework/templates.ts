@@ -1,26 +1,17 @@
-import { inject } from './injectables';
-import { runBlock } from './runBlocks';
+import { angular } from './bareAngular';
 
-/** The address at which screens ask for a template: its path without the endings. */
-const addressOf = (file: string) => file.replace(/(\.later)?\.html$/, '');
+const templates = new Map<string, string>();
 
-/** Without those that come with the second part of the client. */
-const startUpTemplates = import.meta.glob(['/templates/**/*.html', '!/templates/**/*.later.html', '!/templates/{lazy-modules,debug}/**'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
+/** Called by the module that the build generates for each template. A file that names a template's key imports that module. */
+export const registerTemplate = (key: string, markup: string) => void templates.set(key, markup);
 
-/** Puts templates into the framework's cache, from where components, dialogs and states take them. */
-export function cacheTemplates($templateCache: angular.ITemplateCacheService, templates: Record<string, string>) {
-  for (const [file, text] of Object.entries(templates)) {
-    // templates of lazy modules and editions have addresses of their own beside /templates
-    $templateCache.put(addressOf(file).replace(/^\/templates\/(?=lazy-modules\/|apps\/[^/]+\/)/, '/'), text);
-  }
-}
+/** The templates that have been loaded so far, by key. */
+export const loadedTemplates: ReadonlyMap<string, string> = templates;
 
-runBlock(
-  'kelbro',
-  'templateCache',
-  inject(['$templateCache'], ($templateCache) => cacheTemplates($templateCache, startUpTemplates)),
-);
+// chunks arrive before and after an injector is made, so its cache looks here instead of being filled
+angular
+  .module('ng')
+  .decorator('$templateCache', [
+    '$delegate',
+    (cache: angular.ITemplateCacheService) => ({ ...cache, get: (key: string) => cache.get(key) ?? templates.get(key) }),
+  ]);

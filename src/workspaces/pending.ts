@@ -29,3 +29,6 @@ export default {
   TemplatesCategoryDialog: { meanwhile: 'There are no templates.' },
   TemplatesDetailsDialog: { meanwhile: 'There are no templates.' },
 } satisfies Pending;
+
+/** Named by the router, and not written yet. */
+export const templates = ['/templates/workspaces/tavrin-workspace-state'];

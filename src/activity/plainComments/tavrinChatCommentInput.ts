@@ -3,7 +3,7 @@ import { module } from '../../framework/modules';
 
 /** The line in which a comment is written. */
 module('tavrin.apps').component('tavrinChatCommentInput', {
-  templateUrl: '/templates/activity/tavrin-chat-comment-input',
+  templateUrl: '/templates/shared/chat/tavrin-chat-comment-input',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
     const { chatInputLogic } = tavgularComponentBindings($scope, $attrs, { chatInputLogic: '*' } as const);
     const entry = chatInputLogic.listEntry$.getValue();

@@ -10,7 +10,7 @@ const pageSize = 100;
 
 /** The comments on an entry, the oldest first, kept current. */
 module('tavrin.apps').component('tavrinChatContent', {
-  templateUrl: '/templates/activity/tavrin-chat-content',
+  templateUrl: '/templates/shared/chat/tavrin-chat-content',
   controller: inject(
     ['$attrs', '$rootScope', '$scope', 'AuthenticationService', 'ObservableValue', 'TavrinStore', 'tavgularComponentBindings'],
     ($attrs, $rootScope, $scope, AuthenticationService, ObservableValue, TavrinStore, tavgularComponentBindings) => {

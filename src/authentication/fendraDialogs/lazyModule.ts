@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
 /** Help, settings and first steps of the general edition. */
-export default { name: 'tavrin.fendra.dialogs', appTypes: ['fendra'], load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.fendra.dialogs', appTypes: ['fendra'] } satisfies LazyModule;

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
 /** Signing in with a password. */
-export default { name: 'tavrin.auth.login', isForFirstScreen: true, load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.auth.login', isForFirstScreen: true } satisfies LazyModule;

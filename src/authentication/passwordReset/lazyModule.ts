@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
 /** A forgotten password. */
-export default { name: 'tavrin.auth.passwordReset', isForFirstScreen: true, load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.auth.passwordReset', isForFirstScreen: true } satisfies LazyModule;

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
 /** Signing up. */
-export default { name: 'tavrin.auth.register', isForFirstScreen: true, load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.auth.register', isForFirstScreen: true } satisfies LazyModule;

@@ -1,15 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import '..';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { ObservableValue } from '../observableValue';
-
-const templates = import.meta.glob(['/templates/shared/*.html', '/templates/apps/*.html', '/templates/binding/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 function make(provide: object = {}) {
   const injector = testInjector({
@@ -21,7 +14,6 @@ function make(provide: object = {}) {
       ...provide,
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   return injector;
 }
 

@@ -1,3 +1,3 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-export default { name: 'tavrin.qrCode', load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.qrCode' } satisfies LazyModule;

@@ -3,7 +3,7 @@ import { module } from '../../framework/modules';
 
 /** Rows for everything that can be added from anywhere. */
 module('kelbro').component('tavrinGenericAddActions', {
-  templateUrl: '/templates/binding/tavrin-generic-add-actions',
+  templateUrl: '/templates/shared/tavrin-generic-add-actions',
   controller: inject(
     ['$injector', '$scope', '$state', 'TavrinOrganizationService', 'TavrinUrlService', 'WorkspacesAndListsLiveCache', 'tavrinLazyLoad'],
     ($injector, $scope, $state, TavrinOrganizationService, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {

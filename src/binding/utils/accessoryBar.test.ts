@@ -1,10 +1,7 @@
 import { expect, test } from 'vitest';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import '../index';
 import { ObservableValue } from '../observableValue';
-
-const templates = import.meta.glob('/templates/binding/*.html', { eager: true, query: '?raw', import: 'default' });
 
 test.each([
   [true, ['First', 'Second', 'First', 'Done']],
@@ -15,7 +12,6 @@ test.each([
     modules: ['tavgular', 'kelbro.utils'],
     provide: { TavrinMobileService: { accessoryBarIsVisible$ } },
   });
-  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
   Object.getPrototypeOf(injector.get('$rootScope')).isOnMobile = isOnMobile;
   const bar = draw(injector, '<div><tavrin-mobile-accessory-bar></tavrin-mobile-accessory-bar></div>');
   const offer = (text: string) =>

@@ -1,11 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import { CODES, type View } from '../../shared/records';
 import { categoryOf, makeElement } from '../../shared/testing/listFixture';
-import '../../ui/lazyDialogs/declaration';
 import type { ListFilter } from '../contracts';
 import './filterDetailsDialog.dialogs';
 import './filterEditors.dialogs';
@@ -48,11 +46,6 @@ const saved = (id: number) =>
     },
     listElements: [title],
   }) as ListFilter;
-
-cacheTemplates(
-  injector.get('$templateCache'),
-  import.meta.glob('/templates/collections/filters/*.html', { eager: true, query: '?raw', import: 'default' }),
-);
 
 /** Runs what a dialog does without drawing it. */
 function run(dialog: any) {

@@ -1,3 +1,4 @@
+import '/templates/collections/collection-view.html';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';

@@ -1,17 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cacheTemplates } from '../../framework/templates';
 import { ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from '../../shared/records';
 import { ecMap } from '../../shared/testing/ecMap';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { ada, openAddress } from '../../shell/router/testing/openAddress';
 import { findViewComponent } from './viewComponents';
-
-const templates = import.meta.glob(['/templates/collections/*.html', '/templates/viewModi/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 const title = makeElement('Textfield');
 const entry = makeEntry(9, { shortId: 'ent', displayString: 'Buy milk!' });
@@ -145,7 +138,6 @@ async function openPage(
   const settle = async () => {
     for (let turn = 0; turn < 4; turn++) await page.rest();
   };
-  cacheTemplates(page.injector.get('$templateCache'), templates);
   page.injector.get('$location').url(address);
   const drawn = () =>
     element

@@ -1,15 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import { categoryOf } from '../../shared/testing/listFixture';
 import './viewRequiredElements';
-
-const templates = import.meta.glob('/templates/viewModi/tavrin-view-required-elements.*html', {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 test('fields that a view needs are made once each; after a failure only those that are still missing', async () => {
   const [dates, nesting] = [categoryOf('Date'), categoryOf('Subentries')];
@@ -35,7 +28,6 @@ test('fields that a view needs are made once each; after a failure only those th
       },
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   const { element, release } = draw(
     injector,
     '<tavrin-view-required-elements list="{ id: 1 }" list-elements="[]" missing-elementcategories="missing"></tavrin-view-required-elements>',

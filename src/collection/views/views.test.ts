@@ -1,16 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import type { View } from '../../shared/records';
 import '../../ui/widgets';
 import { countFittingTabs } from './tavrinListViewTabs';
-
-const templates = import.meta.glob('/templates/viewModi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
 
 /** What the test does not mean does nothing. */
 const silent: object = Object.fromEntries(
@@ -79,7 +73,6 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
       ...silent,
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   const { element, digest, release } = draw(
     injector,
     '<tavrin-list-view-tabs list="list$" selected-view="selectedView$"></tavrin-list-view-tabs>',

@@ -1,22 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { cacheTemplates } from '../../framework/templates';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { dateFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import '../../ui/dialogs';
-import '../../ui/lazyDialogs/declaration';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
 import '../../ui/widgets';
 import type { DateEditParameters, DateEditResult } from '../contracts';
 import '../dateControlService';
 import './dateEditDialog.dialogs';
-
-const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/date-edit*.html', {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 const userSettings = { dateFormat: dateFormats.DMY_DOT, timeFormat: timeFormats.CLOCK_24, startOfTheWeek: startOfTheWeekValues.MONDAY.id };
 let kit: ReturnType<typeof dialogKit>;
@@ -27,13 +19,12 @@ beforeEach(() => {
     TavrinLanguageService: { getSelectedLanguage: () => ({ momentKey: 'en' }) },
     tavrinLazyLoad: {
       async load(name: string) {
-        await import('../dateTimePicker/main');
+        await import('virtual:tavrin:folder:/src/controls/dateTimePicker');
         (kit.injector as any).loadNewModules([name]);
       },
     },
   });
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
-  cacheTemplates(kit.injector.get('$templateCache'), templates);
 });
 
 const { clickOutside, stateChange } = reasonsToCloseDialog;

@@ -7,7 +7,7 @@ import { controlInjector } from '../testing/controlKit';
 
 let injector: Injector;
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/dateTimePicker');
   injector = controlInjector({ TavrinLanguageService: { getSelectedLanguage: () => ({ momentKey: 'en' }) } });
   (injector as any).loadNewModules(['tavrin.controls.dateTimePicker']);
 });

@@ -1,3 +1,3 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-export default { name: 'tavrin.controls.dateTimePicker', load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.controls.dateTimePicker' } satisfies LazyModule;

@@ -1,10 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import type { ElementCategoryName, ListElement } from '../../shared/records';
 import { ecMap } from '../../shared/testing/ecMap';
 import '../../ui/dialogs';
-import '../../ui/lazyDialogs/declaration';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
 import '../../ui/widgets';
@@ -14,12 +12,6 @@ import './createListElementDialog.dialogs';
 import './deprecatedListElementsDialog.dialogs';
 import './listElementsDialog.dialogs';
 import './migrateListElementDialog.dialogs';
-
-const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/*element*.html', {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 const list = { id: 1, workspaceId: 2 } as never;
 const idOf = (name: ElementCategoryName) => Object.values(ecMap).find((category) => category.name === name)!.id;
@@ -73,7 +65,6 @@ beforeEach(() => {
   });
   (kit.injector as any).loadNewModules(['kelbro.list', 'tavrin.dialogs']);
   kit.injector.get('utils').getTaskData = () => null;
-  cacheTemplates(kit.injector.get('$templateCache'), templates);
 });
 
 async function open(

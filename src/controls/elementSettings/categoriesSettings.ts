@@ -10,7 +10,7 @@ lazyModule('tavrin.controls.settings').directive(
   inject(
     ['$translate', 'appConfig', 'connectSettingsEditor', 'ObservableValue', 'TavrinAddonService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
     ($translate, appConfig, connectSettingsEditor, ObservableValue, TavrinAddonService, tavrinLazyLoad, TavrinStore, utils) =>
-      settingsDirective('categories_settings', (scope, attributes) => {
+      settingsDirective('/lazy-modules/tavrin.controls.settings/categories_settings', (scope, attributes) => {
         const editor = connectSettingsEditor(scope, attributes);
         const { element, list, elements } = editor;
         const { elementData, businessData } = element;

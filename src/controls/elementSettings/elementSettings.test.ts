@@ -4,7 +4,6 @@ import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injector } from '../../framework/injectables';
-import { cacheTemplates } from '../../framework/templates';
 import { draw } from '../../framework/testing';
 import { dateElementBusinessDataNow } from '../../shared/constants/formats';
 import { categoryColors } from '../../shared/constants/lists';
@@ -13,10 +12,6 @@ import '../../ui/widgets';
 import '../textfieldControlService';
 import { controlInjector, makeField } from '../testing/controlKit';
 
-const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
 const lists = [
   { id: 1, uuid: 'list-1', name: 'Own' },
   { id: 2, uuid: 'list-2', name: 'Other' },
@@ -26,7 +21,7 @@ let answer: () => Promise<unknown> = async () => true;
 let stages: unknown = null;
 
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/elementSettings');
   injector = controlInjector({
     TavrinStore: { getEcMap: () => ecMap },
     WorkspacesAndListsLiveCache: { allLists$: ObservableValue(lists) },
@@ -39,7 +34,6 @@ beforeAll(async () => {
     EventKeyCodes: { Enter: 13, ESC: 27 },
     ShortcutService: { isGlobalSearch: () => false },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.settings']);
   injector.get('utils').getTaskData = () => stages as any;
 });

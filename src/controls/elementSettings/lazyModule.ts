@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
 /** The settings of a field, one editor for each category. */
-export default { name: 'tavrin.controls.settings', load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.controls.settings' } satisfies LazyModule;

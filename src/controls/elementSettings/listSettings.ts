@@ -10,7 +10,7 @@ lazyModule('tavrin.controls.settings')
     inject(
       ['appConfig', 'connectSettingsEditor', 'ObservableValue', 'SharedAppLogic', 'WorkspacesAndListsLiveCache'],
       (appConfig, connectSettingsEditor, ObservableValue, SharedAppLogic, WorkspacesAndListsLiveCache) =>
-        settingsDirective('references_settings', (scope, attributes) => {
+        settingsDirective('/lazy-modules/tavrin.controls.settings/references_settings', (scope, attributes) => {
           const editor = connectSettingsEditor(scope, attributes);
           const { elementData } = editor.element;
           editor.addSwitches({ multiple: true, allowSearch: true, allowCreation: true });
@@ -42,7 +42,7 @@ lazyModule('tavrin.controls.settings')
   .directive(
     'kelbroUiSubentriesSettings',
     inject(['connectSettingsEditor', 'SharedAppLogic'], (connectSettingsEditor, SharedAppLogic) =>
-      settingsDirective('subentries_settings', (scope, attributes) => {
+      settingsDirective('/lazy-modules/tavrin.controls.settings/subentries_settings', (scope, attributes) => {
         const editor = connectSettingsEditor(scope, attributes);
         editor.addSwitches({ showPath: true, hasMirror: false });
         const shouldHasMirrorToggleBeDisabled = editor.modus !== 'add';

@@ -73,14 +73,14 @@ lazyModule('tavrin.controls.settings').factory(
   }),
 );
 
-/** The directive of an editor, in the template of that name; without one there is nothing to set. */
+/** The directive of an editor, in the template with that key; without one there is nothing to set. */
 export const settingsDirective = (
-  template: string | null,
+  templateUrl: string | null,
   connect: (scope: angular.IScope, attributes: angular.IAttributes) => void,
 ): angular.IDirective => ({
   restrict: 'E',
   scope: {},
-  ...(template ? { templateUrl: `/lazy-modules/tavrin.controls.settings/${template}` } : { template: '' }),
+  ...(templateUrl ? { templateUrl } : { template: '' }),
   controller: inject(['$scope', '$attrs'], (scope, attributes) => {
     connect(scope, attributes);
   }),

@@ -25,7 +25,7 @@ lazyModule('tavrin.controls.settings')
   .directive(
     'kelbroUiPersonsSettings',
     inject(['connectSettingsEditor'], (connectSettingsEditor) =>
-      settingsDirective('persons_settings', (scope, attributes) =>
+      settingsDirective('/lazy-modules/tavrin.controls.settings/persons_settings', (scope, attributes) =>
         connectSettingsEditor(scope, attributes).addSwitches({ multiple: true }),
       ),
     ),
@@ -36,7 +36,7 @@ lazyModule('tavrin.controls.settings')
     inject(
       ['connectSettingsEditor', 'ObservableValue', 'tavrinLazyLoad', 'TextfieldControlService'],
       (connectSettingsEditor, ObservableValue, tavrinLazyLoad, TextfieldControlService) =>
-        settingsDirective('textfield_settings', (scope, attributes) => {
+        settingsDirective('/lazy-modules/tavrin.controls.settings/textfield_settings', (scope, attributes) => {
           const editor = connectSettingsEditor(scope, attributes);
           const { businessData } = editor.element;
           const textTypeOptions = TextfieldControlService.getTextTypeOptions();
@@ -73,7 +73,7 @@ lazyModule('tavrin.controls.settings')
     inject(
       ['$translate', 'connectSettingsEditor', 'ObservableValue', 'tavrinLazyLoad'],
       ($translate, connectSettingsEditor, ObservableValue, tavrinLazyLoad) =>
-        settingsDirective('date_settings', (scope, attributes) => {
+        settingsDirective('/lazy-modules/tavrin.controls.settings/date_settings', (scope, attributes) => {
           const editor = connectSettingsEditor(scope, attributes);
           const { businessData } = editor.element;
           const { needsMigration, migrationParameters } = editor;
@@ -146,7 +146,7 @@ lazyModule('tavrin.controls.settings')
     inject(
       ['$translate', 'connectSettingsEditor', 'ObservableValue', 'tavrinLazyLoad'],
       ($translate, connectSettingsEditor, ObservableValue, tavrinLazyLoad) =>
-        settingsDirective('numbertextfield_settings', (scope, attributes) => {
+        settingsDirective('/lazy-modules/tavrin.controls.settings/numbertextfield_settings', (scope, attributes) => {
           const editor = connectSettingsEditor(scope, attributes);
           const { elementData }: ListElement = editor.element;
           type Format = (typeof numberFormats)[number];

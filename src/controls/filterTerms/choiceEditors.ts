@@ -16,7 +16,7 @@ lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiCheckboxFilter',
     inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
-      editorDirective('checkboxFilter', (scope, attributes) => {
+      editorDirective('/lazy-modules/tavrin.controls.filter/checkboxFilter', (scope, attributes) => {
         const editor = connectTermEditor(scope, attributes);
         const isSelected$ = ObservableValue<boolean>(editor.filterTerm.checked === 'selected');
 
@@ -40,7 +40,7 @@ lazyModule('tavrin.controls.filter')
     inject(
       ['$translate', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad'],
       ($translate, connectTermEditor, ObservableValue, tavrinLazyLoad) =>
-        editorDirective('hierarchyFilter', (scope, attributes) => {
+        editorDirective('/lazy-modules/tavrin.controls.filter/hierarchyFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const hierarchyLevelOptions = levels.map((level) => ({
             level,
@@ -85,7 +85,7 @@ lazyModule('tavrin.controls.filter')
     inject(
       ['$translate', 'connectTermEditor', 'DateControlService', 'getDateFilterOptions', 'ObservableValue', 'tavrinLazyLoad'],
       ($translate, connectTermEditor, DateControlService, getDateFilterOptions, ObservableValue, tavrinLazyLoad) =>
-        editorDirective('dateFilter', (scope, attributes) => {
+        editorDirective('/lazy-modules/tavrin.controls.filter/dateFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
           const dateFilterOptions = getDateFilterOptions();
@@ -153,7 +153,7 @@ lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiCategoriesFilter',
     inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
-      editorDirective('categoriesFilter', (scope, attributes) => {
+      editorDirective('/lazy-modules/tavrin.controls.filter/categoriesFilter', (scope, attributes) => {
         const editor = connectTermEditor(scope, attributes);
         const readIds = () => (editor.filterTerm.filterCategories ?? []) as number[];
         const selectedCategoryIds$ = ObservableValue<number[]>(readIds());

@@ -7,26 +7,20 @@ import '../../collection/filters/listFilterTerm';
 import '../../collection/filters/modi';
 import type { ListFilter, ListFilterTerm } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import { cacheTemplates } from '../../framework/templates';
 import { draw } from '../../framework/testing';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName } from '../../shared/records';
 import '../../ui/widgets';
-import '../../ui/lazyDialogs/declaration';
 import '../dateControlService';
 import '../getDateFilterOptions';
 import { controlInjector, makeField } from '../testing/controlKit';
 
-const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
 const { EMPTY, EQUALS, LESS_OR_EQUAL, GREATER_OR_EQUAL, CONTAINS_CURRENT_USER } = filterTermModi;
 let injector: Injector;
 
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/filterTerms');
   injector = controlInjector({
     TavrinStore: {
       getEcMap: () => ecMap,
@@ -45,7 +39,6 @@ beforeAll(async () => {
     tavrinLazyLoad: { makeDialog: () => (parameters: object) => parameters },
     ShortcutService: { isGlobalSearch: () => false },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.collection', 'tavrin.controls.filter']);
 });
 

@@ -11,7 +11,7 @@ const { EMPTY, EQUALS, GREATER_OR_EQUAL, LESS_OR_EQUAL } = filterTermModi;
 lazyModule('tavrin.controls.filter').directive(
   'kelbroUiNumbertextfieldFilter',
   inject(['AuthenticationService', 'connectTermEditor', 'ObservableValue'], (AuthenticationService, connectTermEditor, ObservableValue) =>
-    editorDirective('numbertextfieldFilter', (scope, attributes) => {
+    editorDirective('/lazy-modules/tavrin.controls.filter/numbertextfieldFilter', (scope, attributes) => {
       const editor = connectTermEditor(scope, attributes);
       const { filterTerm } = editor;
       const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);

@@ -15,7 +15,7 @@ lazyModule('tavrin.controls.filter')
     inject(
       ['$translate', 'AuthenticationService', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore'],
       ($translate, AuthenticationService, connectTermEditor, ObservableValue, tavrinLazyLoad, TavrinStore) =>
-        editorDirective('personsFilter', (scope, attributes) => {
+        editorDirective('/lazy-modules/tavrin.controls.filter/personsFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
           const ids$ = ObservableValue<number[]>((filterTerm.filterPersons as number[] | undefined) ?? []);
@@ -69,7 +69,7 @@ lazyModule('tavrin.controls.filter')
     inject(
       ['$translate', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
       ($translate, connectTermEditor, ObservableValue, tavrinLazyLoad, TavrinStore, utils) =>
-        editorDirective('referencesFilter', (scope, attributes) => {
+        editorDirective('/lazy-modules/tavrin.controls.filter/referencesFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
           const { elementData } = filterTerm.element as ListElement;
@@ -121,7 +121,7 @@ lazyModule('tavrin.controls.filter')
     inject(
       ['$translate', 'CollectionService', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore'],
       ($translate, CollectionService, connectTermEditor, ObservableValue, tavrinLazyLoad, TavrinStore) =>
-        editorDirective('subentriesFilter', (scope, attributes) => {
+        editorDirective('/lazy-modules/tavrin.controls.filter/subentriesFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm, filter } = editor;
           filterTerm.active = isTermActive(filterTerm);

@@ -41,14 +41,14 @@ lazyModule('tavrin.controls.filter').factory(
   }),
 );
 
-/** The directive of an editor, in the template of that name. */
+/** The directive of an editor, in the template with that key. */
 export const editorDirective = (
-  template: string,
+  templateUrl: string,
   connect: (scope: angular.IScope, attributes: angular.IAttributes) => void,
 ): angular.IDirective => ({
   restrict: 'E',
   scope: {},
-  templateUrl: `/lazy-modules/tavrin.controls.filter/${template}`,
+  templateUrl,
   controller: inject(['$scope', '$attrs'], (scope, attributes) => {
     connect(scope, attributes);
   }),

@@ -24,6 +24,12 @@ const makeEditor = (template: string, key: 'text' | 'link', operations: { onChan
 lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiTextfieldFilter',
-    makeEditor('textfieldFilter', 'text', { onChanged: 'onFilterTextChanged', clear: 'clearFilterText' }),
+    makeEditor('/lazy-modules/tavrin.controls.filter/textfieldFilter', 'text', {
+      onChanged: 'onFilterTextChanged',
+      clear: 'clearFilterText',
+    }),
   )
-  .directive('kelbroUiLinkFilter', makeEditor('linkFilter', 'link', { onChanged: 'onFilterLinkChanged', clear: 'clearFilterLink' }));
+  .directive(
+    'kelbroUiLinkFilter',
+    makeEditor('/lazy-modules/tavrin.controls.filter/linkFilter', 'link', { onChanged: 'onFilterLinkChanged', clear: 'clearFilterLink' }),
+  );

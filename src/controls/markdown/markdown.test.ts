@@ -9,7 +9,7 @@ import { makeMathPlugin } from './math';
 let parser: Parser;
 
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/markdown');
   const injector = controlInjector({
     TavrinUrlService: {
       getAttributesForLink: ({ url }: { url: string }) => (url.startsWith('/') ? { href: url } : { href: url, target: '_blank' }),

@@ -1,3 +1,4 @@
+import 'katex/dist/katex.min.css';
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
 
 export interface MathOptions {

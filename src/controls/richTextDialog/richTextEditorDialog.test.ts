@@ -1,18 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { cacheTemplates } from '../../framework/templates';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import '../../ui/dialogs';
-import '../../ui/lazyDialogs/declaration';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
 import '../../ui/widgets';
 import './richTextEditorDialog.dialogs';
-
-const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/rich-text-editor-dialog.html', {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 let kit: ReturnType<typeof dialogKit>;
 const confirmUnsavedChanges = vi.fn();
@@ -22,7 +14,6 @@ beforeEach(() => {
   confirmUnsavedChanges.mockReset();
   kit = dialogKit({ TavrinConfirmService: { confirmUnsavedChanges }, tavrinLazyLoad: { load } });
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
-  cacheTemplates(kit.injector.get('$templateCache'), templates);
 });
 
 async function open(text: string | null = 'one') {

@@ -4,5 +4,4 @@ import type { LazyModule } from '../../framework/lazyModules';
 export default {
   name: 'tavrin.controls.richTextEditor',
   dependencies: ['tavrin.markdown.plugins'],
-  load: () => import('./main'),
 } satisfies LazyModule;

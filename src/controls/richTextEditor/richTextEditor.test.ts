@@ -17,8 +17,8 @@ let injector: typeof kit.injector;
 const confirm = vi.fn(async () => true);
 
 beforeAll(async () => {
-  await import('./main');
-  await import('../markdown/main');
+  await import('virtual:tavrin:folder:/src/controls/richTextEditor');
+  await import('virtual:tavrin:folder:/src/controls/markdown');
   kit = await editorKit({ $sanitize: sanitize }, { TavrinConfirmService: { confirmAsBoolean: confirm } });
   ({ injector } = kit);
 });

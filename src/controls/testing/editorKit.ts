@@ -1,17 +1,10 @@
 import '../embedRenderer';
 import '../htmlToMarkdown';
-import { cacheTemplates } from '../../framework/templates';
 import type { testInjector } from '../../framework/testing';
 import type { TavrinUrlService } from '../../shell/contracts';
 import '../convertHtmlTableToMarkdown';
 import { ecMap } from '../../shared/testing/ecMap';
 import { controlInjector } from './controlKit';
-
-const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 /**
  * An injector with the editors of texts. Dialogs answer with what `answers` holds; `opened` has the name and the parameters of
@@ -58,7 +51,6 @@ export async function editorKit(
     ...({ translateFilter: (id: string) => id } as object),
     ...provide,
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.markdown.plugins', 'tavrin.controls.richTextEditor']);
   await injector.get('TextfieldControlService').loadMarkdown();
   return { injector, answers, opened };

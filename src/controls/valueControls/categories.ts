@@ -10,7 +10,7 @@ lazyModule('tavrin.controls.values').directive(
   inject(
     ['$translate', 'connectValueControl', 'ControlService', 'ObservableValue'],
     ($translate, connectValueControl, ControlService, ObservableValue) =>
-      controlDirective('tavrin-categories', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/tavrin-categories', (place) => {
         const control = connectValueControl(place, {}, { wording: '*', showElementIcon: '!*', showCategorySettingsToggle: '!*' });
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
 

@@ -5,7 +5,7 @@ import { controlDirective } from './valueControl';
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiCheckbox',
   inject(['connectValueControl'], (connectValueControl) =>
-    controlDirective('checkbox', (place) => {
+    controlDirective('/lazy-modules/tavrin.controls.values/checkbox', (place) => {
       const control = connectValueControl(place, { hasEditMode: false });
       const { listElement$, listEntry$, getStored, save } = control;
       Object.assign(control, {

@@ -26,7 +26,7 @@ lazyModule('tavrin.controls.values').directive(
       'utils',
     ],
     ($translate, connectValueControl, DateControlService, ReminderService, ReminderTemplateService, tavrinLazyLoad, TavrinStore, utils) =>
-      controlDirective('date', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/date', (place) => {
         const control = connectValueControl(
           place,
           {},

@@ -6,24 +6,19 @@ import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import '../../entries/details/entryEventHandling';
 import type { Injector } from '../../framework/injectables';
-import { cacheTemplates } from '../../framework/templates';
 import { draw } from '../../framework/testing';
 import '../../ui/shortcuts';
 import '../../ui/widgets';
 import '../controlService';
 import { controlInjector, makeField } from '../testing/controlKit';
 
-const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
 let injector: Injector;
 /** Answers the changes that are on their way. */
 let stored: (() => void)[] = [];
 const sent: object[] = [];
 
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/valueControls');
   injector = controlInjector({
     TavrinStore: {
       getEcMap: () => ecMap,
@@ -40,7 +35,6 @@ beforeAll(async () => {
     TavrinUrlService: { getAttributesForLink: ({ url }: any) => ({ href: url }), normalizeUrl: (url: string) => url },
     appConfig: { get: () => (scopes: object) => scopes },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.values']);
 });
 
@@ -62,7 +56,12 @@ test('one value is edited at a time: the next click stores it, and only when it 
   const controls = page.element.find('.tavrin-control').toArray();
   const modes = () => controls.map((control) => page.element.find(control).data('control-scope').controlMode$.getValue());
   const until = (expected: string[]) => vi.waitFor(() => expect(modes()).toEqual(expected));
-  const click = (index: number) => userEvent.click(controls[index].querySelector('.tavrin-ui-list__row') as Element);
+  function click(index: number) {
+    const row = controls[index].querySelector('.tavrin-ui-list__row') as HTMLElement;
+    // without it the runner looks the row up by a name that it derives wrongly from an icon
+    row.dataset.testid = `row-${index}`;
+    return userEvent.click(row);
+  }
 
   await click(0);
   await until(['edit', 'read']);

@@ -3,16 +3,10 @@ import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
-import { cacheTemplates } from '../../framework/templates';
 import { draw } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import '../../ui/widgets';
 import { controlInjector, makeField } from '../testing/controlKit';
-
-const templates = import.meta.glob('/templates/tavrinUi/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
 
 /** What was asked of the store and of others. */
 let done: unknown[] = [];
@@ -20,7 +14,7 @@ let queue: object[] = [];
 let injector: ReturnType<typeof controlInjector>;
 
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/valueControls');
   const note = (name: string) => (payload?: unknown) => void done.push([name, payload]);
   const action = (name: string) => (payload: unknown) => [name, payload];
   injector = controlInjector({
@@ -46,7 +40,6 @@ beforeAll(async () => {
     TavrinUrlService: { openInNewTab: note('tab') },
     tavrinLazyLoad: { makeDialog: () => async () => ({}) },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.values']);
 });
 beforeEach(() => {

@@ -47,7 +47,7 @@ lazyModule('tavrin.controls.values').directive(
       TavrinUrlService,
       isOnMobile,
     ) =>
-      controlDirective('files', (place) => {
+      controlDirective('/templates/shared/controls/files', (place) => {
         const control = connectValueControl(
           place,
           { handlesVertical: false, hasEditMode: false },

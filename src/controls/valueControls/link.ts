@@ -7,7 +7,7 @@ lazyModule('tavrin.controls.values').directive(
   inject(
     ['$q', 'connectValueControl', 'ControlService', 'ObservableValue', 'TavrinUrlService'],
     ($q, connectValueControl, ControlService, ObservableValue, TavrinUrlService) =>
-      controlDirective('link', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/link', (place) => {
         const control = connectValueControl(place, { setToReadWhenKeyboardWillHideOnIOS: true });
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
         const link$ = control.ComputedObservableValue([listElement$, listEntry$], (): string | null => getStored('link'));

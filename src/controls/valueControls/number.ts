@@ -9,7 +9,7 @@ lazyModule('tavrin.controls.values').directive(
   inject(
     ['$q', '$translate', 'AuthenticationService', 'connectValueControl', 'ControlService', 'ObservableValue'],
     ($q, $translate, AuthenticationService, connectValueControl, ControlService, ObservableValue) =>
-      controlDirective('numbertextfield', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/numbertextfield', (place) => {
         const control = connectValueControl(
           place,
           { setToReadWhenKeyboardWillHideOnIOS: true },

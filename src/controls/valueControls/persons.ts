@@ -10,7 +10,7 @@ import { controlDirective } from './valueControl';
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiPersons',
   inject(['$q', 'connectValueControl', 'tavrinIsOnMobile', 'tavrinLazyLoad'], ($q, connectValueControl, isOnMobile, tavrinLazyLoad) =>
-    controlDirective('persons', (place) => {
+    controlDirective('/templates/shared/controls/persons', (place) => {
       const control = connectValueControl(
         place,
         // everything is stored at once: an edit would only cost the next click

@@ -9,7 +9,7 @@ lazyModule('tavrin.controls.values')
   .directive(
     'kelbroUiHierarchy',
     inject(['connectValueControl', 'ControlService'], (connectValueControl, ControlService) =>
-      controlDirective('hierarchy', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/hierarchy', (place) => {
         const control = connectValueControl(place);
         Object.assign(control, {
           text$: control.ComputedObservableValue([control.listElement$, control.listEntry$], (listElement, listEntry) =>
@@ -22,7 +22,7 @@ lazyModule('tavrin.controls.values')
   .directive(
     'kelbroUiFormula',
     inject(['AuthenticationService', 'connectValueControl'], (AuthenticationService, connectValueControl) =>
-      controlDirective('formula', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/formula', (place) => {
         const control = connectValueControl(place);
         const { listElement$, listEntry$, getStored } = control;
         Object.assign(control, {
@@ -45,7 +45,7 @@ lazyModule('tavrin.controls.values')
     inject(
       ['$q', 'connectValueControl', 'ElementsTextTemplates', 'TavrinStore'],
       ($q, connectValueControl, ElementsTextTemplates, TavrinStore) =>
-        controlDirective('static', (place) => {
+        controlDirective('/lazy-modules/tavrin.controls.values/static', (place) => {
           const control = connectValueControl(place);
           const { listElement$, listEntry$ } = control;
           const elementcategory$ = control.ComputedObservableValue(

@@ -27,7 +27,11 @@ const files = makeField('Files');
 let elements = [text, files];
 
 beforeAll(async () => {
-  await Promise.all([import('./main'), import('../richTextEditor/main'), import('../markdown/main')]);
+  await Promise.all([
+    import('virtual:tavrin:folder:/src/controls/valueControls'),
+    import('virtual:tavrin:folder:/src/controls/richTextEditor'),
+    import('virtual:tavrin:folder:/src/controls/markdown'),
+  ]);
   kit = await editorKit(
     { $sanitize: sanitize, ...patterns },
     {

@@ -20,7 +20,7 @@ const prefetchEditor = once(() =>
   // Safari has no idle callbacks
   (window.requestIdleCallback ?? setTimeout)(() => {
     // told when the editor is really needed
-    import('../richTextEditor/main').catch(() => {});
+    import('virtual:tavrin:folder:/src/controls/richTextEditor').catch(() => {});
   }),
 );
 
@@ -59,7 +59,7 @@ lazyModule('tavrin.controls.values').directive(
       TextfieldControlService,
       utils,
     ) =>
-      controlDirective('textfield', (place) => {
+      controlDirective('/lazy-modules/tavrin.controls.values/textfield', (place) => {
         const control = connectValueControl(
           place,
           {

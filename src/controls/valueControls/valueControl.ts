@@ -69,11 +69,14 @@ lazyModule('tavrin.controls.values').factory(
   ),
 );
 
-/** The directive of a control, in the template of that name. The scope is ready before anything of the template is linked. */
-export const controlDirective = (template: string, connect: (place: Parameters<ConnectValueControl>[0]) => void): angular.IDirective => ({
+/** The directive of a control, in the template with that key. The scope is ready before anything of the template is linked. */
+export const controlDirective = (
+  templateUrl: string,
+  connect: (place: Parameters<ConnectValueControl>[0]) => void,
+): angular.IDirective => ({
   restrict: 'E',
   scope: {},
-  templateUrl: `/lazy-modules/tavrin.controls.values/${template}`,
+  templateUrl,
   controller: inject(['$scope', '$element', '$attrs'], (scope, element, attributes) => {
     connect({ scope, element, attributes });
   }),

@@ -3,7 +3,6 @@ import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
-import { cacheTemplates } from '../../framework/templates';
 import { draw } from '../../framework/testing';
 import type { ElementCategoryName } from '../../shared/records';
 import '../../ui/widgets';
@@ -13,18 +12,12 @@ import '../tavrinUiCategoriesEdit';
 import { controlInjector, makeField } from '../testing/controlKit';
 import type { ValueControl } from './valueControl';
 
-const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
-
 const saved: object[] = [];
 let injector: ReturnType<typeof controlInjector>;
 let mayEdit$ = ObservableValue<boolean>(true);
 
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/controls/valueControls');
   const permissions = { setupObservablePermissions: () => (permitted$: any) => mayEdit$.stream((mayEdit) => permitted$.setValue(mayEdit)) };
   injector = controlInjector({
     TavrinStore: {
@@ -47,7 +40,6 @@ beforeAll(async () => {
     ShortcutService: { isGlobalSearch: () => false },
     tavrinLazyLoad: { makeDialog: () => async (parameters: object) => parameters },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   (injector as any).loadNewModules(['tavrin.controls.values']);
 });
 

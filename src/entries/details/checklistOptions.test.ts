@@ -1,14 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { cacheTemplates } from '../../framework/templates';
 import type { Checklist } from '../../shared/records';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './checklistOptionsDialog.dialogs';
-
-const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/checklist-options-dialog.html', {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 let done: unknown[] = [];
 let isConfirmed = true;
@@ -21,7 +14,6 @@ const kit = lazyDialogKit({
   },
   TavrinStore: {},
 });
-cacheTemplates(kit.get('$templateCache'), templates);
 beforeEach(() => {
   done = [];
   isConfirmed = true;

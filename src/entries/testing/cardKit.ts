@@ -3,18 +3,11 @@ import '../../binding';
 import '../card';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../framework/styleSheets';
-import { cacheTemplates } from '../../framework/templates';
 import { testInjector } from '../../framework/testing';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { escapeHtml } from '../../shared/utils/html';
 import type { QueuedAction } from '../../shell/contracts';
-
-const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/viewModi/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 const never = () => () => {};
 
@@ -123,7 +116,6 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
       ...provide,
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
 
   return {
     injector,

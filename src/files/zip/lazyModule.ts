@@ -1,3 +1,3 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-export default { name: 'tavrin.zip', load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.zip' } satisfies LazyModule;

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import type { PreparedAccessUser } from '../contracts';
 import './preparedAccesses';
@@ -11,11 +10,6 @@ const names = { listOwner: 'ROLES.LIST_OWNER', listAdmin: 'ROLES.LIST_ADMIN' };
 const ada = { id: 1, uuid: 'u-1', fullname: 'Ada' };
 
 test('whoever is prepared stands there once; a new name for the same address replaces the old', () => {
-  const templates = import.meta.glob('/templates/AccessManagement/tavrin-prepare-accesses.later.html', {
-    eager: true,
-    query: '?raw',
-    import: 'default',
-  }) as Record<string, string>;
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.access.management'],
     provide: {
@@ -25,7 +19,6 @@ test('whoever is prepared stands there once; a new name for the same address rep
       ...({ translateFilter: (id: string) => id } as object),
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   const users$ = ObservableValue<PreparedAccessUser[]>([]);
   const { element, release } = draw(injector, '<tavrin-prepare-accesses users="users$" resource="LIST"></tavrin-prepare-accesses>', {
     users$,

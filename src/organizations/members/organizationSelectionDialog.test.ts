@@ -6,7 +6,6 @@ import { draw, testInjector } from '../../framework/testing';
 import type { Organization } from '../../shared/records';
 import type { DialogOptions } from '../../ui/contracts';
 import '../../ui/widgets';
-import template from '/templates/organizations/tavrin-organization-selection-dialog.later.html?raw';
 import './organizationSelectionDialog';
 
 const organizations$ = ObservableValue([8, 3].map((id) => ({ id, name: `Organization ${id}` }) as Organization));
@@ -50,7 +49,7 @@ function open({ isOnPhone = false } = {}) {
   injector.get('OrganizationSelectionDialog')({ organizations$ });
   const $scope = injector.get('$rootScope').$new();
   injector.invoke(options.controller as any, null, { $scope, $dialog: { submit } });
-  const page = draw(injector, `<div>${template}</div>`, $scope);
+  const page = draw(injector, `<div>${injector.get('$templateCache').get(options.templateUrl!)}</div>`, $scope);
   const titles = () =>
     page.element
       .find('.tavrin-ui-list__row__title')

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { DialogName, DialogOpener } from '../contracts';
 import '../../binding/utils/sharedConstants';
 import { lazyModules } from '../../framework/lazyModules';
-import { declareLazyModule, lazyModule } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { testInjector } from '../../framework/testing';
 import type { LazyModuleConfiguration } from '../contracts';
 import '../sdkClient/globals';
@@ -37,7 +37,6 @@ function makeLoader(names: string[]) {
 
 test('a dialog comes with its module, which is fetched once', async () => {
   const load = vi.fn(async () => {
-    declareLazyModule('test.dialogs');
     (lazyModule('test.dialogs') as any).value('TestDialog', (params: object) => ({ opened: params }));
   });
   lazyModules.push({ name: 'test.dialogs', load });

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
-import { type LazyModule, lazyModules } from '../../framework/lazyModules';
-import { module } from '../../framework/modules';
+import { lazyModules } from '../../framework/lazyModules';
+import { activateLazyModule, module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
 import type { TavrinLazyLoad } from '../contracts';
 import { loadFilesIntoDocument } from './loadIntoDocument';
@@ -11,7 +11,7 @@ module('tavrin.lazyLoad').factory(
   inject(
     ['$injector', '$q', '$rootScope', 'globals', 'TavrinErrorCodes', 'TavrinLazyModules'],
     ($injector, $q, $rootScope, globals, TavrinErrorCodes, TavrinLazyModules): TavrinLazyLoad => {
-      const rows = new Map<string, LazyModule>(lazyModules.map((row) => [row.name, row]));
+      const rows = new Map(lazyModules.map((row) => [row.name, row]));
       // modules of other editions are as unknown here as a name that nobody uses
       const ofEdition = new Map(
         TavrinLazyModules.modules.filter(({ appTypes }) => appTypes?.includes(globals.appType) ?? true).map((row) => [row.name, row]),
@@ -21,11 +21,9 @@ module('tavrin.lazyLoad').factory(
       async function loadAndInject(names: readonly string[], namesToInject: readonly string[]) {
         const others = names.every((name) => rows.get(name)?.isForFirstScreen) ? null : secondPart($injector);
         if (others) await others;
-        for (const name of names) {
-          await rows.get(name)?.load();
-          // does nothing for a module that is there already
-          $injector.loadNewModules([name]);
-        }
+        await Promise.all(names.map((name) => rows.get(name)?.load(namesToInject)));
+        // a module's chunk brings the dialogs that it injects or draws
+        for (const name of ['tavrin.dialogs', ...names]) activateLazyModule($injector, name);
         return Object.fromEntries(
           namesToInject.map((name) => {
             const injected = $injector.get(name as '$q') as unknown;

@@ -1,7 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding';
-import template from '../../../templates/localization/tavrin-language-picker.html?raw';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import { languages } from '../../shared/constants/languages';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -28,7 +26,6 @@ function open({ isGuest = false, fails = false } = {}) {
       ToastService: { SUCCESS: 'success', ERROR: 'error', create: (options: object) => toasts.push(options) },
     },
   });
-  cacheTemplates(injector.get('$templateCache'), { '/templates/localization/tavrin-language-picker.html': template });
   const drawn = draw(injector, '<tavrin-language-picker></tavrin-language-picker>');
   const scope = drawn.element.find('button').scope() as any;
   return { ...drawn, scope, changes, selectLanguage, updateUserSettings, toasts };

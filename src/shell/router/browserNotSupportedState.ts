@@ -1,3 +1,4 @@
+import '/templates/AccessManagement/browser-not-supported.html';
 import { inject } from '../../framework/injectables';
 import { serviceSettings } from '../serviceSettings';
 

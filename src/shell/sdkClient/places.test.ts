@@ -15,7 +15,7 @@ test.each<ThreadName>(['shared worker', 'web worker', 'main thread'])('the SDK a
     isInLegacyBrowser: false,
     storage: { getItem: () => thread, setItem() {}, removeItem() {}, getKeys: () => [] },
     getUserId: () => null,
-    loadIntoPage: () => import('./mainThreadWorker/main'),
+    loadIntoPage: () => import('virtual:tavrin:folder:/src/shell/sdkClient/mainThreadWorker'),
     filterListEntries: () => [],
   });
   const answer = await store.isIndexedDBSupported().then(

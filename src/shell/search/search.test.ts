@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { sendEvent } from '../../framework/testing';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './breadcrumb.dialogs';
@@ -8,11 +7,6 @@ import './globalSearchDialog.dialogs';
 import './recentQueries.dialogs';
 import './resourceSearch.dialogs';
 import './resourceSearchResults.dialogs';
-
-const templates = import.meta.glob('/templates/shared/*search*.html', { eager: true, query: '?raw', import: 'default' }) as Record<
-  string,
-  string
->;
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 afterEach(() => {
@@ -77,7 +71,6 @@ function start(recent: string[] = []) {
     },
     ['tavrin.globalSearch'],
   );
-  cacheTemplates(kit.injector.get('$templateCache'), templates);
   const kept = () => userSettings$.getValue().recentGlobalSearchQueries.map(({ value }: any) => value);
   return { ...kit, ...calls, searches, kept, updateUserSettings, AuthenticationService, loadActivities };
 }

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { angular } from '../../framework/angular';
+import { type EarlyServices, registerEarlyServices } from '../../framework/earlyServices';
 import { applyBlocks } from '../../framework/runBlocks';
 import { type Pending, registerPending } from '../../framework/standIns';
+import { loadedTemplates } from '../../framework/templates';
 import { testInjector } from '../../framework/testing';
 import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
 
@@ -9,6 +11,8 @@ import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
 import.meta.glob(['/src/*/index.ts', '/src/*/start.ts', '!/src/{binding,ui}/index.ts'], { eager: true });
 const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
 for (const rows of Object.values(pending)) registerPending(rows as Pending);
+const early = import.meta.glob<EarlyServices>('/src/*/early.ts', { eager: true, import: 'default' });
+for (const rows of Object.values(early)) registerEarlyServices(rows);
 
 function* registrationsOf(moduleName: string): Generator<{ provider: string; method: string; name: string; made: any }> {
   const { requires, _invokeQueue } = angular.module(moduleName) as any;
@@ -69,6 +73,7 @@ test('states load nothing with services of the second part before it is there', 
 
 /** Drawn once another screen or a dialog is open: those wait for the second part. */
 const ofOtherScreens = [
+  'tavrinEmbedRenderer',
   'tavrinGenericAddActions',
   'tavrinListFilterToggle',
   'tavrinListUsersDialogToggle',
@@ -81,11 +86,7 @@ const ofOtherScreens = [
 test('what the first screen draws is there from the start', async () => {
   const elementsOf = () =>
     [...registrationsOf('kelbro')].filter(({ method }) => method === 'directive' || method === 'component').map(({ name }) => name);
-  const templates = import.meta.glob(['/templates/**/*.html', '!/templates/**/*.later.html', '!/templates/{lazy-modules,debug}/**'], {
-    eager: true,
-    query: '?raw',
-    import: 'default',
-  }) as Record<string, string>;
+  const templates = Object.fromEntries(loadedTemplates);
   const start = new Set(elementsOf());
   await Promise.all(Object.values(import.meta.glob('/src/**/later.ts')).map((load) => load()));
   const later = elementsOf().filter((name) => !start.has(name) && !ofOtherScreens.includes(name));

@@ -6,17 +6,17 @@ import type { RichTextLink } from '../contracts';
 
 interface Form {
   title: string;
-  template: string;
+  templateUrl: string;
   selectedText?: string;
   getResult: (link: RichTextLink) => RichTextLink;
 }
 
 /** Asks for an address, and for what it is called in the text. */
-const makeLinkDialog = ($injector: Injector, { title, template, selectedText, getResult }: Form) =>
+const makeLinkDialog = ($injector: Injector, { title, templateUrl, selectedText, getResult }: Form) =>
   $injector.get('TavrinUiDialogService').createDialog<RichTextLink>({
     title: $injector.get('$translate').instant(title),
     submitOnEnter: true,
-    templateUrl: `/lazy-modules/tavrin.dialogs/${template}`,
+    templateUrl,
     controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
       const linkName$ = ObservableValue<any>(selectedText);
       const linkUrl$ = ObservableValue('');
@@ -43,7 +43,7 @@ lazyModule('tavrin.dialogs')
         ({ selectedText } = {}) =>
           makeLinkDialog($injector, {
             title: 'RICH_TEXT_EDITOR.ADD_LINK.HEADING',
-            template: 'rich-text-add-link-dialog',
+            templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-add-link-dialog',
             selectedText,
             getResult: ({ linkName, linkUrl }) => ({ linkName: linkName || linkUrl, linkUrl }),
           }),
@@ -57,7 +57,7 @@ lazyModule('tavrin.dialogs')
         ({ selectedText } = {}) =>
           makeLinkDialog($injector, {
             title: 'RICH_TEXT_EDITOR.ADD_IMAGE.HEADING',
-            template: 'rich-text-add-image-dialog',
+            templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-add-image-dialog',
             selectedText,
             getResult: (link) => link,
           }),
@@ -70,7 +70,7 @@ lazyModule('tavrin.dialogs')
       ($injector) => () =>
         makeLinkDialog($injector, {
           title: 'RICH_TEXT_EDITOR.EMBED_EXTERNAL_LINK.HEADING',
-          template: 'rich-text-embed-external-link-dialog',
+          templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-embed-external-link-dialog',
           getResult: ({ linkUrl }) => ({ linkName: '', linkUrl }),
         }),
     ),

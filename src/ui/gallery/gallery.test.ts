@@ -4,7 +4,7 @@ import { draw, wait } from '../testing/kit';
 import '../dialogs';
 import '../shortcuts';
 import '../widgets';
-import './main';
+import 'virtual:tavrin:folder:/src/ui/gallery';
 
 const controls = 'button, input, a, [role=button], [role=checkbox], [role=switch], [role=slider], [role=tab], [role=textbox]';
 

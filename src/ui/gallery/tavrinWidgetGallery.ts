@@ -1,3 +1,6 @@
+import '/templates/debug/debug-index.html';
+import '/templates/debug/tavrin-ui-list.html';
+import '/templates/debug/tavrin-ui-dialog.html';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ChosenFile } from '../contracts';

@@ -1,4 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import '/templates/lazy-modules/tavrin.dialogs/entry-restriction-control.html';
+import '/templates/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog.html';
+import '/templates/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog.html';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyDialogKit } from '../testing/lazyDialogs';
@@ -6,10 +9,10 @@ import { lazyDialogKit } from '../testing/lazyDialogs';
 afterEach(() => document.body.replaceChildren());
 
 /** Draws a template of the collection for the values that its dialog gives it. */
-async function show(name: string, values: object) {
+async function show(templateUrl: string, values: object) {
   const kit = lazyDialogKit();
   const controller = inject(['$scope'], ($scope) => void Object.assign($scope, values));
-  kit.follow(kit.service.createDialog({ templateUrl: `/lazy-modules/tavrin.dialogs/${name}`, controller }).open());
+  kit.follow(kit.service.createDialog({ templateUrl, controller }).open());
   await kit.until(() => expect(kit.rows().length).toBeGreaterThan(0));
   return kit;
 }
@@ -20,7 +23,7 @@ test('webhooks can be deleted by who made them', async () => {
     { uuid: 'b', url: 'https://example.com/b', created_by: 2 },
   ]);
   const deleteWebhook = vi.fn();
-  const kit = await show('tavrin-list-webhooks-provider-dialog', {
+  const kit = await show('/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog', {
     webhooks$,
     webhooksUsersMap$: ObservableValue({ 1: { displayname: 'Ada' } }),
     getWebhookTitle: ({ uuid }: any) => `Webhook ${uuid}`,
@@ -36,7 +39,7 @@ test('webhooks can be deleted by who made them', async () => {
 
 test('the ways in which a notification comes are switched one by one', async () => {
   const triggerSettings$ = ObservableValue<Record<string, boolean>>({ toast: true });
-  const kit = await show('tavrin-notification-settings-trigger-dialog', {
+  const kit = await show('/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog', {
     types: ['toast', 'email'].map((id) => ({ id, translateId: id, descriptionTranslateId: `about ${id}` })),
     triggerSettings$,
     toggleType: (id: string) => triggerSettings$.setValue({ ...triggerSettings$.getValue(), [id]: !triggerSettings$.getValue()[id] }),
@@ -52,7 +55,7 @@ test('the ways in which a notification comes are switched one by one', async () 
 
 test('what of a list an access shows is told in words', async () => {
   const restrictionFilter$ = ObservableValue({ terms: 2 });
-  const kit = await show('entry-restriction-control', {
+  const kit = await show('/lazy-modules/tavrin.dialogs/entry-restriction-control', {
     restrictionFilter$,
     getRestrictionFilterDisplayString: (filter: any) => `${filter.terms} terms`,
     SelectFilterDialog: () => null,

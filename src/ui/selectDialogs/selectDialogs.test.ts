@@ -1,18 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../../binding';
-import { cacheTemplates } from '../../framework/templates';
 import '../dialogs';
-import '../lazyDialogs/declaration';
 import '../shortcuts';
 import { dialogKit } from '../testing/dialogs';
 import '../widgets';
 import './selectDialogs.dialogs';
-
-const templates = import.meta.glob('/templates/lazy-modules/tavrin.dialogs/tavrin-ui-*select-dialog.html', {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 const fruits = ['Plum', 'Apple', 'Joanna'].map((name, index) => ({ id: index + 1, name, group: 10 - index }));
 let kit: ReturnType<typeof dialogKit>;
@@ -20,7 +12,6 @@ let kit: ReturnType<typeof dialogKit>;
 beforeEach(() => {
   kit = dialogKit();
   kit.injector.loadNewModules(['tavrin.dialogs']);
-  cacheTemplates(kit.injector.get('$templateCache'), templates);
   return async () => {
     for (const { controller } of kit.service.openDialogContainers$.getValue())
       controller.cancelDialog(controller.allDialogs$.getValue()[0]);

@@ -46,8 +46,8 @@ test('shortcuts are found by their screen, their description and their keys; Esc
   };
   await found('next', ['Next card n', 'Next row r']);
   expect(kit.texts('.tavrin-highlight-match')).toEqual(['Next', 'Next']);
-  await found('boa', ['Next card n', 'Last column Shiftl']);
-  await found('shift l', ['Last column Shiftl']);
+  await found('boa', ['Next card n', 'Last column Shift l']);
+  await found('shift l', ['Last column Shift l']);
 
   // what the user has closed stays closed
   kit.type('');

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { lazyDialogKit } from '../testing/lazyDialogs';
-import './declaration';
 import * as changes from './tableChanges';
 import './tavrinUiTableEditorDialog';
 

@@ -1,13 +1,6 @@
 import '../../binding';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, nextFrame, testInjector } from '../../framework/testing';
 import '../../framework/styleSheets';
-
-const templates = import.meta.glob(['/templates/tavrinUi/*.html', '/templates/shared/controls/*.html'], {
-  eager: true,
-  query: '?raw',
-  import: 'default',
-}) as Record<string, string>;
 
 type Options = NonNullable<Parameters<typeof testInjector>[0]>;
 
@@ -28,7 +21,6 @@ export function kitInjector(provide: NonNullable<Options['provide']> = {}, more:
       ...provide,
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   return injector;
 }
 

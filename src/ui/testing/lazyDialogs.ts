@@ -1,9 +1,9 @@
 import { vi } from 'vitest';
 import '../dialogs';
-import '../lazyDialogs/declaration';
 import '../shortcuts';
 import '../widgets';
 import type { Injectables } from '../../framework/injectables';
+import { activateLazyModule } from '../../framework/modules';
 import { dialogKit } from './dialogs';
 
 /** As it is seen: what stands apart is separated by a space. */
@@ -13,7 +13,8 @@ const textOf = (element: HTMLElement) => element.innerText.replace(/\s+/g, ' ').
 /** The kit with the dialogs of the lazy collection that the test imports, and what one does in them. */
 export function lazyDialogKit(provide: Parameters<typeof dialogKit>[0] = {}, modules: string[] = []) {
   const kit = dialogKit(provide);
-  (kit.injector as any).loadNewModules([...modules, 'tavrin.dialogs']);
+  kit.injector.loadNewModules(modules);
+  activateLazyModule(kit.injector, 'tavrin.dialogs');
   const box = (): JQLite => kit.boxes().last();
 
   return {

@@ -1,14 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import { sortUsersByRole } from '../../shared/utils/roleSorting';
 import '../home/listBadge';
 import './listOfflineBadge';
 import './listUsersDialogToggle';
-
-const templates = import.meta.glob('/templates/lists/*.html', { eager: true, query: '?raw', import: 'default' }) as Record<string, string>;
 
 function makePage(provide: Record<string, any>) {
   const injector = testInjector({
@@ -19,7 +16,6 @@ function makePage(provide: Record<string, any>) {
       ...provide,
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates);
   injector.get('$animate').enabled(false);
   injector.get('$translate').instant = (id: string, values?: any) => (values ? `${id} ${values.users}` : id);
   return injector;

@@ -3,7 +3,6 @@ import '../../binding';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
 import { testInjector } from '../../framework/testing';
-import '../../ui/lazyDialogs/declaration';
 import './cloneListDialog.dialogs';
 import './createListDialog.dialogs';
 import './createWorkspaceDialog';

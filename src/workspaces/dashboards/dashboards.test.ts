@@ -1,13 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { draw } from '../../framework/testing';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import '../tavrinEmptyDashboard';
-import './declaration';
 import './createDashboardViewDialog';
-
-const templates = import.meta.glob('/templates/workspaces/tavrin-empty-dashboard.html', { eager: true, query: '?raw', import: 'default' });
 
 afterEach(() => document.body.replaceChildren());
 
@@ -26,7 +22,6 @@ test('a workspace without a dashboard offers to make one, and shows it', async (
     },
     ['tavrin.workspaces', 'tavrin.corvano.dialogs'],
   );
-  cacheTemplates(kit.injector.get('$templateCache'), templates as Record<string, string>);
   const workspace$ = ObservableValue({ id: 7 });
   const { element, digest } = draw(kit.injector, '<div><tavrin-empty-dashboard workspace="workspace$"></tavrin-empty-dashboard></div>', {
     workspace$,

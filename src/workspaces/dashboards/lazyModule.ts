@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
 /** Dialogs that only the project edition has. */
-export default { name: 'tavrin.corvano.dialogs', appTypes: ['corvano'], load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.corvano.dialogs', appTypes: ['corvano'] } satisfies LazyModule;

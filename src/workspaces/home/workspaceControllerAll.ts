@@ -1,3 +1,4 @@
+import '/templates/workspaces/workspacesAll.html';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';

@@ -1,8 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding';
-import template from '/templates/workspaces/tavrin-workspace-deprecated-lists.later.html?raw';
 import { ObservableValue } from '../../binding/observableValue';
-import { cacheTemplates } from '../../framework/templates';
 import { draw, testInjector } from '../../framework/testing';
 import './workspaceDeprecatedLists';
 
@@ -19,7 +17,6 @@ test.each([
       WorkspaceModelService: { getDeprecatedListsForWorkspace },
     },
   });
-  cacheTemplates(injector.get('$templateCache'), { '/templates/workspaces/tavrin-workspace-deprecated-lists.later.html': template });
   const page = draw(injector, '<div><tavrin-workspace-deprecated-lists workspace="workspace$"></tavrin-workspace-deprecated-lists></div>', {
     workspace$: ObservableValue({ id: 1 }),
   });

@@ -3,7 +3,6 @@ import '../../../binding';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, sendEvent, testInjector } from '../../../framework/testing';
 import type { Checklist } from '../../../shared/records';
-import './declaration';
 import { makeRows, moveItem } from './checklists';
 
 const makeChecklist = (uuid: string, items: string, values: Partial<Checklist> = {}): Checklist => ({
@@ -39,7 +38,7 @@ test('rows are known by their text, equal ones by their number, and ticked ones 
 let sent: { checklists: Checklist[]; answer: () => void; fail: () => void }[] = [];
 let injector: ReturnType<typeof testInjector>;
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/entries/details/content');
   injector = testInjector({
     modules: ['tavgular', 'kelbro.utils'],
     provide: {
@@ -55,7 +54,7 @@ beforeAll(async () => {
       tavrinLazyLoad: {},
     },
   });
-  (injector as any).loadNewModules(['tavrin.collection.entry.templates']);
+  (injector as any).loadNewModules(['tavrin.collection.entry']);
 });
 beforeEach(() => {
   sent = [];

@@ -41,7 +41,7 @@ export function moveItem(
 }
 
 /** Lists of items of one entry that can be ticked. */
-lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogChecklists', {
+lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogChecklists', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-checklists',
   controller: inject(
     ['$attrs', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],

@@ -5,7 +5,7 @@ import type { ListEntry } from '../../../shared/records';
 import { getPercentageOfItems } from './checklistProgress';
 
 /** How much of all checklists of an entry is ticked, as a text that stays current. */
-lazyModule('tavrin.collection.entry.templates').directive(
+lazyModule('tavrin.collection.entry').directive(
   'tavrinChecklistsBadge',
   inject(['$rootScope'], ($rootScope) => ({
     restrict: 'A',

@@ -4,7 +4,6 @@ import '../../../binding';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, testInjector } from '../../../framework/testing';
 import { ELEMENT_CATEGORIES, type ElementCategoryName } from '../../../shared/records';
-import './declaration';
 import type { EntryActions } from './entryActions';
 import { getTitleStyles } from './title';
 
@@ -31,7 +30,7 @@ const mayUpdate$ = ObservableValue(true);
 
 let injector: ReturnType<typeof testInjector>;
 beforeAll(async () => {
-  await import('./main');
+  await import('virtual:tavrin:folder:/src/entries/details/content');
   const model = (names: string[]) => Object.fromEntries(names.map((name) => [name, (payload?: unknown) => [name, payload]]));
   injector = testInjector({
     modules: ['tavgular', 'kelbro.utils'],
@@ -68,7 +67,7 @@ beforeAll(async () => {
       tavrinLazyLoad: { makeDialog: (_module: string, name: string) => async () => ({ open: ask(name) }) },
     },
   });
-  (injector as any).loadNewModules(['tavrin.collection.entry.templates']);
+  (injector as any).loadNewModules(['tavrin.collection.entry']);
 });
 beforeEach(() => {
   log = [];

@@ -5,7 +5,7 @@ import type { ListElement } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 
 /** The fields that the running edition does not lay out itself, each with its control. */
-lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogCustomElements', {
+lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomElements', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-custom-elements',
   controller: inject(
     ['$attrs', '$scope', 'FieldControls', 'TavrinStore', 'globals', 'tavgularComponentBindings'],

@@ -5,7 +5,7 @@ import type { List, ListElement } from '../../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
 
 /** The fields of an entry are reordered by dragging their names. */
-lazyModule('tavrin.collection.entry.templates').directive(
+lazyModule('tavrin.collection.entry').directive(
   'detailsViewDnd',
   inject(['TavrinStore'], (TavrinStore) => ({
     restrict: 'A',

@@ -33,7 +33,7 @@ declare module '../../../framework/injectables' {
   }
 }
 
-lazyModule('tavrin.collection.entry.templates').factory(
+lazyModule('tavrin.collection.entry').factory(
   'makeEntryActions',
   inject(
     [

@@ -24,7 +24,7 @@ declare module '../../../framework/injectables' {
   }
 }
 
-lazyModule('tavrin.collection.entry.templates').factory(
+lazyModule('tavrin.collection.entry').factory(
   'followEntryNeighbours',
   inject(['CollectionService', 'TavrinUrlService'], (CollectionService, TavrinUrlService) => (scope, list$, listEntry$) => {
     const indexOfListEntry$ = ObservableValue(-1);

@@ -22,7 +22,7 @@ declare module '../../../framework/injectables' {
 
 const wideCategories = new Set<string>(['Textfield', 'Files', 'References', 'Subentries', 'Dependencies'] satisfies ElementCategoryName[]);
 
-lazyModule('tavrin.collection.entry.templates')
+lazyModule('tavrin.collection.entry')
   .constant('ElementcategoryControlComponents', {
     Textfield: 'kelbro-ui-textfield',
     Date: 'kelbro-ui-date',

@@ -12,7 +12,7 @@ type Observable<Value> = ReadOnlyObservableValue<Value>;
 const scrollTopBreakpointForEntryTitle = 50;
 
 /** The bar over the details of an entry: where it stands in the list, and what can be done with it. */
-lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogHeader', {
+lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-header',
   controller: inject(
     [

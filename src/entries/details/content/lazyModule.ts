@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../../framework/lazyModules';
 
 /** Header, title and fields of an entry's details. */
-export default { name: 'tavrin.collection.entry.templates', load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.collection.entry', dependencies: ['tavrin.controls.values'] } satisfies LazyModule;

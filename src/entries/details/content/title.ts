@@ -27,7 +27,7 @@ export function getTitleStyles(text: string | null | undefined, textType: TextTy
 }
 
 /** The title of an entry, edited where it stands; formatted titles in a window of their own. */
-lazyModule('tavrin.collection.entry.templates').component('tavrinEntryDetailsDialogDisplayString', {
+lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplayString', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-display-string',
   controller: inject(
     [

@@ -7,7 +7,7 @@ import type { ListElement, ListEntry } from '../../../shared/records';
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
 /** A value as the entry's card shows it: for fields that cannot be edited here yet. */
-lazyModule('tavrin.collection.entry.templates').component('tavrinValueToCome', {
+lazyModule('tavrin.collection.entry').component('tavrinValueToCome', {
   // fetched, so that its row finds the section around it
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-value-to-come',
   controller: inject(

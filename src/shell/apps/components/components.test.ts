@@ -1,13 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
-import { cacheTemplates } from '../../../framework/templates';
 import { draw } from '../../../framework/testing';
 import { apps } from '../../../shared/editions';
 import { kitInjector } from '../../../ui/testing/kit';
 import '../../../ui/widgets/index';
 import './later';
-
-const templates = import.meta.glob('/templates/apps/*.html', { eager: true, query: '?raw', import: 'default' });
 
 test('what is shown opens in another edition by its own address', () => {
   const openInApp = vi.fn();
@@ -19,7 +16,6 @@ test('what is shown opens in another edition by its own address', () => {
     getOpenInAppOptions: ({ list, workspace }: any) => (list || workspace ? [apps.pemmo] : []),
   };
   const injector = kitInjector(provide, ['tavrin.apps']);
-  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
   const values = {
     entry$: ObservableValue<any>({ shortId: 'ent' }),
     list$: ObservableValue<any>({ shortId: 'lst' }),
@@ -72,7 +68,6 @@ test('an edition is removed only after what belongs to the user has gone to othe
     tavrinLazyLoad: { makeDialog: (_module: string, name: string) => dialog(name, async () => null) },
   };
   const injector = kitInjector(provide, ['tavrin.apps']);
-  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
   const page = draw(injector, '<tavrin-ui-list><tavrin-general-app-setting-section></tavrin-general-app-setting-section></tavrin-ui-list>');
   const rows = () => page.element.find('.tavrin-ui-list__row');
   expect(page.element.text()).toContain('1.2.3');

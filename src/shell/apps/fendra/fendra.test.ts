@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
-import { cacheTemplates } from '../../../framework/templates';
 import { draw, testInjector } from '../../../framework/testing';
 import { CODES } from '../../../shared/records';
 import { kitInjector } from '../../../ui/testing/kit';
@@ -10,8 +9,6 @@ import '../../../binding/index';
 import '../../../ui/dialogs/dialogToggle';
 import '../../../ui/widgets/index';
 import './index';
-
-const templates = import.meta.glob('/templates/apps/fendra/**/*.html', { eager: true, query: '?raw', import: 'default' });
 
 test('the general edition shows its own frame, and every view but the outline', () => {
   const flags: any = makeDefaultFlags();
@@ -81,7 +78,6 @@ function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
       tavrinLazyLoad: { makeDialog: () => () => {} },
     },
   });
-  cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
   const page = draw(injector, '<div><tavrin-fendra-navigation-sidebar></tavrin-fendra-navigation-sidebar></div>');
   return { ...page, injector, isNavigationDialogVisible$, isAuthenticated$, updateDockSettings };
 }
@@ -149,7 +145,6 @@ test('each row of the settings opens its page; help is there on phones', () => {
       tavrinLazyLoad: { makeDialog: (_module: string, name: string) => dialog(name) },
     };
     const injector = kitInjector(provide, ['tavrin.apps']);
-    cacheTemplates(injector.get('$templateCache'), templates as Record<string, string>);
     const tab = `initial-tab-id="'app-settings'" dialog-container-key="'key'"`;
     return draw(injector, `<tavrin-ui-list><tavrin-fendra-app-settings ${tab}></tavrin-fendra-app-settings></tavrin-ui-list>`);
   };

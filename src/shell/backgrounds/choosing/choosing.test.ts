@@ -3,7 +3,6 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { testInjector } from '../../../framework/testing';
 import type { Background } from '../../../shared/records';
 import '../../../binding';
-import '../../../ui/lazyDialogs/declaration';
 import './ownBackgrounds';
 import { getStandardBackgrounds } from './userThemeDialog.dialogs';
 

@@ -1,3 +1,3 @@
 import type { LazyModule } from '../../../framework/lazyModules';
 
-export default { name: 'tavrin.documentConverter', load: () => import('./main') } satisfies LazyModule;
+export default { name: 'tavrin.documentConverter' } satisfies LazyModule;

@@ -1,6 +1,6 @@
 import { toCanvas } from 'qrcode';
 import { inject } from '../../framework/injectables';
-import { declareLazyModule } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
 interface Options {
   canvas: HTMLCanvasElement;
@@ -18,7 +18,7 @@ declare module '../../framework/injectables' {
   }
 }
 
-declareLazyModule('tavrin.qrCode').factory(
+lazyModule('tavrin.qrCode').factory(
   'drawQrCode',
   inject([], () => ({ canvas, text, size, background, foreground }: Options) => {
     const color = { light: background, dark: foreground };

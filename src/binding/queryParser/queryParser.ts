@@ -1,5 +1,5 @@
 import { inject } from '../../framework/injectables';
-import { declareLazyModule } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { parseQuery } from './parseQuery';
 
 declare module '../../framework/injectables' {
@@ -9,7 +9,7 @@ declare module '../../framework/injectables' {
   }
 }
 
-declareLazyModule('tavrin.queryParser').factory(
+lazyModule('tavrin.queryParser').factory(
   'parseQuery',
   inject([], () => parseQuery),
 );

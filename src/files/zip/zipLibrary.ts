@@ -1,5 +1,5 @@
 import { unzipSync, zipSync } from 'fflate';
-import { declareLazyModule } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { ZipEntry, ZipFolder } from '../contracts';
 import type { ZipJob } from './zipWorker';
 import ZipWorker from './zipWorker?worker';
@@ -36,7 +36,7 @@ async function runInWorker<Result>(job: ZipJob, buffers: ArrayBufferLike[]): Pro
   }
 }
 
-declareLazyModule('tavrin.zip').constant('zipLibrary', {
+lazyModule('tavrin.zip').constant('zipLibrary', {
   zipSync: (folder) => zipSync(folder) as Bytes,
   zip: (folder) => runInWorker({ folder }, buffersOf(folder)),
   async unzip(archive, filter) {

@@ -1,6 +1,6 @@
 import { unparse } from 'papaparse';
 import { inject } from '../../framework/injectables';
-import { declareLazyModule } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { CsvOptions, CsvParseResult, CsvParser } from '../contracts';
 import CsvWorker from './csvWorker?worker';
 import { parseCsv } from './parseCsv';
@@ -25,7 +25,7 @@ async function parseInWorker(input: Blob | string, options: CsvOptions): Promise
   }
 }
 
-declareLazyModule('tavrin.csv').factory(
+lazyModule('tavrin.csv').factory(
   'csvParser',
   inject(
     [],

@@ -1,6 +1,6 @@
 import { groupBy } from 'lodash-es';
 import { inject } from '../../../framework/injectables';
-import { declareLazyModule } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { Activity } from '../../../shared/records';
 import type { ListPdfOptions } from '../../contracts';
@@ -16,7 +16,7 @@ declare module '../../../framework/injectables' {
 
 const columnWidths = { id: 20, text: 50, other: 35 };
 
-declareLazyModule('tavrin.list.export').factory(
+lazyModule('tavrin.list.export').factory(
   'makeListPdf',
   inject(
     ['$filter', '$http', '$injector', '$translate', 'ElementsTextTemplates', 'TavrinFileService', 'TavrinStore', 'TavrinUrlService'],

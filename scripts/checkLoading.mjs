@@ -1,0 +1,109 @@
+// Checks that everything is loaded: template keys have files, and what registers something is reached from the page's entry point.
+import { existsSync } from 'node:fs';
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import {
+  DIALOGS,
+  fileOfKey,
+  filesBelow,
+  filesOfLazyModule,
+  generalSheets,
+  importsOf,
+  isSource,
+  keysIn,
+  onlyNamesKeys,
+  read,
+  registers,
+  sheetOf,
+  templatesNamedBy,
+} from './loadGraph.mjs';
+
+const lineOf = (text, index) => text.slice(0, index).split('\n').length;
+
+/** The keys that stand in a `pending.ts`: screens that are not built, and templates that no screen uses yet. */
+const pendingKeys = (root) =>
+  filesBelow(join(root, 'src'))
+    .filter((file) => basename(file) === 'pending.ts')
+    .flatMap((file) => keysIn(read(file)).map(({ key }) => key));
+
+/** The template keys of one file that lead nowhere. The build fails for these too. */
+export function findKeyFaults(root, file, text) {
+  return keysIn(text).flatMap(({ key, index, isComputed }) => {
+    const place = `${relative(root, file)}:${lineOf(text, index)}`;
+    if (isComputed) return onlyNamesKeys(file) ? [] : `${place}: write the template key "${key}…" out in full, so that the build finds it.`;
+    const template = fileOfKey(root, key);
+    if (existsSync(template) || pendingKeys(root).includes(key)) return [];
+    return `${place}: the template "${key}" has no file ${relative(root, template)}.`;
+  });
+}
+
+function globToRegExp(pattern) {
+  const signs = { '**/': '(?:.*/)?', '**': '.*', '*': '[^/]*', '{': '(?:', '}': ')', ',': '|' };
+  return new RegExp(`^${pattern.replace(/\*\*\/?|[*{},.+?^$()|[\]\\]/g, (sign) => signs[sign] ?? `\\${sign}`)}$`);
+}
+
+/** The files that the calls of `import.meta.glob` in a text find among `files`. */
+function globbedBy(root, file, text, files) {
+  const toRegExp = (pattern) => globToRegExp(pattern.startsWith('/') ? join(root, pattern) : resolve(dirname(file), pattern));
+  return [...text.matchAll(/import\.meta\.glob(?:<.*?>)?\(\s*(\[[^\]]*\]|'[^']*')/g)].flatMap(([, list]) => {
+    const patterns = [...list.matchAll(/'([^']+)'/g)].map(([, pattern]) => pattern);
+    const wanted = patterns.filter((pattern) => !pattern.startsWith('!')).map(toRegExp);
+    const unwanted = patterns.filter((pattern) => pattern.startsWith('!')).map((pattern) => toRegExp(pattern.slice(1)));
+    return files.filter((other) => wanted.some((one) => one.test(other)) && !unwanted.some((one) => one.test(other)));
+  });
+}
+
+/** Every file that the page can load, found as the build finds it. */
+function reachedFiles(root, files) {
+  const reached = new Set([join(root, 'src/main.ts'), ...generalSheets(root), ...files.filter((file) => file.endsWith('.dialogs.ts'))]);
+  for (const file of reached) {
+    if (!/\.(ts|html)$/.test(file)) continue;
+    const text = read(file);
+    const brought = file.endsWith('.html')
+      ? [sheetOf(root, file)]
+      : [...importsOf(root, file, text), ...globbedBy(root, file, text, files)];
+    if (basename(file) === 'lazyModule.ts') brought.push(...filesOfLazyModule(root, file));
+    for (const other of [...brought, ...templatesNamedBy(root, file, text)]) if (other) reached.add(other);
+  }
+  return reached;
+}
+
+/** The name of the lazy module in whose folder a file lies. */
+function lazyModuleAround(root, folder) {
+  const glue = join(folder, 'lazyModule.ts');
+  if (existsSync(glue)) return read(glue).match(/\bname: '([^']+)'/)?.[1];
+  return folder === resolve(root) ? undefined : lazyModuleAround(root, dirname(folder));
+}
+
+/** A registration on another module than the one that loads the file has no effect, and AngularJS says nothing. */
+function findModuleFaults(root, file, text) {
+  const around = file.endsWith('.dialogs.ts') ? DIALOGS : lazyModuleAround(root, dirname(file));
+  return [...text.matchAll(/(?<![.\w])(module|lazyModule)\(\s*'([^']+)'/g)].flatMap(({ 1: call, 2: name, index }) => {
+    const place = `${relative(root, file)}:${lineOf(text, index)}`;
+    if (!around) return call === 'module' ? [] : `${place}: "${name}" needs a lazyModule.ts in this folder, or the ending .dialogs.ts.`;
+    return call === 'lazyModule' && name === around
+      ? []
+      : `${place}: this file loads with "${around}": register on lazyModule('${around}').`;
+  });
+}
+
+export function findLoadingFaults(root) {
+  const files = [...filesBelow(join(root, 'src')).filter(isSource), ...filesBelow(join(root, 'templates'))];
+  const reached = reachedFiles(root, files);
+  const waiting = new Set(pendingKeys(root).map((key) => fileOfKey(root, key)));
+  const hasTemplate = (sheet) => existsSync(sheet.replace(/css$/, 'html'));
+  return files.flatMap((file) => {
+    const name = relative(root, file);
+    // the sheets of views that are not built yet wait in the folders of their modules
+    if (file.endsWith('.css')) {
+      const isLost = !reached.has(file) && !hasTemplate(file) && file.includes(`/${DIALOGS}/`);
+      return isLost ? `${name}: nothing loads this style sheet. Name it as its template, or import it.` : [];
+    }
+    const text = read(file);
+    const faults = findKeyFaults(root, file, text);
+    if (file.endsWith('.ts')) faults.push(...findModuleFaults(root, file, text));
+    if (reached.has(file) || waiting.has(file)) return faults;
+    if (file.endsWith('.html')) faults.push(`${name}: nothing loads this template. Name its key, or import it where its controller is.`);
+    else if (registers(text)) faults.push(`${name}: nothing loads this file. Its folder needs a lazyModule.ts (or later.ts, or index.ts).`);
+    return faults;
+  });
+}

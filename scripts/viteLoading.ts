@@ -1,0 +1,100 @@
+import { readFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { Plugin } from 'vite';
+import { findKeyFaults } from './checkLoading.mjs';
+import {
+  dialogFiles,
+  filesOfLazyModule,
+  generalSheets,
+  keyOfFile,
+  resolveImport,
+  sheetOf,
+  templatesNamedBy,
+  withNeededDialogs,
+  withoutComments,
+} from './loadGraph.mjs';
+
+/** A generated module is `PREFIX + kind + ':' + subject + '.js'`; the bundler names its chunk after the end of that. */
+const PREFIX = '\0tavrin:';
+const VIRTUAL = 'virtual:tavrin:';
+
+/** Comments go, and the indentation between tags, which is drawn as one space whatever its length. */
+const shorten = (markup: string) => markup.replace(/<!--[\s\S]*?-->/g, '').replace(/\s*\n\s*/g, '\n');
+
+const quote = JSON.stringify;
+const importAll = (files: string[]) => files.map((file) => `import ${quote(file)};\n`).join('');
+
+/**
+ * Generates the loading code: a file that names a template key imports that template and its style sheet, a `lazyModule.ts` gets
+ * the function that loads its folder, and "tavrin.dialogs" is split into one chunk per area.
+ */
+export function loading(root: string): Plugin {
+  /** A screen's sheet may override the kit, so the kit is imported before it. */
+  const importAfterKit = (files: string[]) =>
+    importAll(files.some((file) => file.endsWith('.css')) ? [join(root, 'src/framework/styleSheets.ts'), ...files] : files);
+
+  const generators: Record<string, (subject: string) => string> = {
+    template(path) {
+      const file = join(root, `${path}.html`);
+      const markup = shorten(readFileSync(file, 'utf8'));
+      const sheet = sheetOf(root, file);
+      return `${importAfterKit([...(sheet ? [sheet] : []), ...templatesNamedBy(root, file, markup)])}
+        import { registerTemplate } from ${quote(join(root, 'src/framework/templates.ts'))};
+        registerTemplate(${quote(keyOfFile(root, file))}, ${quote(markup)});`;
+    },
+    generalSheets: () => importAll(generalSheets(root)),
+    folder: (path) => importAfterKit(withNeededDialogs(root, filesOfLazyModule(root, join(root, path, 'lazyModule.ts')))),
+    dialogs() {
+      const files = dialogFiles(root);
+      const rows = [...new Set(files.map(({ area }) => area))].map((area) => {
+        const names = files.filter((file) => file.area === area).flatMap((file) => file.names);
+        return `{ names: ${quote(names)}, load: () => import(${quote(`${VIRTUAL}dialogsOf:/${area}-dialogs`)}) }`;
+      });
+      return `export default [${rows.join(',\n')}];`;
+    },
+    dialogsOf(subject) {
+      const dialogs = dialogFiles(root);
+      const own = dialogs.filter(({ area }) => `/${area}-dialogs` === subject).map(({ file }) => file);
+      return importAll(withNeededDialogs(root, own, dialogs));
+    },
+  };
+
+  return {
+    name: 'tavrin-loading',
+    enforce: 'pre',
+    applyToEnvironment: (environment) => environment.config.consumer === 'client',
+    resolveId(source, importer) {
+      if (source.startsWith(VIRTUAL)) return `${PREFIX}${source.slice(VIRTUAL.length)}.js`;
+      if (!importer || !source.endsWith('.html')) return null;
+      const file = source.startsWith(root) ? source : resolveImport(root, importer, source);
+      return file?.startsWith(join(root, 'templates/'))
+        ? `${PREFIX}template:${join('/', file.slice(root.length, -'.html'.length))}.js`
+        : null;
+    },
+    load(id) {
+      if (!id.startsWith(PREFIX)) return null;
+      const [kind, subject] = id.slice(PREFIX.length, -'.js'.length).split(':');
+      return generators[kind](subject);
+    },
+    transform(code, id) {
+      if (!id.startsWith(join(root, 'src/')) || !id.endsWith('.ts') || id.endsWith('.test.ts')) return null;
+      if (basename(id) === 'lazyModule.ts') {
+        const files = `${VIRTUAL}folder:${join('/', dirname(id).slice(root.length))}`;
+        return { code: `${code}\nexport const loadFolder = () => import(${quote(files)});`, map: null };
+      }
+      const text = withoutComments(code);
+      const faults = findKeyFaults(root, id, text);
+      if (faults.length > 0) this.error(faults.join('\n'));
+      const templates = templatesNamedBy(root, id, text);
+      // at the end, so that the lines of the file stay where they are
+      return templates.length > 0 ? { code: `${code}\n${importAll(templates)}`, map: null } : null;
+    },
+    // the development server does not know which files the generated modules were made from
+    hotUpdate({ file }) {
+      if (!file.startsWith(join(root, 'src/')) && !file.startsWith(join(root, 'templates/'))) return;
+      const { moduleGraph, hot } = this.environment;
+      for (const [id, module] of moduleGraph.idToModuleMap) if (id.startsWith(PREFIX)) moduleGraph.invalidateModule(module);
+      if (file.endsWith('.html')) hot.send({ type: 'full-reload' });
+    },
+  };
+}

@@ -1,3 +1,0 @@
-import { declareLazyModule } from '../../framework/modules';
-
-declareLazyModule('tavrin.controls.dateTimePicker');

@@ -1,0 +1,87 @@
+import { type Injectables, type Injector, inject } from './injectables';
+import { module } from './modules';
+import { onSecondPart, secondPart } from './secondPart';
+
+/**
+ * The rows of an area's `early.ts`: services that the first screen injects, and whose code comes with the second part. A row
+ * gives the answers until then. When the real service has arrived, everybody who holds the early one talks to the real one:
+ *
+ * | member                 | before the second part            | when it arrives                                        |
+ * | ---------------------- | --------------------------------- | ------------------------------------------------------ |
+ * | in the row             | the row's value                   | the real member; an observable (`…$`) follows the real |
+ * | `init`                 | nothing                           | is called                                              |
+ * | `on…(callback)`        | nothing                           | subscribes; `on…Change(d)` also calls back once        |
+ * | any other              | loads the second part: a promise  | is called                                              |
+ */
+export type EarlyServices = { [Name in keyof Injectables]?: ($injector: Injector) => Partial<Injectables[Name]> };
+
+type Members = Record<string | symbol, unknown>;
+type Method = (...values: unknown[]) => unknown;
+interface Observable {
+  getValue(): unknown;
+  setValue(value: unknown): unknown;
+  onChange(callback: () => void): unknown;
+}
+
+/** Forwards to `answers` until `connect` is called, and to the real service from then on. */
+export function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unknown>) {
+  let real: Members | undefined;
+  const waiting = new Set<() => void>();
+  const call = (key: string, values: unknown[]) => (real![key] as Method)(...values);
+
+  function subscribe(key: string, values: unknown[]) {
+    let unsubscribe: unknown = () => waiting.delete(start);
+    function start() {
+      unsubscribe = call(key, values);
+      // the real service may know more than the early answers said
+      if (/Changed?$/.test(key)) (values.at(-1) as Method)();
+    }
+    waiting.add(start);
+    return () => (unsubscribe as Method)();
+  }
+
+  function callEarly(key: string, values: unknown[]) {
+    if (key in answers) return (answers[key] as Method)(...values);
+    if (key === 'init') return void waiting.add(() => call(key, values));
+    if (/^on[A-Z]/.test(key)) return subscribe(key, values);
+    return waitForReal().then(() => call(key, values));
+  }
+
+  const service = new Proxy(answers, {
+    get(_, key) {
+      if (real) return real[key];
+      // promises and AngularJS ask every value for these
+      if (typeof key === 'symbol' || key === 'then' || key.startsWith('$$')) return undefined;
+      if (key in answers && (key.endsWith('$') || typeof answers[key] !== 'function')) return answers[key];
+      // callers keep methods, so each call decides anew
+      return (...values: unknown[]) => (real ? call(key, values) : callEarly(key, values));
+    },
+  });
+
+  function connect(arrived: Members) {
+    real = arrived;
+    for (const key of Object.keys(answers).filter((name) => name.endsWith('$'))) {
+      const source = arrived[key] as Observable;
+      const follow = () => (answers[key] as Observable).setValue(source.getValue());
+      source.onChange(follow);
+      follow();
+    }
+    for (const start of waiting) start();
+    waiting.clear();
+  }
+
+  return { service, connect };
+}
+
+/** Registers the rows. Whoever injects such a service after the second part has arrived gets the real one itself. */
+export function registerEarlyServices(rows: EarlyServices) {
+  for (const [name, makeAnswers] of Object.entries(rows) as [keyof Injectables, ($injector: Injector) => Members][]) {
+    const make = inject(['$injector'], ($injector) => {
+      const { service, connect } = makeEarlyService(makeAnswers($injector), () => $injector.get('$q').when(secondPart($injector)));
+      // the injector has cached the early service under the name, so the real one is made from its provider
+      onSecondPart(`${name}Provider`, (provider) => connect($injector.invoke(provider.$get)));
+      return service;
+    });
+    module('tavrin.pending').factory(name, make);
+  }
+}

@@ -1,4 +1,0 @@
-import converter from 'mammoth';
-import { declareLazyModule } from '../../../framework/modules';
-
-declareLazyModule('tavrin.documentConverter').constant('documentConverter', converter);

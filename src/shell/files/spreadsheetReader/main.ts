@@ -1,4 +1,0 @@
-import * as reader from '@e965/xlsx';
-import { declareLazyModule } from '../../../framework/modules';
-
-declareLazyModule('tavrin.spreadsheetReader').constant('spreadsheetReader', reader);

@@ -1,0 +1,4 @@
+import * as reader from '@e965/xlsx';
+import { lazyModule } from '../../../framework/modules';
+
+lazyModule('tavrin.spreadsheetReader').constant('spreadsheetReader', reader);

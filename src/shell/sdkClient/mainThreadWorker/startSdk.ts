@@ -1,0 +1,2 @@
+// it serves the window that it runs in
+import '../../../sdk/mainThread';
