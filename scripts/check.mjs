@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
+import { findTemplateFaults, findUntypedBindings } from './checkTemplates.mjs';
 
 /** Given to controllers and getters as locals, or made by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
@@ -121,6 +122,11 @@ export function findFaults(root) {
       }
     }
   }
+
+  const styleSheets = ['templates', 'styles']
+    .flatMap((folder) => [...filesOf(join(root, folder), ['.css'])])
+    .map((path) => ({ path, text: withoutComments(readFileSync(path, 'utf8')) }));
+  faults.push(...findTemplateFaults({ sources, templates, styleSheets, at }), ...findUntypedBindings({ root, sources, at }));
   return faults;
 }
 

@@ -111,7 +111,7 @@ module('tavrin.collection').controller(
         $transition$.promise.then(() => isListActivitiesDialogOpen$.setValue(true)).catch(() => {});
       }
 
-      Object.assign(members, {
+      Object.assign($scope, {
         isOnMobile,
         isOnMobilePhone,
         list$,

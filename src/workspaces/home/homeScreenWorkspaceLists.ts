@@ -1,8 +1,13 @@
 import { uniqueId } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import type { WorkspaceOrSharedLists } from '../contracts';
+
+interface Bindings {
+  workspace$: ReadOnlyObservableValue<WorkspaceOrSharedLists | undefined>;
+}
 
 /** Stands behind the lists of a workspace and makes another one. */
 interface CreateListItem {
@@ -15,7 +20,7 @@ module('tavrin.workspaces').component('tavrinHomeScreenWorkspaceLists', {
   controller: inject(
     ['$attrs', '$scope', 'appConfig', 'tavgularComponentBindings'],
     ($attrs, $scope, appConfig, tavgularComponentBindings) => {
-      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const { workspace$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '$' });
       const createListItem: CreateListItem = { id: uniqueId('new-list-button-'), isCreateListButton: true };
 
       Object.assign($scope, {

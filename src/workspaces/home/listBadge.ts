@@ -1,6 +1,13 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
+import type { WorkspaceOrSharedLists } from '../contracts';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  workspace$: ReadOnlyObservableValue<WorkspaceOrSharedLists | undefined>;
+}
 
 /** The tile of a list: on the home screen, and in texts that link to it. */
 module('kelbro.list').component('tavrinListBadge', {
@@ -28,7 +35,7 @@ module('kelbro.list').component('tavrinListBadge', {
       TavrinNewListsService,
       TavrinUrlService,
     ) => {
-      const { list$, workspace$ } = tavgularComponentBindings($scope, $attrs, { list$: '$', workspace$: '$' });
+      const { list$, workspace$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { list$: '$', workspace$: '$' });
       if (!list$.getValue()) {
         console.error('tavrinListBadge: list is required. Got', list$.getValue());
         return;

@@ -1,7 +1,12 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { List } from '../../shared/records';
+import type { List, Workspace } from '../../shared/records';
 import { findLists } from './findLists';
+
+interface Bindings {
+  workspace$: ReadOnlyObservableValue<Workspace>;
+}
 
 /** The archived lists of a workspace: they can be brought back or deleted for good. */
 module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
@@ -31,7 +36,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
       ToastService,
       WorkspaceModelService,
     ) => {
-      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const { workspace$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '$' });
       const query$ = ObservableValue<string>('');
       const deprecatedLists$ = ObservableValue<readonly List[]>([]);
       const initialLoadInProgress$ = ObservableValue<boolean>(true);

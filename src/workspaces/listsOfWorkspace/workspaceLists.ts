@@ -1,7 +1,13 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, WorkspaceWithLists } from '../../shared/records';
 import { findLists } from './findLists';
+
+interface Bindings {
+  workspace$: ReadOnlyObservableValue<WorkspaceWithLists | undefined>;
+  selectedListId$: ReadOnlyObservableValue<number | undefined>;
+}
 
 /** The lists of a workspace, to open one. */
 module('tavrin.workspaces').component('tavrinWorkspaceLists', {
@@ -9,7 +15,10 @@ module('tavrin.workspaces').component('tavrinWorkspaceLists', {
   controller: inject(
     ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings', 'TavrinUrlService'],
     ($attrs, $scope, ObservableValue, tavgularComponentBindings, TavrinUrlService) => {
-      const { workspace$, selectedListId$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$', selectedListId$: '$' });
+      const { workspace$, selectedListId$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        workspace$: '$',
+        selectedListId$: '$',
+      });
       const query$ = ObservableValue<string>('');
       Object.assign($scope, {
         query$,

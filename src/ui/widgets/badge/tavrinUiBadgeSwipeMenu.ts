@@ -1,6 +1,12 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
-import type { ListEntry } from '../../../shared/records';
+import type { List, ListEntry } from '../../../shared/records';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  listEntry$: ReadOnlyObservableValue<ListEntry>;
+}
 
 /** Behind an entry's card: move it, tag it, archive it. */
 module('tavrin.ui').directive(
@@ -13,7 +19,7 @@ module('tavrin.ui').directive(
       ...(tavrinIsOnMobile && {
         templateUrl: '/templates/tavrinUi/tavrin-ui-badge-swipe-menu',
         controller: inject(['$attrs', '$scope'], ($attrs, $scope) => {
-          const { list$, listEntry$ } = tavgularBindings($scope, $attrs, { list$: '$', listEntry$: '$' });
+          const { list$, listEntry$ } = tavgularBindings<Bindings>($scope, $attrs, { list$: '$', listEntry$: '$' });
           Object.assign($scope, {
             list$,
             listEntry$,

@@ -1,8 +1,22 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
-import type { ObservableValue as Observable } from '../../../binding/contracts';
+import type { ObservableValue as Observable, ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { InputOwner } from '../inputs/tavrinUiInput';
+
+type Handler = (locals?: object) => unknown;
+
+interface Bindings {
+  onChange: Handler;
+  onFocus: Handler;
+  onBlur: Handler;
+  onEnter?: Handler;
+  onEnterDesktop?: Handler;
+  onEsc?: Handler;
+  model$?: ObservableValue<string>;
+  initialValue?: string;
+  storageKey?: string;
+}
 
 /** A field that grows with its text: an editable block whose value is its plain text. */
 module('tavrin.ui.forms').directive(
@@ -36,7 +50,7 @@ module('tavrin.ui.forms').directive(
       require: '?^^tavrinUiListRowInput',
       template: '<div class="tavrin-ui-dynamic-input" contenteditable="true" role="textbox" aria-multiline="true" dir="auto"></div>',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, owner: InputOwner | null) {
-        const bindings = tavgularComponentBindings(scope, attributes, {
+        const bindings = tavgularComponentBindings<Bindings>(scope, attributes, {
           onChange: '&',
           onFocus: '&',
           onBlur: '&',

@@ -1,6 +1,13 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { makeSnippets } from './snippets';
+
+interface Bindings {
+  textBefore$: ReadOnlyObservableValue<string | null | undefined>;
+  textAfter$: ReadOnlyObservableValue<string | null | undefined>;
+  shorten$: ReadOnlyObservableValue<boolean>;
+}
 
 /** What has been added to a text and what has been taken out of it. */
 module('tavrin.ui').component('tavrinUiTextDiff', {
@@ -13,7 +20,7 @@ module('tavrin.ui').component('tavrinUiTextDiff', {
     }"
   ></span>`,
   controller: inject(['$attrs', '$q', '$scope', 'tavgularComponentBindings'], ($attrs, $q, $scope, tavgularComponentBindings) => {
-    const { textBefore$, textAfter$, shorten$ } = tavgularComponentBindings($scope, $attrs, {
+    const { textBefore$, textAfter$, shorten$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
       textBefore$: '$',
       textAfter$: '$',
       shorten$: '!$',

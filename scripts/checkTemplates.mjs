@@ -1,0 +1,176 @@
+// Compares templates with the code behind them: elements and attributes must be registered, and names must be on the scope.
+// A template can declare what the check cannot know, in a comment: `<!-- not built yet: tavrin-x -->`, `<!-- scope: a, b$ -->`.
+import { existsSync, readFileSync } from 'node:fs';
+import { basename, dirname, join, relative } from 'node:path';
+import { Parser } from 'htmlparser2';
+import { indexSources, toCamelCase } from './sourceIndex.mjs';
+
+const HTML_ATTRIBUTE =
+  /^(aria-.*|data-.*|class|id|style|title|role|tabindex|hidden|inert|lang|dir|draggable|spellcheck|contenteditable|autofocus|name|href|target|rel|download|accept-charset|http-equiv|(stroke|fill|stop|clip|font|text|marker|dominant|vector|pointer|shape)-.*)$/;
+const LIBRARY_ATTRIBUTE =
+  /^(ng-(attr|on|prop)-.+|ng-(if|show|hide|repeat(-start|-end)?|switch(-when|-default)?|class(-odd|-even)?|style|bind(-html|-template)?|model(-options)?|init|include|transclude|controller|form|ref|cloak|non-bindable|src|srcset|href|options|value|disabled|checked|readonly|required|selected|open|pattern|m(in|ax)(length)?|step|trim|list|(true|false)-value|change|submit|(dbl)?click|focus|blur|copy|cut|paste|key(up|down|press)|mouse(up|down|over|out|move|enter|leave))|translate(-(values?|attr|default|compile|cloak|sanitize-strategy)(-.+)?)?|ui-(view|state(-.+)?|sref(-opts|-active|-active-eq)?))$/;
+const LIBRARY_ELEMENT = /^(ng-(transclude|include|switch|form)|ui-view)$/;
+/** Attributes of the libraries that hold text. */
+const LIBRARY_TEXT =
+  /^(ng-(attr-.+|switch-when|transclude|controller|form|ref|src|srcset|href|pattern|bind-template|options)|translate(-(default|sanitize-strategy|(value|attr)-.+))?|ui-(view|sref.*))$/;
+/** On every scope, or keywords of expressions. AngularJS's own names start with `$` and are not checked. */
+const EVERYWHERE = new Set(
+  'true false null undefined this index$ first$ last$ middle$ isOnMobile isOnMobilePhone isOnTablet isInsideElectron ecMapReady$ appConfig'.split(
+    ' ',
+  ),
+);
+const REPEAT = /^\s*([\w$]+|\(.*?\))\s+(?:in|of)\s+(.*?)(?:\s+as\s+([\w$]+))?(?:\s+track\s+by\s+(.*))?\s*$/s;
+
+/** The names that an expression reads from the scope: not members, keys, filters or the contents of strings. */
+export function rootNames(expression) {
+  const code = expression.replace(/'(?:\\.|[^'\\])*'|"(?:\\.|[^"\\])*"/g, '0');
+  return [...code.matchAll(/(?<![\w$])[a-zA-Z_][\w$]*/g)].flatMap(({ 0: name, index }) => {
+    const before = code.slice(0, index).trimEnd();
+    const isKey = /[{,]$/.test(before) && /^\s*:/.test(code.slice(index + name.length));
+    return isKey || /(\.|(?<!\|)\|)$/.test(before) ? [] : name;
+  });
+}
+
+/** The tree of a template's elements, each with its attributes and the texts directly in it. */
+function parseTemplate(html) {
+  const root = { tag: '', attributes: [], texts: [], children: [] };
+  const open = [root];
+  const parser = new Parser({
+    onopentagname(tag) {
+      const element = { tag, index: parser.startIndex, attributes: [], texts: [], children: [] };
+      open.at(-1).children.push(element);
+      open.push(element);
+    },
+    onattribute: (name, value) => open.at(-1).attributes.push({ name, value, index: parser.startIndex }),
+    ontext: (value) => open.at(-1).texts.push({ value, index: parser.startIndex }),
+    onclosetag: () => open.pop(),
+  });
+  parser.end(html);
+  return root;
+}
+
+const declaredIn = (html, label) =>
+  [...html.matchAll(new RegExp(`<!--\\s*${label}:(.*?)-->`, 'gs'))].flatMap(([, list]) => list.match(/[\w$-]+/g) ?? []);
+
+/** The faults of one template as `[index, message]`. `isOnScope` says whether the template's controller provides a name. */
+function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, stateNames }) {
+  const faults = [];
+  const notBuilt = declaredIn(html, 'not built yet');
+  for (const name of notBuilt.filter((candidate) => directives.has(toCamelCase(candidate)))) {
+    faults.push([html.indexOf(name), `"${name}" is built now: take it out of the "not built yet" comment.`]);
+  }
+
+  /** `around`: the directives of the enclosing elements. `locals`: the names that those elements define. */
+  function visit({ tag, index, attributes, texts, children }, around, outerLocals) {
+    const own = [tag, ...attributes.map(({ name }) => name)].flatMap((name) => directives.get(toCamelCase(name)) ?? []);
+    const isCustom = tag.includes('-') && !LIBRARY_ELEMENT.test(tag);
+    const isSlot = slots.has(toCamelCase(tag));
+    const isUnknown = isCustom && !isSlot && !directives.has(toCamelCase(tag)) && !styles.has(tag);
+    const waits = [tag, ...attributes.map(({ name }) => name)].some((name) => notBuilt.includes(name));
+    if (isUnknown && !notBuilt.includes(tag)) {
+      faults.push([index, `no component is registered for <${tag}>. If it is still to come, say so: <!-- not built yet: ${tag} -->`]);
+    }
+
+    const locals = new Set(outerLocals);
+    const expressions = [];
+    const addInterpolations = ({ value, index: at }) => {
+      for (const [, code] of value.matchAll(/\{\{(.*?)\}\}/gs)) expressions.push({ code, at, readers: [] });
+    };
+    texts.forEach(addInterpolations);
+
+    for (const attribute of attributes) {
+      const { name, value, index: at } = attribute;
+      const key = toCamelCase(name);
+      const isLibrary = LIBRARY_ATTRIBUTE.test(name);
+      // a component reads the attributes of its slots
+      const readers = [...own, ...(isSlot ? around : [])].filter(
+        ({ words, bindings }) => bindings.has(key) || words.has(key) || words.has(`${key}$`) || words.has(name),
+      );
+      const isNative = HTML_ATTRIBUTE.test(name) || !(isCustom || name.includes('-'));
+      if (
+        !(
+          isLibrary ||
+          isNative ||
+          directives.has(key) ||
+          readers.length > 0 ||
+          styles.has(`[${name}`) ||
+          isMarker(name) ||
+          isUnknown ||
+          waits
+        )
+      ) {
+        faults.push([at, `nothing reads the attribute "${name}" of <${tag}>.`]);
+      }
+      const state = name === 'ui-sref' && value.match(/^\w[\w.-]*/)?.[0];
+      if (state && !stateNames.has(state)) faults.push([at, `"${state}" is not a state.`]);
+
+      const repeat = /repeat|^tav-for/.test(name) && value.match(REPEAT);
+      const instruction = own.map(({ bindings }) => bindings.get(key)).find(Boolean);
+      if (value.includes('{{')) addInterpolations(attribute);
+      else if (repeat) {
+        for (const local of `${repeat[1]} ${repeat[3] ?? ''}`.match(/[\w$]+/g)) locals.add(local).add(local.replace(/\$$/, ''));
+        expressions.push({ code: repeat[2], at, readers: [] });
+      } else if (
+        isLibrary
+          ? !LIBRARY_TEXT.test(name)
+          : instruction
+            ? instruction.isExpression
+            : !isNative && (name.startsWith('tav-') || /\w[$(]/.test(value))
+      ) {
+        for (const [, local] of value.matchAll(/(?:^|;)\s*([\w$]+)\s*=(?!=)/g)) locals.add(local);
+        // a directive may evaluate its attribute with locals of its own
+        if (isLibrary || !(waits || isUnknown))
+          expressions.push({ code: value, at, readers: isLibrary ? [] : [...readers, ...(directives.get(key) ?? [])] });
+      }
+    }
+
+    const providers = [...around, ...own];
+    for (const { code, at, readers } of expressions) {
+      for (const name of rootNames(code)) {
+        const isLocal = locals.has(name) || readers.some(({ locals: given }) => given.has(name));
+        if (EVERYWHERE.has(name) || isLocal || isOnScope(name) || providers.some(({ lends }) => lends(name))) continue;
+        faults.push([at, `"${name}" is not on the scope. If an outer scope has it, say so: <!-- scope: ${name} -->`]);
+      }
+    }
+    for (const child of children) visit(child, providers, locals);
+  }
+
+  visit(parseTemplate(html), [], declaredIn(html, 'scope'));
+  return faults;
+}
+
+/** Every fault of the template files and of the inline templates. All three lists hold `{ path, text }`. */
+export function findTemplateFaults({ sources, templates, styleSheets, at }) {
+  const index = indexSources(sources);
+  const stateFile = sources.find(({ path }) => basename(path) === 'stateNames.ts')?.text ?? '';
+  const project = {
+    ...index,
+    stateNames: new Set([...stateFile.matchAll(/([\w.-]+)'?: true/g)].map(([, name]) => name)),
+    // elements and attributes that exist only to be styled
+    styles: new Set(styleSheets.flatMap(({ text }) => text.match(/\[[a-z-]+|(?<=^|[\s,>+~(])[a-z]+(-[a-z]+)+(?=[^;{}]*\{)/g) ?? [])),
+  };
+
+  const faults = [];
+  for (const { path, text } of templates) {
+    for (const [position, message] of checkTemplate(text, index.scopeOfTemplate(path), project))
+      faults.push(`${at(path, text, position)}: ${message}`);
+  }
+  for (const { path, text, html, start, isOnScope } of index.inlineTemplates) {
+    for (const [position, message] of checkTemplate(html, isOnScope, project))
+      faults.push(`${at(path, text, start + position)}: ${message}`);
+  }
+  return [...new Set(faults)];
+}
+
+/** Bindings without declared types are `any` in disguise, so they are allowed only where `any` is. */
+export function findUntypedBindings({ root, sources, at }) {
+  const config = join(root, 'biome.legacy.json');
+  const legacy = existsSync(config) ? JSON.parse(readFileSync(config, 'utf8')).overrides[0].includes : [];
+  const isLegacy = (folder) =>
+    legacy.some((glob) => glob === `${folder}/*` || (glob.includes('/**') && `${folder}/`.startsWith(glob.split('**')[0])));
+  return sources.flatMap(({ path, text }) =>
+    [...text.matchAll(/\btavgular(Component)?Bindings\(/g)]
+      .filter(() => !isLegacy(dirname(relative(root, path)).replaceAll('\\', '/')))
+      .map(({ index }) => `${at(path, text, index)}: declare the types of the bindings: tavgularComponentBindings<Bindings>(…).`),
+  );
+}

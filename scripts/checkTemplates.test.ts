@@ -1,0 +1,43 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { findFaults } from './check.mjs';
+
+const root = mkdtempSync(join(tmpdir(), 'tavrin-templates-'));
+afterAll(() => rmSync(root, { recursive: true }));
+
+const sources = {
+  'src/shell/contracts/stateNames.ts': `interface StateNames { index: true }`,
+  'src/ui/screen.ts': `module('a').component('myScreen', { templateUrl: '/templates/screen', controller($scope) {
+    const forgotten$ = make();
+    expose($scope, { items$, save() {} });
+  } });`,
+  'src/ui/row.ts': `module('a').component('myRow', { transclude: { title: '?myRowTitle' }, controller($scope, $attrs) {
+    const { onPick } = tavgularComponentBindings<Bindings>($scope, $attrs, { item$: '$', label: '@', onPick: '&' });
+    onPick({ picked: 1 });
+  } }).directive('tavRepeat', make);`,
+};
+
+test.each([
+  [
+    `<my-row tav-repeat="item$ in items$" item="item$" label="free text" on-pick="save({ key: picked.id })"><my-row-title></my-row-title></my-row>`,
+    null,
+  ],
+  [`<!-- not built yet: my-tabs --><!-- scope: outer --><my-tabs any="thing$">{{ outer | filter: 'a b' }}</my-tabs>`, null],
+  [`<my-rwo></my-rwo>`, 'no component is registered for <my-rwo>'],
+  [`<my-row itme="items$"></my-row>`, 'nothing reads the attribute "itme"'],
+  [`<b ng-clik="save()"></b>`, 'nothing reads the attribute "ng-clik"'],
+  [`<b ng-click="svae()"></b>`, '"svae" is not on the scope'],
+  [`<my-row item="forgotten$"></my-row>`, '"forgotten$" is not on the scope'],
+  [`<b tav-repeat="entry$ in items$"></b>{{ entry$.name }}`, '"entry$" is not on the scope'],
+  [`<a ui-sref="indx({ a: 1 })"></a>`, '"indx" is not a state'],
+  [`<!-- not built yet: my-row -->`, '"my-row" is built now'],
+])('template check: %s', (html, fault) => {
+  for (const [name, text] of Object.entries({ ...sources, 'templates/screen.html': html })) {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    writeFileSync(join(root, name), text);
+  }
+  const faults = findFaults(root).filter((message) => message.startsWith('templates/'));
+  expect(faults).toEqual(fault ? [expect.stringContaining(`templates/screen.html:1: ${fault}`)] : []);
+});
