@@ -1,4 +1,5 @@
 import { groupBy } from 'lodash-es';
+import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { Activity } from '../shared/records';
@@ -24,8 +25,8 @@ module('tavrin.apps').component('tavrinChatMessageState', {
   template: '<i tav-class="classNames$"></i>',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
     const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '$' } as const);
-    Object.assign($scope, {
-      classNames$: $scope.ComputedObservableValue([activity$], (comment: Comment | undefined) => {
+    expose($scope, {
+      classNames$: computed($scope, [activity$], (comment: Comment | undefined) => {
         const state = getMessageState(comment ?? {});
         return `${icons[state]} tavrin-chat-message-state--${state}`;
       }),

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { CODES } from '../shared/records';
@@ -28,14 +29,14 @@ module('kelbro.activity').component('tavrinSelectActivityFilter', {
         onFilterSelected: '&',
       } as const);
       const selectedTab$ = ObservableValue<Tab>(tabOf(filter$.getValue()));
-      $scope.$on(
-        '$destroy',
+      onScopeEnd(
+        $scope,
         filter$.onChange((filter: number) => {
           if (filter !== selectedTab$.getValue().filter) selectedTab$.setValue(tabOf(filter));
         }),
       );
-      Object.assign($scope, {
-        tabs$: $scope.ComputedObservableValue([filters$], (filters: readonly number[] | undefined) => (filters ?? []).map(tabOf)),
+      expose($scope, {
+        tabs$: computed($scope, [filters$], (filters: readonly number[] | undefined) => (filters ?? []).map(tabOf)),
         selectedTab$,
         onTabSelected: ({ filter }: Tab) => onFilterSelected({ filter }),
       });

@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ListEntry, Subscription } from '../shared/records';
@@ -111,7 +112,7 @@ module('tavrin.subscriptions').factory(
             templateUrl: '/templates/entries/tavrin-list-entry-unsubscribe-dialog',
             isForm: false,
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              Object.assign($scope, {
+              expose($scope, {
                 unsubscribe() {
                   service.unsubscribeMeFromEntry(entry.listId, entry.id);
                   $dialog.submit();

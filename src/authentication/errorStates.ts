@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -20,7 +21,7 @@ module('kelbro.authentication')
       ($scope, $state, $stateParams, UserModelService, user) => {
         describeError($scope, $stateParams);
         if (!user) return;
-        Object.assign($scope, {
+        expose($scope, {
           resendVerificationEmail() {
             const email = user.emails.find(({ shortId }) => shortId === $stateParams.emailShortId);
             if (!email) return undefined;

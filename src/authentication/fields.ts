@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -15,7 +16,7 @@ module('kelbro.authentication')
             if (target !== document.activeElement) target?.focus();
           });
         area.on('click', focus);
-        scope.$on('$destroy', () => area.off('click', focus));
+        onScopeEnd(scope, () => area.off('click', focus));
       },
     })),
   )

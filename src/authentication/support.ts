@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { runBlock } from '../framework/runBlocks';
@@ -9,7 +10,7 @@ module('kelbro.authentication')
     controller: inject(
       ['$scope', 'TavrinMobileRatingService', 'UserFeedbackService', 'globals'],
       ($scope, TavrinMobileRatingService, { openSupportPage }, { isMobileApp }) => {
-        Object.assign($scope, {
+        expose($scope, {
           isShown: isMobileApp && TavrinMobileRatingService.isSupported(),
           rate: () => TavrinMobileRatingService.openRatings().catch((error) => console.error(error)),
           openSupportPage,
@@ -22,7 +23,7 @@ module('kelbro.authentication')
   .component('tavrinSupportChatToggleRow', {
     templateUrl: '/templates/apps/tavrin-support-chat-toggle-row',
     controller: inject(['$scope', 'UserFeedbackService'], ($scope, { isChatSupported, isChatVisible$, toggleChat, openSupportPage }) => {
-      Object.assign($scope, { isChatSupported: isChatSupported(), isChatVisible$, toggleChat, openSupportPage });
+      expose($scope, { isChatSupported: isChatSupported(), isChatVisible$, toggleChat, openSupportPage });
     }),
   });
 

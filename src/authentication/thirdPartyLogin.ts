@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ThirdPartyProvider } from '../shell/contracts';
@@ -11,7 +12,7 @@ module('kelbro.authentication').directive(
     scope: { nextState: '<', isLogin: '<' },
     templateUrl: '/templates/authentication/tavrinThirdPartyLogin',
     link(scope: angular.IScope & { nextState?: string | null; isLogin?: boolean }) {
-      Object.assign(scope, {
+      expose(scope, {
         providers: sortBy(Object.values(ThirdPartyAuthenticationService.providers), 'sortOrder'),
         authenticate: (provider: ThirdPartyProvider) =>
           ThirdPartyAuthenticationService.authenticate({

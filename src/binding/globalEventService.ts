@@ -5,6 +5,7 @@ import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { KeyListenerAccess, TavrinGlobalEventService } from './contracts';
 import { getNamespaceEventsFn } from './eventNames';
 import { ObservableValue } from './observableValue';
+import { computed } from './screen';
 import { uniqueId } from './uniqueId';
 
 const clickTolerance = 5;
@@ -159,7 +160,7 @@ module('kelbro.utils').factory(
         return () => $document.off('focusin focusout click', update);
       });
       // the phone app has neither focus nor visibility of its own
-      const whileRunning = () => $rootScope.ComputedObservableValue([mobileAppIsPaused$], (isPaused) => !isPaused);
+      const whileRunning = () => computed($rootScope, [mobileAppIsPaused$], (isPaused) => !isPaused);
       const documentHasFocus$ = isMobileApp
         ? whileRunning()
         : $rootScope.setupObservableValue<boolean>((hasFocus$) => {

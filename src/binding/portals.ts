@@ -5,6 +5,7 @@ import { module } from '../framework/modules';
 import { isAttributeTruthy } from './attributes';
 import type { ObservableValue as Observable, Portal, TavPortalService } from './contracts';
 import { ObservableValue } from './observableValue';
+import { onScopeEnd } from './screen';
 import { uniqueId } from './uniqueId';
 
 type Portals = Map<string, Observable<Portal[]>>;
@@ -73,7 +74,7 @@ module('tavgular')
           this.namespace = tavgularBindings($scope, $attrs, { namespace: '*tavPortalNamespace' }).namespace;
           const end = initNamespace(this.namespace);
           // after the portals and hosts inside have taken themselves out
-          $scope.$on('$destroy', () => setTimeout(end));
+          onScopeEnd($scope, () => setTimeout(end));
         },
       ),
     })),
@@ -106,7 +107,7 @@ module('tavgular')
 
         transclude!((clone) => {
           const remove = addPortal({ key, namespace, element: clone![0], priority: readPriority(read('priority')) });
-          scope.$on('$destroy', () => {
+          onScopeEnd(scope, () => {
             remove();
             clone!.remove();
           });
@@ -143,7 +144,7 @@ module('tavgular')
           if (shown) host[0].append(shown);
         });
 
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           end();
           removeOwnContent();
           jQuery(ownContent).remove();

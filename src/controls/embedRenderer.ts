@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -14,7 +15,7 @@ module('kelbro.ui.controls').directive(
           element[0].innerHTML = utils.sanitizeHTML(html);
           if (element[0].querySelector('a[tavrin-inline]')) TavrinEmbedRenderService.renderHtmlContent({ element, scope });
         });
-        scope.$on('$destroy', stop);
+        onScopeEnd(scope, stop);
       },
     }),
   ),

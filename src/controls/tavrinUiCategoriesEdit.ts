@@ -1,5 +1,6 @@
 import { unionBy } from 'lodash-es';
 import type { ObservableValue as Observable } from '../binding/contracts';
+import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
@@ -43,30 +44,30 @@ module('kelbro.ui.controls').directive(
         const debouncedQuery$ = ObservableValue<string>('');
         // an emptied field shows everything at once
         const slowQuery$ = ObservableValue.debounce(query$, 100);
-        $scope.$on(
-          '$destroy',
+        onScopeEnd(
+          $scope,
           slowQuery$.onChange((query) => debouncedQuery$.setValue(query)),
         );
-        $scope.$on(
-          '$destroy',
+        onScopeEnd(
+          $scope,
           query$.onChange((query) => {
             if (!query) debouncedQuery$.setValue('');
           }),
         );
 
         /** Removed options are offered only where they are chosen. */
-        const availableCategories$ = $scope.ComputedObservableValue([element$, selectedCategories$], ({ elementData }, selected) =>
+        const availableCategories$ = computed($scope, [element$, selectedCategories$], ({ elementData }, selected) =>
           (elementData.predefinedCategories ?? []).filter(
             ({ uuid, deprecated_at }) => !deprecated_at || selected.some((category) => category.uuid === uuid),
           ),
         );
-        const categories$ = $scope.ComputedObservableValue([availableCategories$, debouncedQuery$], (categories, query) =>
+        const categories$ = computed($scope, [availableCategories$, debouncedQuery$], (categories, query) =>
           categories.filter(({ name }) => name.toLowerCase().includes(normalize(query))),
         );
-        const categoryToSelect$ = $scope.ComputedObservableValue([availableCategories$, query$], (categories, query) =>
+        const categoryToSelect$ = computed($scope, [availableCategories$, query$], (categories, query) =>
           categories.find(({ name }) => name.toLowerCase() === normalize(query)),
         );
-        const selectedCategoriesMap$ = $scope.ComputedObservableValue([selectedCategories$], (categories) =>
+        const selectedCategoriesMap$ = computed($scope, [selectedCategories$], (categories) =>
           Object.fromEntries(categories.map((category) => [category.uuid, category])),
         );
 
@@ -74,7 +75,8 @@ module('kelbro.ui.controls').directive(
         const canChangeField$ = $scope.setupObservableValue<boolean>(
           TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
         );
-        const canCreateCategory$ = $scope.ComputedObservableValue(
+        const canCreateCategory$ = computed(
+          $scope,
           [canChangeField$, element$],
           (canChangeField, { elementData }) =>
             Boolean(canChangeField) && elementData.allowInlineCreation !== false && Boolean(offerCreation),
@@ -136,7 +138,8 @@ module('kelbro.ui.controls').directive(
           return canCreateCategory$.getValue() && !creatingCategory$.getValue() && name ? createCategory(name) : undefined;
         }
 
-        Object.assign($scope, bindings, {
+        expose($scope, {
+          ...bindings,
           isOnMobile,
           wording: {
             categorySearchPlaceholder: $translate.instant('GLOBAL_SEARCH.SEARCH'),

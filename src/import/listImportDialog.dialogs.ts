@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { ListImporter } from './contracts';
@@ -23,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
               $dialog.submit();
               dialog.open().catch(() => {});
             }
-            Object.assign($scope, {
+            expose($scope, {
               importers: sortBy(TavrinListImporters, 'sortOrder'),
               select: (importer: ListImporter) =>
                 open(importer).catch((error) => {

@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { TavrinControlsShared } from '../shared/constants';
@@ -14,7 +15,7 @@ lazyModule('tavrin.dialogs').factory(
         title: '',
         templateUrl: '/lazy-modules/tavrin.dialogs/pitch-pemmo-app-dialog',
         controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-          Object.assign($scope, {
+          expose($scope, {
             iconPath: TavrinUrlService.getAppIconWithBackgroundPath(pemmo.type),
             name: SharedAppLogic.getAppName(pemmo.type),
             openProductPage() {

@@ -1,4 +1,5 @@
 import { appendEndMarker, blockOf, type Clone } from '../binding/directives/blocks';
+import { onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { Permission } from '../shared/roles';
@@ -67,7 +68,7 @@ module('kelbro.access.management')
                 else if (!isPermitted && shown) hide(shown);
               }),
             );
-          scope.$on('$destroy', unsubscribe);
+          onScopeEnd(scope, unsubscribe);
         },
       }),
     ),
@@ -85,7 +86,7 @@ module('kelbro.access.management')
             .subscribe((isPermitted) => {
               element.toggleClass(className, isPermitted);
             });
-          scope.$on('$destroy', unsubscribe);
+          onScopeEnd(scope, unsubscribe);
         }
       },
     })),

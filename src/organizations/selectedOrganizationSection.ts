@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -5,7 +6,7 @@ module('tavrin.organizations').component('tavrinSelectedOrganizationSection', {
   templateUrl: '/templates/organizations/tavrin-selected-organization-section',
   controller: inject(['$scope', 'SelectedOrganizationService', 'tavrinLazyLoad'], ($scope, SelectedOrganizationService, tavrinLazyLoad) => {
     const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = SelectedOrganizationService;
-    Object.assign($scope, {
+    expose($scope, {
       showSelectedOrganizationSection: SelectedOrganizationService.isEnabled(),
       organization$: selectedOrganization$,
       selectableOrganizations$,

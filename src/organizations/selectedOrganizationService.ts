@@ -1,4 +1,5 @@
 import { keyBy, sortBy } from 'lodash-es';
+import { computed } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { Organization, WorkspaceWithLists } from '../shared/records';
@@ -47,16 +48,17 @@ module('tavrin.organizations').factory(
       // the start of that day in the browser's time zone
       const legacyModeEndsAt = legacyDate ? new Date(`${legacyDate}T00:00`).getTime() : 0;
 
-      const computed = $rootScope.ComputedObservableValue.bind($rootScope);
       /** A wish: it decides only while it names an organization that can be selected. */
       const storedChoice$ = $rootScope.PersistedObservableValue<number | null>({ key: 'tavrin-selected-organization', value: null });
 
       const isLegacyModeAvailable$ = computed(
+        $rootScope,
         [AuthenticationService.currentUser$],
         (user) => isEnabled && !!user && legacyModeEndsAt > new Date(user.registered_at ?? Date.now()).getTime(),
       );
 
       const selectableOrganizations$ = computed(
+        $rootScope,
         [WorkspacesAndListsLiveCache.workspaces$, organizationsById$, primaryOrganizationId$],
         (workspaces, organizationsById, ownId): Organization[] => {
           const ids = new Set([ownId, ...workspaces.map(({ organizationId }) => organizationId)]);
@@ -66,6 +68,7 @@ module('tavrin.organizations').factory(
       );
 
       const selectedOrganizationId$ = computed(
+        $rootScope,
         [storedChoice$, selectableOrganizations$, primaryOrganizationId$, isLegacyModeAvailable$],
         (storedChoice, organizations, ownId, isLegacyModeAvailable): number | null => {
           if (!isEnabled) return null;
@@ -75,12 +78,12 @@ module('tavrin.organizations').factory(
           return (isSelectable(ownId) ? ownId : organizations[0]?.id) ?? null;
         },
       );
-      const selectedOrganization$ = computed([organizationsById$, selectedOrganizationId$], (organizationsById, id) =>
+      const selectedOrganization$ = computed($rootScope, [organizationsById$, selectedOrganizationId$], (organizationsById, id) =>
         id === null ? null : (organizationsById[id] ?? null),
       );
 
-      const workspaces$ = computed([WorkspacesAndListsLiveCache.workspaces$, selectedOrganizationId$], narrow);
-      const workspacesById$ = computed([workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
+      const workspaces$ = computed($rootScope, [WorkspacesAndListsLiveCache.workspaces$, selectedOrganizationId$], narrow);
+      const workspacesById$ = computed($rootScope, [workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
 
       function setSelectedOrganizationId(organizationId: number | null | undefined) {
         if (!isEnabled) return;
@@ -95,14 +98,19 @@ module('tavrin.organizations').factory(
         selectedOrganizationId$,
         selectedOrganization$,
         isLoading$: computed(
+          $rootScope,
           [WorkspacesAndListsLiveCache.isLoading$, TavrinOrganizationService.isLoading$],
           (cacheIsLoading, organizationsAreLoading) => cacheIsLoading || organizationsAreLoading,
         ),
         workspaces$,
         workspacesById$,
-        lists$: computed([workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists)),
-        workspacesWithSharedLists$: computed([WorkspacesAndListsLiveCache.workspacesWithSharedLists$, workspacesById$], narrowSharedLists),
-        recentLists$: computed([TavrinRecentListsService.recentLists$, workspacesById$], (lists, workspacesById) =>
+        lists$: computed($rootScope, [workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists)),
+        workspacesWithSharedLists$: computed(
+          $rootScope,
+          [WorkspacesAndListsLiveCache.workspacesWithSharedLists$, workspacesById$],
+          narrowSharedLists,
+        ),
+        recentLists$: computed($rootScope, [TavrinRecentListsService.recentLists$, workspacesById$], (lists, workspacesById) =>
           lists.filter(({ workspaceId }) => workspacesById[workspaceId]),
         ),
 

@@ -1,5 +1,6 @@
 import { keyBy, throttle } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
+import { computed } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { isSafeLink, path } from '../shared/addresses';
@@ -48,9 +49,8 @@ module('tavrin.organizations').factory(
       const organizationsById$ = ObservableValue<Record<number, Organization>>({});
       const primaryOrganizationId$ = ObservableValue<number | null>();
       const isLoading$ = ObservableValue(true);
-      const organizationOfCurrentUser$ = $rootScope.ComputedObservableValue(
-        [organizationsById$, primaryOrganizationId$],
-        (organizations, id) => (id == null ? null : (organizations[id] ?? null)),
+      const organizationOfCurrentUser$ = computed($rootScope, [organizationsById$, primaryOrganizationId$], (organizations, id) =>
+        id == null ? null : (organizations[id] ?? null),
       );
 
       // ---- loading

@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -14,7 +15,7 @@ module('tavrin.collection').factory(
             ['$scope', '$dialog', 'ListActionsService', 'ObservableValue'],
             ($scope, $dialog, ListActionsService, ObservableValue) => {
               const isDeleting$ = ObservableValue<boolean>(false);
-              Object.assign($scope, {
+              expose($scope, {
                 isDeleting$,
                 async deleteList() {
                   if (isDeleting$.getValue()) return;

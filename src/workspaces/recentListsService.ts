@@ -1,4 +1,5 @@
 import { keyBy } from 'lodash-es';
+import { computed } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { UserSettings } from '../shared/records';
@@ -13,13 +14,10 @@ module('kelbro.list').factory(
       const shortIdsOf = (settings: UserSettings) => (settings?.recentListShortIds ?? []) as string[];
 
       return {
-        recentLists$: $rootScope.ComputedObservableValue(
-          [AuthenticationService.userSettings$, WorkspacesAndListsLiveCache.lists$],
-          (settings, lists) => {
-            const listsByShortId = keyBy(lists, 'shortId');
-            return shortIdsOf(settings).flatMap((shortId) => listsByShortId[shortId] ?? []);
-          },
-        ),
+        recentLists$: computed($rootScope, [AuthenticationService.userSettings$, WorkspacesAndListsLiveCache.lists$], (settings, lists) => {
+          const listsByShortId = keyBy(lists, 'shortId');
+          return shortIdsOf(settings).flatMap((shortId) => listsByShortId[shortId] ?? []);
+        }),
 
         getMinNumberOfLists: () => 6,
 

@@ -1,3 +1,4 @@
+import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { View, Workspace } from '../shared/records';
@@ -10,8 +11,8 @@ module('tavrin.workspaces').component('tavrinEmptyDashboard', {
     ($attrs, $scope, $state, BackgroundsService, tavgularComponentBindings, tavrinLazyLoad, TavrinUrlService) => {
       const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.corvano.dialogs', 'CorvanoCreateDashboardViewDialog');
-      Object.assign($scope, {
-        imagePath$: $scope.ComputedObservableValue([BackgroundsService.activeBackground$], () =>
+      expose($scope, {
+        imagePath$: computed($scope, [BackgroundsService.activeBackground$], () =>
           TavrinUrlService.getStaticPath(
             `images/user-views/${BackgroundsService.isActiveBackgroundDark() ? 'dark' : 'light'}/teamspace.png`,
           ),

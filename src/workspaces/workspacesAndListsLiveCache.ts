@@ -1,5 +1,6 @@
 import { keyBy, unionBy } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
+import { computed } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { RootScopeEventName, RootScopeEvents } from '../framework/rootScope';
@@ -36,13 +37,12 @@ module('kelbro.models').factory(
       const allWorkspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
       const rolesByWorkspaceId$ = ObservableValue<ById<string>>({});
 
-      const computed = $rootScope.ComputedObservableValue.bind($rootScope);
-      const lists$ = computed([workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
-      const allLists$ = computed([allWorkspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
-      const allWorkspacesById$ = computed([allWorkspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
-      const allListsById$ = computed([allLists$], (lists): ById<List> => keyBy(lists, 'id'));
-      const workspacesById$ = computed([workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
-      const listsById$ = computed([lists$], (lists): ById<List> => keyBy(lists, 'id'));
+      const lists$ = computed($rootScope, [workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
+      const allLists$ = computed($rootScope, [allWorkspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
+      const allWorkspacesById$ = computed($rootScope, [allWorkspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
+      const allListsById$ = computed($rootScope, [allLists$], (lists): ById<List> => keyBy(lists, 'id'));
+      const workspacesById$ = computed($rootScope, [workspaces$], (workspaces): ById<WorkspaceWithLists> => keyBy(workspaces, 'id'));
+      const listsById$ = computed($rootScope, [lists$], (lists): ById<List> => keyBy(lists, 'id'));
 
       const ownersByWorkspaceId$ = $rootScope.AsyncComputedObservableValue(
         [workspaces$],
@@ -54,6 +54,7 @@ module('kelbro.models').factory(
         {} as ById<User>,
       );
       const workspacesWithSharedLists$ = computed(
+        $rootScope,
         [workspaces$, rolesByWorkspaceId$, ownersByWorkspaceId$, currentUser$],
         (workspaces, rolesByWorkspaceId, owners, currentUser) =>
           gatherSharedLists({
@@ -166,9 +167,9 @@ module('kelbro.models').factory(
       ObservableValue.when(isAuthenticated$, () => {
         onChange(requestRefresh);
         TavrinStore.accesses().subscribe(requestRefresh);
-        $rootScope
-          .ComputedObservableValue([currentUser$], (user) => user?.settings?.sortedWorkspaceIds, { distinctUntilChanged: true })
-          .onChange(requestRefresh);
+        computed($rootScope, [currentUser$], (user) => user?.settings?.sortedWorkspaceIds, { distinctUntilChanged: true }).onChange(
+          requestRefresh,
+        );
       });
 
       async function getWorkspacesWithLists() {

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -7,7 +8,7 @@ module('tavrin.apps').component('tavrinChatCommentInput', {
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
     const { chatInputLogic } = tavgularComponentBindings($scope, $attrs, { chatInputLogic: '*' } as const);
     const entry = chatInputLogic.listEntry$.getValue();
-    Object.assign($scope, {
+    expose($scope, {
       // what is not sent yet is there again when the entry is opened next
       storageKey: `tavrin-chat--list--${entry?.listId}--list-entry--${entry?.uuid}----message`,
       commentText$: chatInputLogic.message$,

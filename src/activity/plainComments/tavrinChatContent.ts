@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
@@ -73,8 +73,8 @@ module('tavrin.apps').component('tavrinChatContent', {
         }),
       );
 
-      Object.assign($scope, {
-        comments$: $scope.ComputedObservableValue([activities$], (activities) => activities.filter(({ deprecated_at }) => !deprecated_at)),
+      expose($scope, {
+        comments$: computed($scope, [activities$], (activities) => activities.filter(({ deprecated_at }) => !deprecated_at)),
         isLoaded$,
         thereAreMoreResults$,
         loadMore,

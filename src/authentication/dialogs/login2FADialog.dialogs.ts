@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { errorOf } from '../../shared/utils/errorOf';
@@ -18,11 +19,11 @@ lazyModule('tavrin.dialogs').factory(
             ($dialog, $scope, AuthenticationService, ObservableValue) => {
               const code$ = ObservableValue('');
               const errorMessage$ = ObservableValue<string | null>(null);
-              $scope.$on(
-                '$destroy',
+              onScopeEnd(
+                $scope,
                 code$.onChange(() => errorMessage$.setValue(null)),
               );
-              Object.assign($scope, { code$, errorMessage$ });
+              expose($scope, { code$, errorMessage$ });
 
               $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
                 if (isCancel) return reject();

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -13,7 +14,7 @@ lazyModule('tavrin.dialogs').factory(
           swipeToDismiss: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/oauth-client-credentials-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            Object.assign($scope, { clientId, clientSecret });
+            expose($scope, { clientId, clientSecret });
             // whoever loses the secret needs a new one: nothing closes it by accident
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === $dialog.reasonsToClose.submitButtonClicked) resolve();

@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -86,7 +87,7 @@ lazyModule('tavrin.dialogs').factory(
           }
 
           const toggle = (value$: typeof showPassword$) => () => value$.setValue(!value$.getValue());
-          Object.assign($scope, {
+          expose($scope, {
             newPassword$,
             newPasswordConfirmation$,
             errorMessage$,
@@ -96,7 +97,7 @@ lazyModule('tavrin.dialogs').factory(
             showConfirmationPassword$,
             togglePassword: toggle(showPassword$),
             toggleConfirmationPassword: toggle(showConfirmationPassword$),
-            isInvalid$: $scope.ComputedObservableValue([newPassword$, newPasswordConfirmation$], (...passwords) =>
+            isInvalid$: computed($scope, [newPassword$, newPasswordConfirmation$], (...passwords) =>
               passwords.some(({ length }) => length < shortestPassword),
             ),
             clearError: () => errorMessage$.setValue(null),

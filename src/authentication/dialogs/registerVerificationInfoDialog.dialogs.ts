@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -15,7 +16,7 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium', 'tavrin-verification-dialog'],
           templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            Object.assign($scope, { emailAddress, nextState });
+            expose($scope, { emailAddress, nextState });
             // there is nothing behind it to go back to
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === $dialog.reasonsToClose.stateChange) resolve();

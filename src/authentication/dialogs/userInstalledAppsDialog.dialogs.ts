@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
@@ -18,8 +19,8 @@ lazyModule('tavrin.dialogs').factory(
           ['$scope', 'AuthenticationService', 'SharedAppLogic', 'TavrinUrlService', 'globals'],
           ($scope, { currentUser$ }, { getAppIconClassNames, getAppShortName }, TavrinUrlService, globals) => {
             const isRunning = ({ appType }: AppInstance) => appType === globals.appType;
-            Object.assign($scope, {
-              instances$: $scope.ComputedObservableValue([currentUser$], (user) =>
+            expose($scope, {
+              instances$: computed($scope, [currentUser$], (user) =>
                 sortBy(user?.appInstances ?? [], (instance) => !isRunning(instance), 'created_at'),
               ),
               isRunning,

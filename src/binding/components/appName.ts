@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { AppType } from '../../shared/records';
+import { computed, expose } from '../screen';
 
 /** The name of an edition as it is written on the screen: of the one given, else of the running one. */
 module('tavrin.apps').component('tavrinAppName', {
@@ -10,7 +11,7 @@ module('tavrin.apps').component('tavrinAppName', {
     ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
     ($attrs, $scope, ObservableValue, { apps }, globals, tavgularComponentBindings) => {
       const { appType$ = ObservableValue(globals.appType) } = tavgularComponentBindings($scope, $attrs, { appType$: '?$' });
-      Object.assign($scope, { app$: $scope.ComputedObservableValue([appType$], (appType: AppType) => apps[appType]) });
+      expose($scope, { app$: computed($scope, [appType$], (appType: AppType) => apps[appType]) });
     },
   ),
 });

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ReadOnlyObservableValue } from '../contracts';
-import { onScopeEnd } from '../scopeEnd';
+import { computed, expose, onScopeEnd } from '../screen';
 
 /** The whole component goes, not only what it draws: a hidden one leaves no gap. */
 function hideWhile(isHidden$: ReadOnlyObservableValue<boolean>, scope: angular.IScope, element: JQLite) {
@@ -18,7 +18,7 @@ module('tavrin.apps')
     controller: inject(['$element', '$scope', 'appConfig'], ($element, $scope, appConfig) => {
       const HelpDialog = appConfig.getInContext('HelpDialog');
       $element.toggleClass('ng-hide', !HelpDialog);
-      Object.assign($scope, { HelpDialog });
+      expose($scope, { HelpDialog });
     }),
   })
 
@@ -27,9 +27,9 @@ module('tavrin.apps')
     controller: inject(
       ['$element', '$scope', 'AuthenticationService', 'tavrinLazyLoad'],
       ($element, $scope, AuthenticationService, tavrinLazyLoad) => {
-        const isHidden$ = $scope.ComputedObservableValue([AuthenticationService.currentUser$], (user) => !user);
+        const isHidden$ = computed($scope, [AuthenticationService.currentUser$], (user) => !user);
         hideWhile(isHidden$, $scope, $element);
-        Object.assign($scope, { isHidden$, NotificationDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'NotificationDialog') });
+        expose($scope, { isHidden$, NotificationDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'NotificationDialog') });
       },
     ),
   })
@@ -49,13 +49,14 @@ module('tavrin.apps')
       ],
       ($element, $scope, ObservableValue, TavrinOrganizationService, TavrinUrlService, appConfig, tavrinIsOnMobile, tavrinLazyLoad) => {
         const isHidden$ = appConfig.get('offerSwitchingApps')
-          ? $scope.ComputedObservableValue(
+          ? computed(
+              $scope,
               [TavrinOrganizationService.organizationOfCurrentUser$],
               (organization) => tavrinIsOnMobile || !organization || organization.settings?.hideAppSelector === true,
             )
           : ObservableValue(true);
         hideWhile(isHidden$, $scope, $element);
-        Object.assign($scope, {
+        expose($scope, {
           isHidden$,
           imagePath: TavrinUrlService.getStaticPath('/images/tavrin-app-selection-icon.svg'),
           TavrinAppSelectDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinAppSelectDialog'),

@@ -1,6 +1,7 @@
 import Bowser from 'bowser';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { expose } from '../screen';
 
 /** By the name that the browser detection gives the system, in lower case. */
 const platforms: Record<string, { name: string; icon: string }> = {
@@ -18,7 +19,7 @@ module('tavrin.apps').component('tavrinPlatformsLink', {
     ['$scope', '$translate', 'TavrinUrlService', 'globals', 'tavrinIsInsideElectron'],
     ($scope, $translate, TavrinUrlService, globals, tavrinIsInsideElectron) => {
       const platform = platforms[Bowser.getParser(navigator.userAgent).getOSName(true)];
-      Object.assign($scope, {
+      expose($scope, {
         visible: Boolean(platform) && !globals.isMobileApp && !tavrinIsInsideElectron,
         icon: platform?.icon,
         text: platform && $translate.instant('INSTALL_APP_ON_PLATFORM', { platform: platform.name }),

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { QueuedAction } from '../../shell/contracts';
-import { onScopeEnd } from '../scopeEnd';
+import { computed, expose, onScopeEnd } from '../screen';
 
 /** Milliseconds that a change may wait before anybody hears of it. */
 const patience = 30_000;
@@ -18,12 +18,12 @@ module('tavrin.sdk')
       onScopeEnd($scope, () => clearInterval(clock));
       onScopeEnd($scope, TavrinStore.onQueueChange(queue$.setValue));
 
-      Object.assign($scope, {
+      expose($scope, {
         QueueDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'QueueDialog'),
         dialogIsOpen$,
         queue$,
         // an open dialog keeps its toggle, whatever happens to the queue
-        show$: $scope.ComputedObservableValue([queue$, now$, dialogIsOpen$], ([oldest], now, isOpen) => {
+        show$: computed($scope, [queue$, now$, dialogIsOpen$], ([oldest], now, isOpen) => {
           return isOpen || (oldest !== undefined && now - new Date(oldest.timestamp as string).getTime() > patience);
         }),
         containsAtLeastOneError: (queue: readonly QueuedAction[]) => queue.some(({ error }) => error),
@@ -46,7 +46,7 @@ module('tavrin.sdk')
 module('tavrin.synchronization').component('tavrinNavigationSidebarSyncIndicator', {
   templateUrl: '/templates/shared/tavrin-navigation-sidebar-sync-indicator',
   controller: inject(['$scope', 'SynchronizationService', 'tavrinLazyLoad'], ($scope, { showSyncStatus$ }, tavrinLazyLoad) => {
-    Object.assign($scope, {
+    expose($scope, {
       showSyncStatus$,
       SynchronizationStatusDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SynchronizationStatusDialog'),
     });

@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { User } from '../../shared/records';
 import { getImageUrl } from '../imageUrl';
+import { computed, expose } from '../screen';
 import { getUserPictureSource, getUserTintClass } from './userPicture';
 
 /** A user as entries, comments and notifications carry one. */
@@ -51,7 +52,7 @@ module('kelbro.authentication').component('tavrinUserProfile', {
         return getUserPictureSource(user, size, (image) => getImageUrl($injector.get('TavrinUrlService'), image));
       }
 
-      const showProfileImage$ = $scope.ComputedObservableValue([user$], (user?: ShownUser) =>
+      const showProfileImage$ = computed($scope, [user$], (user?: ShownUser) =>
         Boolean(!forceInitials && user?.imageLink && (user.isImagePreferred || forceImage)),
       );
       const loadingProfileImageFailed$ = ObservableValue(false);
@@ -62,7 +63,7 @@ module('kelbro.authentication').component('tavrinUserProfile', {
       );
       profileImageSrc$.onChange(() => loadingProfileImageFailed$.setValue(false));
 
-      Object.assign($scope, {
+      expose($scope, {
         user$,
         profileSize$,
         dragToAssign$,
@@ -71,11 +72,9 @@ module('kelbro.authentication').component('tavrinUserProfile', {
         profileImageSrc$,
         getStylesForProfileSize,
 
-        initials$: $scope.ComputedObservableValue([user$], (user?: ShownUser) => user?.initials || '??'),
-        title$: $scope.ComputedObservableValue([user$], (user?: ShownUser) =>
-          hideTitle || !user ? null : withUsername(user.displayname, user),
-        ),
-        userInfo$: $scope.ComputedObservableValue([user$], (user?: ShownUser) => {
+        initials$: computed($scope, [user$], (user?: ShownUser) => user?.initials || '??'),
+        title$: computed($scope, [user$], (user?: ShownUser) => (hideTitle || !user ? null : withUsername(user.displayname, user))),
+        userInfo$: computed($scope, [user$], (user?: ShownUser) => {
           if (!showUserInfo || !user) return null;
           const name = user.displayname || user.fullname;
           return {

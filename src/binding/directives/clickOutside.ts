@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { inDigest } from '../digest';
+import { onScopeEnd } from '../screen';
 import { uniqueId } from '../uniqueId';
 
 /** Evaluates its expression for whole clicks beside the element: pressed and released there, without a drag in between. */
@@ -34,7 +35,7 @@ module('kelbro.utils').directive(
           // a button may press another one while it does its own work
           inDigest(scope, () => scope.$eval(attributes.tavrinOnClickOutside, { $event }));
         });
-      scope.$on('$destroy', () => container.off(namespace));
+      onScopeEnd(scope, () => container.off(namespace));
     },
   })),
 );

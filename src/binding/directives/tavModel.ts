@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { onScopeEnd } from '../screen';
 
 module('tavgular')
   .factory(
@@ -13,7 +14,7 @@ module('tavgular')
         else if (value !== element.val()) element.val(value);
       };
 
-      scope.$on('$destroy', model$.stream(write));
+      onScopeEnd(scope, model$.stream(write));
       element.on(isCheckbox ? 'change' : 'textinput input', () => {
         const value = read();
         if (value !== model$.getValue()) model$.setValue(value);

@@ -2,7 +2,7 @@ import { clamp } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
-import { onScopeEnd } from '../scopeEnd';
+import { computed, onScopeEnd } from '../screen';
 import type { CustomScrollingController } from './customScrolling';
 
 const smallestHandle = 50;
@@ -42,9 +42,9 @@ module('kelbro.utils').directive(
         const offset$ = (scrolling as CustomScrollingController)[names.offset];
         element.addClass(`tavrin-custom-scrollbar--${axis}`);
 
-        const sizes$ = scope.ComputedObservableValue([viewportSize$, canvasSize$], measure);
+        const sizes$ = computed(scope, [viewportSize$, canvasSize$], measure);
         scope.sizes$ = sizes$;
-        scope.handleStyle$ = scope.ComputedObservableValue([offset$, sizes$], (offset: number, sizes: ReturnType<typeof measure>) => {
+        scope.handleStyle$ = computed(scope, [offset$, sizes$], (offset: number, sizes: ReturnType<typeof measure>) => {
           const { available, canvas, zoom, handle } = sizes;
           const fromStart = scrollOffsetIsReversed ? canvas - available + offset : offset;
           const position = Math.max(Math.min(fromStart * zoom, available - handle), 0);

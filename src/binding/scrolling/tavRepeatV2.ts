@@ -6,6 +6,7 @@ import type { TavrinGlobalEventService } from '../contracts';
 import { makeRepeatBlocks } from '../directives/repeatBlocks';
 import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from '../directives/repeatExpression';
 import { findScheduler } from '../scheduler';
+import { computed, onScopeEnd } from '../screen';
 
 const nextFrame = () => new Promise<unknown>(requestAnimationFrame);
 
@@ -80,7 +81,7 @@ module('tavgular').directive(
           );
 
           const collection$ = ObservableValueFromTavgularExpression({ scope, expression: names.collection });
-          const tracked$ = scope.ComputedObservableValue([collection$], (collection) => {
+          const tracked$ = computed(scope, [collection$], (collection) => {
             if (names.alias) (scope as any)[names.alias] = collection;
             const items = track(scope, collection);
             const duplicate = findDuplicate(items);
@@ -93,8 +94,8 @@ module('tavgular').directive(
           });
 
           if (!isAnimated) {
-            scope.$on(
-              '$destroy',
+            onScopeEnd(
+              scope,
               tracked$.stream((items) => apply(scope, () => blocks.render(items), scheduler)),
             );
             return;
@@ -134,8 +135,8 @@ module('tavgular').directive(
             scope.$evalAsync(() => animating$.setValue(false));
           }
 
-          scope.$on(
-            '$destroy',
+          onScopeEnd(
+            scope,
             tracked$.stream((items) => {
               if (animating$.getValue()) {
                 hasSkippedOne = true;

@@ -1,7 +1,7 @@
 import { noop } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { onScopeEnd } from '../scopeEnd';
+import { expose, onScopeEnd } from '../screen';
 
 const startedEvent = 'tavrin-audio-player-playing';
 /** Seconds: further than any recording. Going there makes browsers find out how long a fresh one is. */
@@ -28,7 +28,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
       };
       const pause = () => audio?.pause();
 
-      Object.assign($scope, {
+      expose($scope, {
         blob$,
         playing$,
         seeking$,

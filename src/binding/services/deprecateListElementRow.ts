@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
+import { computed, expose } from '../screen';
 
 /** The row that removes a field from its list, or says why the field must stay. */
 module('kelbro.utils').component('tavrinDeprecateListElementRow', {
@@ -43,10 +44,10 @@ module('kelbro.utils').component('tavrinDeprecateListElementRow', {
       }
       const canListElementBeDeprecated = (listElement: ListElement) => getReasonToKeep(list$.getValue(), listElement) === null;
 
-      Object.assign($scope, {
+      expose($scope, {
         list$,
         listElement$,
-        reasonToKeep$: $scope.ComputedObservableValue([list$, listElement$], getReasonToKeep),
+        reasonToKeep$: computed($scope, [list$, listElement$], getReasonToKeep),
         canListElementBeDeprecated,
 
         async deprecateListElement(listElement: ListElement) {

@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { expose } from '../screen';
 
 /** Rows for everything that can be added from anywhere. */
 module('kelbro').component('tavrinGenericAddActions', {
@@ -9,7 +10,7 @@ module('kelbro').component('tavrinGenericAddActions', {
     ($injector, $scope, $state, TavrinOrganizationService, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {
       const makeCreateListDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListDialog');
 
-      Object.assign($scope, {
+      expose($scope, {
         lists$,
         workspaces$,
         organization$: TavrinOrganizationService.organizationOfCurrentUser$,

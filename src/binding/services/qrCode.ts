@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { onScopeEnd } from '../scopeEnd';
+import { expose, onScopeEnd } from '../screen';
 
 /** A text as a code for the camera of a phone. */
 module('kelbro.utils').component('tavrinQrCode', {
@@ -10,7 +10,7 @@ module('kelbro.utils').component('tavrinQrCode', {
     ($attrs, $scope, BackgroundsService, ObservableValue, tavgularComponentBindings, tavrinLazyLoad) => {
       const { value$, size$ = ObservableValue(248) } = tavgularComponentBindings($scope, $attrs, { value$: '$', size$: '?$' });
       const canvas$ = ObservableValue<any>(null);
-      Object.assign($scope, { canvas$, size$ });
+      expose($scope, { canvas$, size$ });
 
       // the place is there before the code is; a canvas that gets a size is blank
       const clear = (canvas: HTMLCanvasElement, size: number) => Object.assign(canvas, { width: size, height: size });

@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ReadOnlyObservableValue } from '../contracts';
+import { onScopeEnd } from '../screen';
 
 const dataKey = 'tavData$';
 const dataOf = (element: JQuery<any>): ReadOnlyObservableValue<any> | undefined => element.data(dataKey);
@@ -35,7 +36,7 @@ module('tavgular')
           return;
         }
         element.data(dataKey, ObservableValueFromTavgularExpression({ scope, expression: attributes.tavData }).readOnly());
-        scope.$on('$destroy', () => element.removeData(dataKey));
+        onScopeEnd(scope, () => element.removeData(dataKey));
       },
     })),
   )
@@ -46,7 +47,7 @@ module('tavgular')
       link(scope, element, attributes) {
         const { element$ } = tavgularBindings(scope, attributes, { element$: '=tavRef' });
         element$.setValue(element);
-        scope.$on('$destroy', () => element$.setValue(null));
+        onScopeEnd(scope, () => element$.setValue(null));
       },
     })),
   );

@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { expose } from '../screen';
 
 const key = 'tavrin-mobile-accessory-bar';
 
@@ -8,7 +9,7 @@ module('kelbro.utils')
   .component('tavrinMobileAccessoryBar', {
     templateUrl: '/templates/binding/tavrin-mobile-accessory-bar',
     controller: inject(['$scope', 'TavrinMobileService'], ($scope, { accessoryBarIsVisible$ }) => {
-      Object.assign($scope, { accessoryBarIsVisible$ });
+      expose($scope, { accessoryBarIsVisible$ });
     }),
   })
 

@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { Activity } from '../../shared/records';
-import { onScopeEnd } from '../scopeEnd';
+import { computed, expose, onScopeEnd } from '../screen';
 
 const comment = TavrinControlsShared.activityTypes.TYPE.COMMENT;
 
@@ -23,7 +23,7 @@ module('kelbro.activity')
         const values = showFullActivity ? { ...bindings, showFullActivity } : bindings;
 
         let drawn: angular.IScope | undefined;
-        const isComment$ = scope.ComputedObservableValue([bindings.activity$], (activity?: Activity) => activity?.type === comment);
+        const isComment$ = computed(scope, [bindings.activity$], (activity?: Activity) => activity?.type === comment);
         onScopeEnd(
           scope,
           isComment$.stream((isComment: boolean) => {
@@ -48,7 +48,7 @@ module('kelbro.activity')
       ($attrs, $scope, TavrinActivityService, tavgularComponentBindings) => {
         const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '<' });
         const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
-        Object.assign($scope, {
+        expose($scope, {
           activity$,
           user$: ComputedObservableValue([activity$], (activity: Activity | null) =>
             activity?.userId ? TavrinActivityService.getActivityUser(activity) : null,
@@ -64,6 +64,6 @@ module('kelbro.activity')
   .component('tavrinUserActivityDropdown', {
     templateUrl: '/templates/shared/tavrin-user-activity-dropdown',
     controller: inject(['$scope', 'tavrinLazyLoad'], ($scope, tavrinLazyLoad) => {
-      Object.assign($scope, { UserActivitiesDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UserActivitiesDialog') });
+      expose($scope, { UserActivitiesDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UserActivitiesDialog') });
     }),
   });

@@ -3,6 +3,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { inDigest } from '../digest';
 import { isReleaseOfGesture } from '../directives/press';
+import { onScopeEnd } from '../screen';
 
 /** Evaluates the attribute's expression for an event of the element. */
 const onElementEvent = (directive: string, eventName: string): angular.IDirective => ({
@@ -23,7 +24,7 @@ module('kelbro.utils')
         const react = ($tavrinClickEvent: unknown, $event: unknown) =>
           inDigest(scope, () => evaluate(scope, { $event, $tavrinClickEvent }));
         element.on('tavrin-click', react);
-        scope.$on('$destroy', () => element.off('tavrin-click', react));
+        onScopeEnd(scope, () => element.off('tavrin-click', react));
       },
     })),
   )

@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
+import { expose } from '../screen';
 
 module('kelbro.utils')
   .directive(
@@ -34,7 +35,7 @@ module('kelbro.utils')
       template: '<i tav-class="getIconClassNames(listElement$)"></i>',
       link: {
         pre(scope: any, _element, attributes) {
-          Object.assign(scope, tavgularComponentBindings(scope, attributes, { listElement$: '<' }));
+          expose(scope, tavgularComponentBindings(scope, attributes, { listElement$: '<' }));
           scope.getIconClassNames = (listElement: any) => listElement && CollectionService.getIconClassNamesForListElement(listElement);
         },
       },

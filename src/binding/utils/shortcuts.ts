@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ShortcutMatcher } from '../../ui/contracts';
+import { onScopeEnd } from '../screen';
 
 /** What the directives beside `tavrin-shortcuts` may ask: whether a key belongs to this view. */
 export type ShortcutsController = Pick<ShortcutMatcher, 'hasKeyListenerAccess'>;
@@ -25,7 +26,7 @@ module('tavrin.shortcut').directive(
         const keydown = `keydown.${$scope.$id}.shortcuts`;
         matcher.requestExclusiveKeyAccess();
         jQuery(window as any).on(keydown, matcher.handleKey as any);
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           jQuery(window as any).off(keydown);
           matcher.releaseExclusiveKeyAccess();
         });

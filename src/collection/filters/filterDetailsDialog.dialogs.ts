@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -38,10 +39,10 @@ lazyModule('tavrin.dialogs').factory(
               .catch((error) => console.info(error));
           };
           readSubscription();
-          $scope.$on('$destroy', SubscriptionService.onChange(readSubscription));
+          onScopeEnd($scope, SubscriptionService.onChange(readSubscription));
 
           let clone: ListFilter | undefined;
-          Object.assign($scope, {
+          expose($scope, {
             list,
             elements,
             filter,

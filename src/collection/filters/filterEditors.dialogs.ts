@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
@@ -50,15 +51,15 @@ lazyModule('tavrin.dialogs')
           });
           return [stop, () => stopFollowing()];
         });
-        const tree$ = $scope.ComputedObservableValue([filter$], (filter) => filter.buildFilterCriteria());
+        const tree$ = computed($scope, [filter$], (filter) => filter.buildFilterCriteria());
 
-        Object.assign($scope, {
+        expose($scope, {
           list,
           getElements,
           /** One row, drawn anew for another filter. */
-          editedFilters$: $scope.ComputedObservableValue([filter$], (filter) => [filter]),
-          isEmpty$: $scope.ComputedObservableValue([tree$], isFilterEmpty),
-          isMultiLevel$: $scope.ComputedObservableValue([tree$], isMultiLevelFilter),
+          editedFilters$: computed($scope, [filter$], (filter) => [filter]),
+          isEmpty$: computed($scope, [tree$], isFilterEmpty),
+          isMultiLevel$: computed($scope, [tree$], isMultiLevelFilter),
           offerToSaveFilter$: bindings.offerToSaveFilter$,
           dialogContainerKey: bindings.dialogContainerKey,
           AddFilterTermDialog: () =>
@@ -78,7 +79,7 @@ lazyModule('tavrin.dialogs')
           // not drawn yet
           if (document.activeElement !== input && performance.now() < patience) timer = setTimeout(focusFirstText, 20);
         }
-        $scope.$on('$destroy', () => clearTimeout(timer));
+        onScopeEnd($scope, () => clearTimeout(timer));
       },
     ),
   })
@@ -97,10 +98,10 @@ lazyModule('tavrin.dialogs')
           listElements$: '<',
         } as const);
 
-        Object.assign($scope, {
+        expose($scope, {
           selectedFilter$,
           dialogContainerKey,
-          sections$: $scope.ComputedObservableValue([savedFilters$], (filters: ListFilter[]) => {
+          sections$: computed($scope, [savedFilters$], (filters: ListFilter[]) => {
             const sections = [
               { translateId: 'PRIVATE', filters: filters.filter(({ isPublic }) => isPublic !== true) },
               { translateId: 'PUBLIC', filters: filters.filter(({ isPublic }) => isPublic === true) },

@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListFilter } from '../contracts';
@@ -14,7 +15,7 @@ export function observeFilter($scope: angular.IScope, filter: ListFilter, Observ
       filter.isPublic = isPublic;
     }),
   ];
-  $scope.$on('$destroy', () => {
+  onScopeEnd($scope, () => {
     for (const end of ends) end();
   });
   return { name$, isPublic$ };
@@ -35,7 +36,7 @@ lazyModule('tavrin.dialogs').factory(
           submitOnEnter: true,
           controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
             const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
-            Object.assign($scope, { name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });
+            expose($scope, { name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });
 
             $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
               // a filter that cannot be saved leaves the dialog open

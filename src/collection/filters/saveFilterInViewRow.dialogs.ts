@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
@@ -37,13 +38,13 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
         return [stop, () => stopFollowing()];
       });
       const view$ = ObservableValue<ViewModel | null>(CollectionService.getView());
-      $scope.$on(
-        '$destroy',
+      onScopeEnd(
+        $scope,
         CollectionService.onSelectedViewChanged((view) => view$.setValue(view)),
       );
 
-      const isSaved$ = $scope.ComputedObservableValue([filter$, view$], isFilterOfView);
-      const isEmpty$ = $scope.ComputedObservableValue([filter$], (filter) => isFilterEmpty(filter.buildFilterCriteria()));
+      const isSaved$ = computed($scope, [filter$, view$], isFilterOfView);
+      const isEmpty$ = computed($scope, [filter$], (filter) => isFilterEmpty(filter.buildFilterCriteria()));
 
       async function change(name: string, settings: { filter: unknown; filterId: unknown }) {
         const view = view$.getValue();
@@ -55,11 +56,12 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
         await view.save();
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         view$,
         isSaved$,
         isEmpty$,
-        offersToSave$: $scope.ComputedObservableValue(
+        offersToSave$: computed(
+          $scope,
           [isSaved$, isEmpty$],
           (isSaved, isEmpty) => appConfig.get('supportsSavingFiltersInListViews') !== false && (isEmpty || !isSaved),
         ),

@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, User } from '../../shared/records';
@@ -48,7 +49,7 @@ lazyModule('tavrin.dialogs').factory(
               search();
               const searchSoon = debounce(search, 100);
               const stop = query$.onChange(searchSoon);
-              $scope.$on('$destroy', () => {
+              onScopeEnd($scope, () => {
                 stop();
                 searchSoon.cancel();
               });
@@ -63,7 +64,7 @@ lazyModule('tavrin.dialogs').factory(
                 else reject();
               });
 
-              Object.assign($scope, {
+              expose($scope, {
                 query$,
                 users$,
                 isLoading$,

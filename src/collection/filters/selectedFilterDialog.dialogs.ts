@@ -1,5 +1,6 @@
 import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -70,11 +71,11 @@ lazyModule('tavrin.dialogs').factory(
             }) ?? noop,
             () => stopFollowing(),
           ];
-          $scope.$on('$destroy', () => {
+          onScopeEnd($scope, () => {
             for (const end of ends) end();
           });
 
-          Object.assign($scope, {
+          expose($scope, {
             list,
             listElements: currentElements$ ?? listElements,
             tabs,

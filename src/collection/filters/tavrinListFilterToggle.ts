@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { User } from '../../shared/records';
@@ -45,14 +46,14 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
       const isLoading$ = follow(CollectionService.onCollectionIsLoadingChanged, CollectionService.isCollectionLoading);
       const isActive = (filter: ListFilter | null) => Boolean(filter && filter.getTotal() > 0);
 
-      const info$ = $scope.ComputedObservableValue([filter$, list$, counts$], (filter, list, { count, filteredCount }) => {
+      const info$ = computed($scope, [filter$, list$, counts$], (filter, list, { count, filteredCount }) => {
         const words = SharedAppLogic.getEntryInterpolateParamsForList(list);
         return isActive(filter)
           ? $translate.instant('FILTERED_ENTRIES_COUNT', { count, filteredCount, ...words })
           : $translate.instant('ENTRIES_COUNT', { count, ...words });
       });
 
-      Object.assign($scope, {
+      expose($scope, {
         filter$,
         isLoading$,
         info$,
@@ -61,8 +62,8 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
           UiVisibilityService.onChange,
           () => UiVisibilityService.getUiVisibilityMap().filters && appConfig.get('supportsListFilters') !== false,
         ),
-        isActive$: $scope.ComputedObservableValue([filter$], isActive),
-        text$: $scope.ComputedObservableValue([filter$, info$, isLoading$], (filter, info, isLoading) => {
+        isActive$: computed($scope, [filter$], isActive),
+        text$: computed($scope, [filter$, info$, isLoading$], (filter, info, isLoading) => {
           if (filter && !filter.isStatic) return `${filter.name} (${info})`;
           return isLoading ? '' : info;
         }),

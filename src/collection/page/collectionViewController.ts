@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/collections/collection-view.html';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -62,12 +63,12 @@ module('tavrin.collection').controller(
       tavrinLazyLoad,
     ) => {
       const members = $scope as angular.IScope & Record<string, any>;
-      const onEnd = (end: () => void) => $scope.$on('$destroy', end);
       const follow = followSource($scope);
 
       const list$ = ObservableValue(initialList);
       const workspace$ = ObservableValue<any>(initialWorkspace);
-      onEnd(
+      onScopeEnd(
+        $scope,
         allWorkspaces$.onChange((workspaces) => {
           const workspace = workspaces.find(({ id }) => id === initialList.workspaceId);
           const list = workspaces.flatMap(({ lists }) => lists ?? []).find(({ id }) => id === initialList.id);
@@ -75,12 +76,14 @@ module('tavrin.collection').controller(
           if (list) list$.setValue(list);
         }),
       );
-      onEnd(
+      onScopeEnd(
+        $scope,
         list$.stream((list) => {
           members.list = list;
         }),
       );
-      onEnd(
+      onScopeEnd(
+        $scope,
         workspace$.stream((workspace) => {
           members.workspace = workspace;
         }),
@@ -88,7 +91,8 @@ module('tavrin.collection').controller(
 
       // a list that is public only was never among the user's own
       if (allListsById$.getValue()[initialList.id]) {
-        onEnd(
+        onScopeEnd(
+          $scope,
           ObservableValue.whenNot(
             allListsById$,
             (lists) => lists[initialList.id],
@@ -104,14 +108,14 @@ module('tavrin.collection').controller(
 
       const selectedView$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
       const selectedEntriesLogic = SelectedEntriesLogic();
-      onEnd(() => selectedEntriesLogic.destroy());
+      onScopeEnd($scope, () => selectedEntriesLogic.destroy());
 
       const isListActivitiesDialogOpen$ = ObservableValue<boolean>(false);
       if ($transition$.params().a && $transition$.to().name === 'list') {
         $transition$.promise.then(() => isListActivitiesDialogOpen$.setValue(true)).catch(() => {});
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         isOnMobile,
         isOnMobilePhone,
         list$,
@@ -123,14 +127,13 @@ module('tavrin.collection').controller(
         getListName: SharedAppLogic.getListName,
         uiVisibilityMap$: follow(UiVisibilityService.onChange, UiVisibilityService.getUiVisibilityMap),
         selectedView$,
-        isCalendarSyncActive$: $scope.ComputedObservableValue([list$], (list) =>
-          Boolean(TavrinAddonService.getEnabledSynchronizationAddonForList(list)),
-        ),
+        isCalendarSyncActive$: computed($scope, [list$], (list) => Boolean(TavrinAddonService.getEnabledSynchronizationAddonForList(list))),
         newNotificationsCount$: follow(NotificationService.onChange, () =>
           NotificationService.getNewNotificationsCount({ isMuted: false, listId: initialList.id }),
         ),
         isListActivitiesDialogOpen$,
-        showFloatingPlusButton$: $scope.ComputedObservableValue(
+        showFloatingPlusButton$: computed(
+          $scope,
           [list$, selectedView$],
           (list, view) =>
             Boolean(view) &&
@@ -145,7 +148,7 @@ module('tavrin.collection').controller(
             template:
               '<tavrin-selected-entries-action-sheet selected-entries-logic="selectedEntriesLogic"></tavrin-selected-entries-action-sheet>',
             controller: inject(['$scope'], (dialogScope) => {
-              Object.assign(dialogScope, { selectedEntriesLogic });
+              expose(dialogScope, { selectedEntriesLogic });
             }),
           }),
         SwitchViewDialog,

@@ -1,4 +1,5 @@
 import type { Transition } from '@uirouter/angularjs';
+import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ElementCategory, List, ListElement, WorkspaceWithLists } from '../../shared/records';
 import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
@@ -36,7 +37,7 @@ export function makeListPage(
 ): ListPage {
   const ends: (() => void)[] = [];
   let ended = false;
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     ended = true;
     for (const end of ends) end();
   });

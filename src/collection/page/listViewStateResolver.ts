@@ -1,4 +1,5 @@
 import { kebabCase } from 'lodash-es';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -100,7 +101,7 @@ module('tavrin.collection').controller(
           missingElementcategories.length > 0
             ? { list: page.list, listElements, missingElementcategories }
             : { list: page.list, filter, listElements, view };
-        Object.assign($scope, values);
+        expose($scope, values);
 
         const directive = `${component.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}Directive`;
         const isBuilt = $injector.has(directive) || !$injector.has('screenToCome');

@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
@@ -50,7 +51,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         .finally(() => CollectionService.setCollectionLoadingTo(false));
 
       let hasEnded = false;
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         hasEnded = true;
       });
 
@@ -63,7 +64,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         return element;
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         list,
         missingElementcategories$,
         creationInProgress$,

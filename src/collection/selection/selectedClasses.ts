@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Uuid } from '../../shared/records';
@@ -24,7 +25,7 @@ const selectedClass = (directiveName: string, uuidAttribute: string, isSelected:
           apply(scope, () => element.toggleClass(className, hasClass));
         }
         const stops = [selection.onChange(update), ObservableValue.stream([listId$, uuid$], update)];
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           for (const stop of stops) stop();
         });
       },

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { View } from '../../shared/records';
@@ -18,7 +19,7 @@ module('tavrin.viewModi').factory(
             ($dialog, $scope, ObservableValue, TavrinStore, TavrinUrlService, getTranslatedListViewModes, utils) => {
               const options = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
               const selectedOption$ = ObservableValue(options[0]);
-              Object.assign($scope, { options, selectedOption$ });
+              expose($scope, { options, selectedOption$ });
 
               $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
                 if (!isSubmit) {

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -36,7 +37,7 @@ module('tavrin.collection')
               });
             },
           );
-          scope.$on('$destroy', stop);
+          onScopeEnd(scope, stop);
         },
       }),
     ),

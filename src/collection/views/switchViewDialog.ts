@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
@@ -53,17 +54,17 @@ module('tavrin.viewModi').factory(
                 show([]);
                 return givenViews$ ? givenViews$.stream(show) : model.stream(show);
               });
-              const privateViews$ = $scope.ComputedObservableValue([views$], (views) => views.filter(({ isPublic }) => !isPublic));
-              const publicViews$ = $scope.ComputedObservableValue([views$], (views) => views.filter(({ isPublic }) => isPublic));
+              const privateViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => !isPublic));
+              const publicViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic));
 
               const createOptions = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
 
-              Object.assign($scope, {
+              expose($scope, {
                 list,
                 // both sections are containers of one group
                 dialogScope: $scope,
                 selectedView$,
-                sections$: $scope.ComputedObservableValue([privateViews$, publicViews$], (privateViews, publicViews) => {
+                sections$: computed($scope, [privateViews$, publicViews$], (privateViews, publicViews) => {
                   const hasBoth = privateViews.length > 0 && publicViews.length > 0;
                   return [
                     { id: 'private', views: privateViews, translateId: hasBoth ? 'PRIVATE_VIEWS' : null },
@@ -72,7 +73,7 @@ module('tavrin.viewModi').factory(
                 }),
                 showCreateViewButton: !givenViews$ && Boolean(AuthenticationService.currentUser$.getValue()),
                 /** Kinds of views that the list does not have. */
-                viewSuggestions$: $scope.ComputedObservableValue([views$], (views) =>
+                viewSuggestions$: computed($scope, [views$], (views) =>
                   Object.values(listViewModi)
                     .filter((type) => !views.some((view) => view.type === type))
                     .flatMap((type) => createOptions.find((option) => option.type === type)?.defaultName ?? [])

@@ -1,5 +1,6 @@
 import { last, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, View } from '../../shared/records';
@@ -60,7 +61,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       const list$: ReadOnlyObservableValue<List> = bindings.list$;
       const selectedView$: ReadOnlyObservableValue<ViewModel | null> = bindings.selectedView$;
 
-      const listId$ = $scope.ComputedObservableValue([list$], (list) => list?.id);
+      const listId$ = computed($scope, [list$], (list) => list?.id);
       const views$ = $scope.setupObservableValue<View[]>((observable) => {
         let stopStream = () => {};
         const stop = listId$.stream((listId) => {
@@ -77,25 +78,27 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       const availableWidth$ = ObservableValue<number>(0);
       const addViewButtonWidth$ = ObservableValue<number>(0);
       const viewSelectionButtonWidth$ = ObservableValue<number>(0);
-      const limit$ = $scope.ComputedObservableValue(
+      const limit$ = computed(
+        $scope,
         [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
         (views, availableWidth, addViewButtonWidth, viewSelectionButtonWidth) =>
           countFittingTabs(views, availableWidth, addViewButtonWidth + viewSelectionButtonWidth),
       );
-      const visibleViews$ = $scope.ComputedObservableValue([views$, limit$], (views, limit) => views.slice(0, limit));
-      const invisibleViews$ = $scope.ComputedObservableValue([views$, limit$], (views, limit) => views.slice(limit));
-      const visiblePrivateViews$ = $scope.ComputedObservableValue([visibleViews$], (views) => views.filter(({ isPublic }) => !isPublic));
-      const visiblePublicViews$ = $scope.ComputedObservableValue([visibleViews$], (views) => views.filter(({ isPublic }) => isPublic));
+      const visibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(0, limit));
+      const invisibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(limit));
+      const visiblePrivateViews$ = computed($scope, [visibleViews$], (views) => views.filter(({ isPublic }) => !isPublic));
+      const visiblePublicViews$ = computed($scope, [visibleViews$], (views) => views.filter(({ isPublic }) => isPublic));
 
-      const lastVisibleUuid$ = $scope.ComputedObservableValue(
+      const lastVisibleUuid$ = computed(
+        $scope,
         [visiblePublicViews$, visiblePrivateViews$],
         (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
       );
 
       // the marker moves at once; the page follows
       const optimisticSelectedView$ = ObservableValue<View | ViewModel | null>(null);
-      $scope.$on(
-        '$destroy',
+      onScopeEnd(
+        $scope,
         selectedView$.stream((view) => {
           if (view) optimisticSelectedView$.setValue(view);
         }),
@@ -135,9 +138,9 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         },
       });
 
-      Object.assign($scope, {
+      expose($scope, {
         list$,
-        lists$: $scope.ComputedObservableValue([list$], asRows),
+        lists$: computed($scope, [list$], asRows),
         views$,
         availableWidth$,
         addViewButtonWidth$,
@@ -194,7 +197,11 @@ module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
     ['$attrs', '$scope', 'SwitchViewDialog', 'tavgularComponentBindings'],
     ($attrs, $scope, SwitchViewDialog, tavgularComponentBindings) => {
       const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
-      Object.assign($scope, bindings, { lists$: $scope.ComputedObservableValue([bindings.list$], asRows), SwitchViewDialog });
+      expose($scope, {
+        ...bindings,
+        lists$: computed($scope, [bindings.list$], asRows),
+        SwitchViewDialog,
+      });
     },
   ),
 });

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -13,7 +14,7 @@ module('tavrin.viewModi').component('tavrinViewSettingsDropdown', {
         showName$: '?$',
         offerDelete$: '?$',
       });
-      Object.assign($scope, {
+      expose($scope, {
         getViewSettingsDialog: () =>
           ViewSettingsDialog({
             list: list$.getValue(),

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
@@ -135,7 +136,7 @@ const makeController = (parameters: Parameters) =>
 
       /* ------------------------------------------------------------- result */
 
-      const isDurationNumberValid$ = $scope.ComputedObservableValue([durationNumber$], (text) => /^\s*0*[1-9]\d*\s*$/.test(text));
+      const isDurationNumberValid$ = computed($scope, [durationNumber$], (text) => /^\s*0*[1-9]\d*\s*$/.test(text));
 
       const buildResult = (): DateEditResult => ({
         date: readStart(),
@@ -163,7 +164,7 @@ const makeController = (parameters: Parameters) =>
         isClickedOutside = !(target as Element).closest?.('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)');
       };
       window.addEventListener('click', noteClick, true);
-      $scope.$on('$destroy', () => window.removeEventListener('click', noteClick, true));
+      onScopeEnd($scope, () => window.removeEventListener('click', noteClick, true));
 
       $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
         const { clickOutside, stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
@@ -197,7 +198,7 @@ const makeController = (parameters: Parameters) =>
       const getUnitName = (unit: DurationUnitRecord | undefined, amount: string) =>
         unit ? $translate.instant(Number(amount) > 1 ? unit.translateIds.plural : unit.translateIds.singular) : '';
 
-      Object.assign($scope, {
+      expose($scope, {
         start,
         end,
         reminder,

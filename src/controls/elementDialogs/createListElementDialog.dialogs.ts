@@ -1,4 +1,5 @@
 import { kebabCase } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
@@ -119,7 +120,7 @@ lazyModule('tavrin.dialogs').factory(
             const getExplanationForElementType = ({ explanationTranslateId }: ElementType) => $translate.instant(explanationTranslateId);
             const getIconClassNamesForElementType = ({ iconClassNames }: ElementType) => iconClassNames;
 
-            Object.assign($scope, {
+            expose($scope, {
               list,
               elements,
               elementcategories: selectableElementcategories,
@@ -135,7 +136,7 @@ lazyModule('tavrin.dialogs').factory(
               getExplanationForElementType,
               getIconClassNamesForElementType,
               /** An aggregation is a formula with an editor of its own. */
-              editorName$: $scope.ComputedObservableValue([selectedElementType$], ({ key }) =>
+              editorName$: computed($scope, [selectedElementType$], ({ key }) =>
                 key === aggregationTypeKey ? 'kelbro-ui-aggregation-settings' : null,
               ),
               /** Whoever types a name replaces the proposal. A tap sets the caret only after the field has the focus. */

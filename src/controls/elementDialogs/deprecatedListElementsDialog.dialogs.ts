@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
@@ -44,7 +45,7 @@ lazyModule('tavrin.dialogs').factory(
                 )
                 .finally(() => initialLoadInProgress$.setValue(false));
             reload();
-            $scope.$on('$destroy', model.subscribe(reload));
+            onScopeEnd($scope, model.subscribe(reload));
 
             async function run(element: ListElement, work: () => PromiseLike<unknown>) {
               if (listElementUpdateInProgress$.getValue()) return;
@@ -59,7 +60,7 @@ lazyModule('tavrin.dialogs').factory(
               }
             }
 
-            Object.assign($scope, {
+            expose($scope, {
               deprecatedListElements$,
               initialLoadInProgress$,
               hasLoadingFailed$,

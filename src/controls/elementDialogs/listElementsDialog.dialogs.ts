@@ -1,5 +1,6 @@
 import { partition } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
@@ -31,12 +32,12 @@ lazyModule('tavrin.dialogs').factory(
               (elements) => elements$.setValue(elements),
               (error) => console.error(error),
             );
-            $scope.$on(
-              '$destroy',
+            onScopeEnd(
+              $scope,
               model.subscribe(({ elements }) => elements$.setValue(elements)),
             );
 
-            const groupedListElements$ = $scope.ComputedObservableValue([elements$], (elements) => {
+            const groupedListElements$ = computed($scope, [elements$], (elements) => {
               const all = elements.filter(({ elementcategory }) => !ecMap[elementcategory]?.isStatic);
               const [[primary], withoutPrimary] = partition(all, ({ isPrimary }) => isPrimary);
               return { all, primary, withoutPrimary };
@@ -56,11 +57,11 @@ lazyModule('tavrin.dialogs').factory(
             }
             const canBeDeprecated = (element: ListElement) => reasonNotToDeprecate(element) === null;
 
-            Object.assign($scope, {
+            expose($scope, {
               list$,
               ecMap,
               groupedListElements$,
-              withoutPrimary$: $scope.ComputedObservableValue([groupedListElements$], ({ withoutPrimary }) => withoutPrimary),
+              withoutPrimary$: computed($scope, [groupedListElements$], ({ withoutPrimary }) => withoutPrimary),
               canSort$,
               getIconClassNamesForListElement: (element?: ListElement) =>
                 element ? CollectionService.getIconClassNamesForListElement(element) : '',

@@ -1,4 +1,5 @@
 import { cloneDeep } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { availableMigrations } from '../../shared/constants/lists';
@@ -34,7 +35,7 @@ lazyModule('tavrin.dialogs').factory(
           const showNameError$ = ObservableValue<boolean>(false);
           newElementName$.onChange((name) => name && showNameError$.setValue(false));
           const selectedElementCategory$ = ObservableValue<ElementCategory>(selectableElementCategories[0] ?? elementCategory);
-          const needsMigration$ = $scope.ComputedObservableValue([selectedElementCategory$], ({ id }) => id !== elementCategory.id);
+          const needsMigration$ = computed($scope, [selectedElementCategory$], ({ id }) => id !== elementCategory.id);
           const migrationParameters = {};
 
           /** The settings start with those of the new category. */
@@ -78,7 +79,7 @@ lazyModule('tavrin.dialogs').factory(
 
           const getIcon = ({ id }: ElementCategory) => CollectionService.getIconClassNamesForListElement({ elementcategory: id });
           const getExplanation = ({ explanationTranslateId }: ElementCategory) => $translate.instant(explanationTranslateId);
-          Object.assign($scope, {
+          expose($scope, {
             list,
             listElements,
             copy$,

@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
@@ -55,20 +56,19 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
       });
       const categories$ = ObservableValue<PredefinedCategory[]>(initialCategories ?? []);
       const newCategoryName$ = ObservableValue<string>('');
-      $scope.$on(
-        '$destroy',
+      onScopeEnd(
+        $scope,
         categories$.onChange((categories) => onChange({ categories })),
       );
 
-      const resourceDataCategoryUUID$ = $scope.ComputedObservableValue(
+      const resourceDataCategoryUUID$ = computed(
+        $scope,
         [categories$],
         (categories): Record<string, CategoryResourceData | null> =>
           Object.fromEntries(categories.map((category) => [category.uuid, getResourceData?.({ category }) ?? null])),
       );
       /** Removed options stay in the list, so that entries keep showing them. */
-      const shownCategories$ = $scope.ComputedObservableValue([categories$], (categories) =>
-        categories.filter(({ deprecated_at }) => !deprecated_at),
-      );
+      const shownCategories$ = computed($scope, [categories$], (categories) => categories.filter(({ deprecated_at }) => !deprecated_at));
 
       const canCategoryBeDeleted = (resource: CategoryResourceData | null | undefined) => resource?.canBeDeleted !== false;
       const focusInput = () => $timeout(() => $element.find('.tavrin-element-settings-add-category-input').trigger('focus'), 0, false);
@@ -86,7 +86,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
         categories$.setValue(categories$.getValue().map((category) => (category.uuid === uuid ? { ...category, ...changes } : category)));
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         categories$,
         shownCategories$,
         newCategoryName$,

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PredefinedCategory } from '../../shared/records';
@@ -54,7 +55,7 @@ lazyModule('tavrin.controls.settings').directive(
           businessData.categories_sort = category ? [category] : [];
         }
 
-        Object.assign(editor, {
+        expose(editor, {
           getResourceData,
           canCategoryBeDeleted: (category: PredefinedCategory) => getResourceData({ category }) === null,
           storeCategories(categories: PredefinedCategory[]) {

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -25,11 +26,11 @@ lazyModule('tavrin.controls.settings')
           };
           // a list that the user cannot see stays the one that is referenced
           if (selectedChildList$.getValue() || !childListUUID) follow(selectedChildList$.getValue());
-          scope.$on('$destroy', selectedChildList$.onChange(follow));
+          onScopeEnd(scope, selectedChildList$.onChange(follow));
 
-          Object.assign(editor, {
+          expose(editor, {
             selectedChildList$,
-            entryInterpolateParamsForChildList$: scope.ComputedObservableValue([selectedChildList$], (list) =>
+            entryInterpolateParamsForChildList$: computed(scope, [selectedChildList$], (list) =>
               SharedAppLogic.getEntryInterpolateParamsForList(list),
             ),
             SelectListDialog: () => appConfig.getInContext('SelectListDialog')?.({ selectedList: selectedChildList$.getValue() }),
@@ -46,7 +47,7 @@ lazyModule('tavrin.controls.settings')
         const editor = connectSettingsEditor(scope, attributes);
         editor.addSwitches({ showPath: true, hasMirror: false });
         const shouldHasMirrorToggleBeDisabled = editor.modus !== 'add';
-        Object.assign(editor, {
+        expose(editor, {
           entryInterpolateParams: SharedAppLogic.getEntryInterpolateParamsForList(editor.list),
           shouldHasMirrorToggleBeDisabled,
           toggleHasMirror() {

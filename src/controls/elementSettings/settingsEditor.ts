@@ -1,5 +1,6 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
@@ -41,7 +42,7 @@ lazyModule('tavrin.controls.settings').factory(
   'connectSettingsEditor',
   inject(['tavgularComponentBindings'], (tavgularComponentBindings) => (scope, attributes) => {
     const editor = scope as SettingsEditor;
-    Object.assign(
+    expose(
       editor,
       tavgularComponentBindings(scope, attributes, {
         element: '*',

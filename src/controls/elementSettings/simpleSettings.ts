@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { currencies, dateElementBusinessDataNow, numberFormats, timeFormats } from '../../shared/constants/formats';
@@ -44,7 +45,7 @@ lazyModule('tavrin.controls.settings')
           const textTypeOption$ = ObservableValue<Option>(
             textTypeOptions.find(({ type }) => type === (businessData.textType || textTypes.PLAIN)) ?? textTypeOptions[0],
           );
-          Object.assign(editor, {
+          expose(editor, {
             textTypeOptions,
             selected: { textTypeOption$ },
             selectTextTypeOption(option: Option | null) {
@@ -110,7 +111,7 @@ lazyModule('tavrin.controls.settings')
               'TavrinUiSelectDialog',
             )({ titleTranslateId, key: 'name', displayKey: 'text', options: choices, initialOption: chosen$.getValue() });
 
-          Object.assign(editor, {
+          expose(editor, {
             hasTime$,
             toggleHasTime() {
               hasTime$.setValue(!hasTime$.getValue());
@@ -156,7 +157,7 @@ lazyModule('tavrin.controls.settings')
             elementData.currencyFormat ?? (currencies.find(({ symbol }) => symbol === '€') as Currency),
           );
 
-          Object.assign(editor, {
+          expose(editor, {
             numberFormats,
             currencies,
             numberPattern: getDecimalPattern(),

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -57,7 +58,7 @@ lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
         if (bindings.modus) editor.attr('modus', bindings.modus);
         $element.append($compile(editor)(current));
       }
-      $scope.$on('$destroy', bindings.element$.stream(draw));
+      onScopeEnd($scope, bindings.element$.stream(draw));
     },
   ),
 });

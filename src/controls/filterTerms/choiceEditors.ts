@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
@@ -27,7 +28,7 @@ lazyModule('tavrin.controls.filter')
         }
         if (!isSelected$.getValue()) setChecked('notSelected');
 
-        Object.assign(editor, {
+        expose(editor, {
           isSelected$,
           toggleSelected: () => setChecked(editor.filterTerm.checked === 'selected' ? 'notSelected' : 'selected'),
         });
@@ -58,7 +59,7 @@ lazyModule('tavrin.controls.filter')
           }
           setHierarchyLevel(selectedHierarchyLevel$.getValue());
 
-          Object.assign(editor, {
+          expose(editor, {
             selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.HIERARCHY'),
             hierarchyLevelOptions,
             selectedHierarchyLevel$,
@@ -123,7 +124,7 @@ lazyModule('tavrin.controls.filter')
             };
           }
 
-          Object.assign(editor, {
+          expose(editor, {
             selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.DATE'),
             dateFilterOptions,
             selectedDateFilter$,
@@ -157,30 +158,30 @@ lazyModule('tavrin.controls.filter')
         const editor = connectTermEditor(scope, attributes);
         const readIds = () => (editor.filterTerm.filterCategories ?? []) as number[];
         const selectedCategoryIds$ = ObservableValue<number[]>(readIds());
-        scope.$on(
-          '$destroy',
+        onScopeEnd(
+          scope,
           editor.filter.onChange(() => selectedCategoryIds$.setValue(readIds())),
         );
 
         /** Removed options are offered only where they are chosen. */
-        const availableCategories$ = scope.ComputedObservableValue([selectedCategoryIds$], (ids): PredefinedCategory[] => {
+        const availableCategories$ = computed(scope, [selectedCategoryIds$], (ids): PredefinedCategory[] => {
           const { elementData } = editor.filterTerm.element as { elementData?: { predefinedCategories?: PredefinedCategory[] } };
           return (elementData?.predefinedCategories ?? []).filter(({ id, deprecated_at }) => !deprecated_at || ids.includes(id as number));
         });
         const query$ = ObservableValue<string>('');
         const showAll$ = ObservableValue<boolean>(false);
-        const matchingCategories$ = scope.ComputedObservableValue([availableCategories$, query$], (categories, query) =>
+        const matchingCategories$ = computed(scope, [availableCategories$, query$], (categories, query) =>
           categories.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
         );
 
-        Object.assign(editor, {
+        expose(editor, {
           defaultLimit,
           availableCategories$,
           query$,
           showAll$,
           matchingCategories$,
           selectedCategoryIds$,
-          filteredCategories$: scope.ComputedObservableValue([matchingCategories$, showAll$], (categories, showAll) =>
+          filteredCategories$: computed(scope, [matchingCategories$, showAll$], (categories, showAll) =>
             showAll ? categories : categories.slice(0, defaultLimit),
           ),
           isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),

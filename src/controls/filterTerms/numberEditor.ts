@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -20,7 +21,7 @@ lazyModule('tavrin.controls.filter').directive(
       let number = String(bound ?? '') || null;
       const text = number ?? '';
       const value$ = ObservableValue<string>(decimalFormat === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text);
-      const isValid$ = scope.ComputedObservableValue([value$], (value) => !value || getDecimalPattern().test(value));
+      const isValid$ = computed(scope, [value$], (value) => !value || getDecimalPattern().test(value));
 
       const write = () =>
         editor.change({
@@ -34,7 +35,7 @@ lazyModule('tavrin.controls.filter').directive(
         number = numberInput ? String(parseNumberFromInput({ decimalFormat, numberInput, listElement: {} })) : null;
         write();
       }
-      scope.$on('$destroy', value$.onChange(onChange));
+      onScopeEnd(scope, value$.onChange(onChange));
       // the number moves to the bound of the new way to compare, also while the text is none
       scope.$watch(
         () => filterTerm.modus?.serverName,
@@ -43,7 +44,7 @@ lazyModule('tavrin.controls.filter').directive(
         },
       );
 
-      Object.assign(editor, {
+      expose(editor, {
         isEmptyMode: () => isInModus(filterTerm, EMPTY),
         numberModel: { value$, isValid$, onChange, clear: () => value$.setValue('') },
       });

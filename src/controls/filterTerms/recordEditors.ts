@@ -1,4 +1,5 @@
 import { isEqual, keyBy, union } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -37,11 +38,11 @@ lazyModule('tavrin.controls.filter')
             editor.change({ filterPersons: isModeWithoutPersonIds() ? [] : ids });
           }
 
-          Object.assign(editor, {
+          expose(editor, {
             currentUser$: AuthenticationService.currentUser$,
             isModeAboutCurrentUser,
             isModeWithoutPersonIds,
-            filterPersons$: scope.ComputedObservableValue([ids$, users$], (ids, users) => {
+            filterPersons$: computed(scope, [ids$, users$], (ids, users) => {
               const usersById = keyBy(users, 'id');
               return ids.map((id): Partial<User> => usersById[id] ?? { id, displayname: $translate.instant('UNKNOWN_USER') });
             }),
@@ -93,12 +94,12 @@ lazyModule('tavrin.controls.filter')
             editor.change({ filterReferences });
           }
 
-          Object.assign(editor, {
+          expose(editor, {
             targetList,
             targetListEntryName: utils.getListEntryNameForList({ list: targetList }),
             targetListIconClassNames: targetList?.iconClassNames || defaultListIconClassNames,
             isEmptyMode: () => isInModus(filterTerm, EMPTY),
-            filterReferences$: scope.ComputedObservableValue([uuids$, entries$], (uuids, entries) => {
+            filterReferences$: computed(scope, [uuids$, entries$], (uuids, entries) => {
               const entriesByUuid = keyBy(entries, 'uuid');
               return uuids.map(
                 (uuid): Partial<ListEntry> => entriesByUuid[uuid] ?? { uuid, displayString: $translate.instant('ERRORS.NOT_FOUND.NAME') },
@@ -134,14 +135,15 @@ lazyModule('tavrin.controls.filter')
           const ancestorUuid$ = ObservableValue<Uuid | null>((filterTerm.ancestorUuid as Uuid | undefined) ?? null);
           const includeAncestor$ = ObservableValue<boolean | null>((filterTerm.includeAncestor as boolean | undefined) ?? null);
 
-          const values$ = scope.ComputedObservableValue(
+          const values$ = computed(
+            scope,
             { lower: lower$, upper: upper$, connected: connected$, ancestorUuid: ancestorUuid$, includeAncestor: includeAncestor$ },
             (values) => values,
           );
           let written = values$.getValue();
           // a choice often changes several of them
-          scope.$on(
-            '$destroy',
+          onScopeEnd(
+            scope,
             ObservableValue.debounce(values$, 100).onChange((values) => {
               if (isEqual(values, written)) return;
               written = values;
@@ -157,7 +159,7 @@ lazyModule('tavrin.controls.filter')
           const findOption = (connected: boolean | null) =>
             connectedOptions.find((option) => option.connected === connected) ?? connectedOptions[0];
 
-          Object.assign(editor, {
+          expose(editor, {
             minSliderValue,
             maxSliderValue,
             lower$,

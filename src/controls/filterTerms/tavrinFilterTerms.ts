@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter, ListFilterOperator, ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -46,8 +47,8 @@ lazyModule('tavrin.controls.filter').directive(
         const filter: ListFilter = bindings.filter;
 
         const filterOperator$ = ObservableValue<ListFilterOperator>(filter.getTermTree().operator);
-        $scope.$on(
-          '$destroy',
+        onScopeEnd(
+          $scope,
           filterOperator$.onChange((operator) => {
             const node = filter.getTermTree();
             if (operator.serverName === node.operator.serverName) return;
@@ -63,7 +64,8 @@ lazyModule('tavrin.controls.filter').directive(
           (terms) => terms$.setValue([...terms]),
         );
 
-        Object.assign($scope, bindings, {
+        expose($scope, {
+          ...bindings,
           terms$,
           operators$: ObservableValue(Object.values(ListFilterOperators)),
           filterOperator$,

@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -11,8 +12,8 @@ const makeEditor = (template: string, key: 'text' | 'link', operations: { onChan
       editor.filterTerm[key] ??= '';
       const text$ = ObservableValue<string>(editor.filterTerm[key] as string);
       const onChanged = () => editor.change({ [key]: text$.getValue() ?? '' });
-      scope.$on('$destroy', text$.onChange(onChanged));
-      Object.assign(editor, {
+      onScopeEnd(scope, text$.onChange(onChanged));
+      expose(editor, {
         text$,
         isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),
         [operations.onChanged]: onChanged,

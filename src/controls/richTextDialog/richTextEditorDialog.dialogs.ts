@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -62,9 +63,9 @@ lazyModule('tavrin.dialogs').factory(
 
         const submit = () => $dialog.submit(stateChange);
         addEventListener('beforeunload', submit);
-        $scope.$on('$destroy', () => removeEventListener('beforeunload', submit));
+        onScopeEnd($scope, () => removeEventListener('beforeunload', submit));
 
-        Object.assign($scope, {
+        expose($scope, {
           allowSwitchingTextType,
           uploadFile,
           textApi: {

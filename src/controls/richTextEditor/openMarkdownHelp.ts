@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -44,9 +45,9 @@ lazyModule('tavrin.controls.richTextEditor').factory(
         }));
         const controller = inject(['$scope'], (scope) => {
           const query$ = ObservableValue('');
-          Object.assign(scope, {
+          expose(scope, {
             query$,
-            rows$: scope.ComputedObservableValue([query$], (query) =>
+            rows$: computed(scope, [query$], (query) =>
               translated.filter(({ title, syntax }) => !query || utils.anyStringMatches([title, syntax], query)),
             ),
           });

@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -165,7 +165,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           if (target.closest('.tavrin-rich-text-editor__text') || target === event.currentTarget) delegateFocus();
         }
 
-        Object.assign(scope, {
+        expose(scope, {
           textTypes,
           textTypeOptions: options,
           selectedTextType$,
@@ -177,13 +177,10 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           isSourceShown$,
           placeholder$,
           showButtons$: bindings.showButtons$ ?? ObservableValue(false),
-          buttonGroups$: scope.ComputedObservableValue([buttonApi$], buttonsOf),
+          buttonGroups$: computed(scope, [buttonApi$], buttonsOf),
           press: (member: 'bold', event: Event) => buttonApi$.getValue()?.[member]?.(event),
           allowSwitchingTextType,
-          hasFooter$: scope.ComputedObservableValue(
-            [selectedTextType$],
-            (option) => allowSwitchingTextType || option?.type !== textTypes.PLAIN,
-          ),
+          hasFooter$: computed(scope, [selectedTextType$], (option) => allowSwitchingTextType || option?.type !== textTypes.PLAIN),
           autofocus,
           uploadFile: (file: File) => bindings.uploadFile?.({ file }),
           addLateText: (text: string) => textApi.addText?.(text),

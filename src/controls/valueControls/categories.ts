@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PredefinedCategory } from '../../shared/records';
@@ -15,7 +16,7 @@ lazyModule('tavrin.controls.values').directive(
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
 
         /** In the order of the options; what is no option any more is left out. */
-        const selectedCategories$ = control.ComputedObservableValue([listElement$, listEntry$], ({ elementData }) => {
+        const selectedCategories$ = computed(control, [listElement$, listEntry$], ({ elementData }) => {
           const ids: number[] = getStored('categories') ?? [];
           return (elementData.predefinedCategories ?? []).filter(({ id }) => ids.includes(id));
         });
@@ -39,7 +40,7 @@ lazyModule('tavrin.controls.values').directive(
           requestAnimationFrame(() => containers.removeClass('tavrin-control-category-safari-flicker-fix'));
         });
 
-        Object.assign(control, {
+        expose(control, {
           wording: { noCategoriesSelected: $translate.instant('CONTROLS.CATEGORIES.NO_CATEGORIES_SELECTED'), ...control.wording },
           selectedCategories$,
           categories$,

@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { controlDirective } from './valueControl';
@@ -8,8 +9,8 @@ lazyModule('tavrin.controls.values').directive(
     controlDirective('/lazy-modules/tavrin.controls.values/checkbox', (place) => {
       const control = connectValueControl(place, { hasEditMode: false });
       const { listElement$, listEntry$, getStored, save } = control;
-      Object.assign(control, {
-        isChecked$: control.ComputedObservableValue([listElement$, listEntry$], () => getStored('checked') === true),
+      expose(control, {
+        isChecked$: computed(control, [listElement$, listEntry$], () => getStored('checked') === true),
         toggleIsChecked: () => save({ checked: getStored('checked') !== true }),
       });
     }),

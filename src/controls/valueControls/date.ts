@@ -1,6 +1,7 @@
 import type { ReminderOnPage } from '../../activity/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
@@ -41,10 +42,10 @@ lazyModule('tavrin.controls.values').directive(
         const { list$, listElement$, listEntry$, getStored, save } = control;
         const listElements$ = control.listElements$ as ReadOnlyObservableValue<readonly ListElement[] | undefined>;
 
-        const taskData$ = control.ComputedObservableValue([list$, listElements$], (list, listElements) =>
+        const taskData$ = computed(control, [list$, listElements$], (list, listElements) =>
           list && listElements ? utils.getTaskData({ list, listElements, elementcategories: Object.values(TavrinStore.getEcMap()) }) : null,
         );
-        const hasNoValue$ = control.ComputedObservableValue([listElement$, listEntry$], () => getStored('date') === null);
+        const hasNoValue$ = computed(control, [listElement$, listEntry$], () => getStored('date') === null);
 
         /** The value as `DateControlService` reads it. Values without the mark have no time. */
         const readValue = () => ({
@@ -88,7 +89,7 @@ lazyModule('tavrin.controls.values').directive(
         /** The details may show another entry by the time that the dialog answers. */
         let entryOfDialog = listEntry$.getValue();
 
-        Object.assign(control, {
+        expose(control, {
           taskData$,
           now$: now$.readOnly(),
           hasNoValue$,
@@ -97,11 +98,12 @@ lazyModule('tavrin.controls.values').directive(
           updatingReminder$,
           deletingReminder$,
 
-          text$: control.ComputedObservableValue(
+          text$: computed(
+            control,
             [listElement$, listEntry$],
             () => DateControlService.getDisplayString(readValue()) ?? $translate.instant('CONTROLS.DATE.DATE_PLACEHOLDER'),
           ),
-          classNames$: control.ComputedObservableValue([listEntry$, listElement$, now$, taskData$], (entry, element, now, taskData) =>
+          classNames$: computed(control, [listEntry$, listElement$, now$, taskData$], (entry, element, now, taskData) =>
             getStored('date') === null
               ? ['tavrin-control-empty-message']
               : DateControlService.getDateControlClassNames({ entry, element, now, taskData }),

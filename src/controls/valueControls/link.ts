@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { controlDirective } from './valueControl';
@@ -10,7 +11,7 @@ lazyModule('tavrin.controls.values').directive(
       controlDirective('/lazy-modules/tavrin.controls.values/link', (place) => {
         const control = connectValueControl(place, { setToReadWhenKeyboardWillHideOnIOS: true });
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
-        const link$ = control.ComputedObservableValue([listElement$, listEntry$], (): string | null => getStored('link'));
+        const link$ = computed(control, [listElement$, listEntry$], (): string | null => getStored('link'));
         const linkEdit$ = ObservableValue<string | null>(link$.getValue());
         const linkInputElement$ = ObservableValue<JQLite | null>(null);
 
@@ -23,12 +24,12 @@ lazyModule('tavrin.controls.values').directive(
           if (mode === ControlModi.EDIT) reset();
         });
 
-        Object.assign(control, {
+        expose(control, {
           link$,
           linkEdit$,
           linkInputElement$,
           /** An address without a scheme leads to a page of the web. */
-          address$: control.ComputedObservableValue([link$], (link) =>
+          address$: computed(control, [link$], (link) =>
             link
               ? TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(link) ? link : TavrinUrlService.normalizeUrl(link) })
               : null,

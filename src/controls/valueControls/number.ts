@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
@@ -18,11 +19,9 @@ lazyModule('tavrin.controls.values').directive(
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
         const { userSettings$ } = AuthenticationService;
 
-        const hasNumber$ = control.ComputedObservableValue(
-          [listElement$, listEntry$],
-          () => !Number.isNaN(Number.parseFloat(getStored('number'))),
-        );
-        const numberText$ = control.ComputedObservableValue(
+        const hasNumber$ = computed(control, [listElement$, listEntry$], () => !Number.isNaN(Number.parseFloat(getStored('number'))));
+        const numberText$ = computed(
+          control,
           [listElement$, listEntry$, userSettings$],
           (listElement, _entry, { decimalFormat = decimalFormats.DECIMAL_POINT }) => {
             const stored = Number.parseFloat(getStored('number'));
@@ -64,7 +63,7 @@ lazyModule('tavrin.controls.values').directive(
           return parseNumberFromInput({ decimalFormat: Number(decimalFormat), numberInput: text, listElement });
         }
 
-        Object.assign(control, {
+        expose(control, {
           hasNumber$,
           numberText$,
           numberInput$,

@@ -1,6 +1,6 @@
 import { isEqual, uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
@@ -49,10 +49,11 @@ lazyModule('tavrin.controls.values').directive(
         if (control.canEdit$.getValue()) control.$applyAsync(() => void addUser(user));
       });
 
-      Object.assign(control, {
+      expose(control, {
         isOnMobile,
         persons$,
-        canAdd$: control.ComputedObservableValue(
+        canAdd$: computed(
+          control,
           [control.canEdit$, persons$, listElement$],
           (canEdit, persons) => canEdit && (persons.length === 0 || isMultiple()),
         ),

@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
@@ -11,8 +12,8 @@ lazyModule('tavrin.controls.values')
     inject(['connectValueControl', 'ControlService'], (connectValueControl, ControlService) =>
       controlDirective('/lazy-modules/tavrin.controls.values/hierarchy', (place) => {
         const control = connectValueControl(place);
-        Object.assign(control, {
-          text$: control.ComputedObservableValue([control.listElement$, control.listEntry$], (listElement, listEntry) =>
+        expose(control, {
+          text$: computed(control, [control.listElement$, control.listEntry$], (listElement, listEntry) =>
             ControlService.getDisplayStringForHierarchyValue(listEntry[ControlService.getPrimaryKey(listElement)] as string | null),
           ),
         });
@@ -25,8 +26,9 @@ lazyModule('tavrin.controls.values')
       controlDirective('/lazy-modules/tavrin.controls.values/formula', (place) => {
         const control = connectValueControl(place);
         const { listElement$, listEntry$, getStored } = control;
-        Object.assign(control, {
-          formatedFormulaValue$: control.ComputedObservableValue(
+        expose(control, {
+          formatedFormulaValue$: computed(
+            control,
             [listElement$, listEntry$, AuthenticationService.userSettings$],
             (listElement, _entry, { decimalFormat = decimalFormats.DECIMAL_POINT }) => {
               const number = Number.parseFloat(getStored('value'));
@@ -35,7 +37,7 @@ lazyModule('tavrin.controls.values')
                 : getFormattedNumberText({ decimalFormat: Number(decimalFormat), number, listElement }) || null;
             },
           ),
-          errorMessage$: control.ComputedObservableValue([listElement$, listEntry$], (): string | null => getStored('valueErrorMessage')),
+          errorMessage$: computed(control, [listElement$, listEntry$], (): string | null => getStored('valueErrorMessage')),
         });
       }),
     ),
@@ -48,13 +50,11 @@ lazyModule('tavrin.controls.values')
         controlDirective('/lazy-modules/tavrin.controls.values/static', (place) => {
           const control = connectValueControl(place);
           const { listElement$, listEntry$ } = control;
-          const elementcategory$ = control.ComputedObservableValue(
-            [listElement$],
-            ({ elementcategory }) => TavrinStore.getEcMap()[elementcategory],
-          );
-          Object.assign(control, {
+          const elementcategory$ = computed(control, [listElement$], ({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]);
+          expose(control, {
             elementcategory$,
-            text$: control.ComputedObservableValue(
+            text$: computed(
+              control,
               [elementcategory$, listElement$, listEntry$],
               ({ name }, element, listEntry) => ElementsTextTemplates[name]?.({ element, listEntry }) || null,
             ),

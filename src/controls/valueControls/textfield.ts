@@ -1,5 +1,6 @@
 import { kebabCase, once, pick } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -73,18 +74,16 @@ lazyModule('tavrin.controls.values').directive(
         const { element } = place;
 
         // what is shown
-        const displayText$ = control.ComputedObservableValue(
-          [listEntry$, listElement$, TextfieldControlService.isMarkdownReady$],
-          (): string => {
-            const text: string = getStored('text') ?? '';
-            const type: TextType | null = getStored('textType');
-            if (type === textTypes.MARKDOWN) return utils.sanitizeHTML(TextfieldControlService.convertRichText(text, type, textTypes.HTML));
-            return utils.sanitizeHTML(type === textTypes.PLAIN ? replaceUrlsWithLinks(text) : text);
-          },
-        );
+        const displayText$ = computed(control, [listEntry$, listElement$, TextfieldControlService.isMarkdownReady$], (): string => {
+          const text: string = getStored('text') ?? '';
+          const type: TextType | null = getStored('textType');
+          if (type === textTypes.MARKDOWN) return utils.sanitizeHTML(TextfieldControlService.convertRichText(text, type, textTypes.HTML));
+          return utils.sanitizeHTML(type === textTypes.PLAIN ? replaceUrlsWithLinks(text) : text);
+        });
         const heightOfRenderedText$ = ObservableValue(0);
         // nothing is measured any more when the text has gone
-        const isPreviewLarge$ = control.ComputedObservableValue(
+        const isPreviewLarge$ = computed(
+          control,
           [heightOfRenderedText$, displayText$],
           (height, text) => Boolean(text) && height > restrictedHeight,
         );
@@ -196,13 +195,14 @@ lazyModule('tavrin.controls.values').directive(
         const readInfo = () => isTextfieldInfoDismissed$.setValue(Boolean(AuthenticationService.getUserSettings().textfieldInfoDismissed));
         const openEditorDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
 
-        Object.assign(control, {
+        expose(control, {
           restrictedHeight,
           displayText$,
           heightOfRenderedText$,
           isPreviewLarge$,
           showMore$,
-          textfieldClassNames$: control.ComputedObservableValue(
+          textfieldClassNames$: computed(
+            control,
             [listEntry$, listElement$],
             () => `tavrin-control-textfield--${kebabCase(getStored('textType') ?? '')}`,
           ),

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue, TavgularBindingConfig } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
 import type { ControlOptions, ValueControlScope } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -38,10 +39,7 @@ lazyModule('tavrin.controls.values').factory(
     ($q, EntryServiceArrowNavigation, TavrinStore, tavgularComponentBindings): ConnectValueControl =>
       ({ scope, element, attributes }, options, bindings) => {
         const control = scope as ValueControl;
-        Object.assign(
-          control,
-          tavgularComponentBindings(scope, attributes, { list$: '$', listElement$: '$', listEntry$: '$', ...bindings }),
-        );
+        expose(control, tavgularComponentBindings(scope, attributes, { list$: '$', listElement$: '$', listEntry$: '$', ...bindings }));
         EntryServiceArrowNavigation.initControl(scope, element, options);
 
         const { id: listId, workspaceId } = control.list$.getValue();
@@ -49,7 +47,8 @@ lazyModule('tavrin.controls.values').factory(
           TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
         );
         return Object.assign(control, {
-          canEdit$: control.ComputedObservableValue(
+          canEdit$: computed(
+            control,
             [isPermitted$, control.listEntry$],
             (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at,
           ),

@@ -1,6 +1,6 @@
 import { isAttributeTruthy, isSwitchedOn } from '../../binding/attributes';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -119,7 +119,6 @@ module('tavrin.ui').directive(
       /** Reads the inputs, on the scope around the card, and makes what the template shows. */
       function setUp(scope: CardScope, attributes: angular.IAttributes) {
         const { $parent } = scope;
-        const computed = scope.ComputedObservableValue.bind(scope) as CardScope['ComputedObservableValue'];
         const evaluate = (name: string) => $parse(attributes[name])($parent);
         const currentOf = (name: string) => {
           const value = evaluate(name);
@@ -140,7 +139,7 @@ module('tavrin.ui').directive(
         onScopeEnd(scope, cardList.release);
         const { list$, listElements$, taskData$, selectionModeIsActive$, mayEdit$ } = cardList;
         const listEntry$ = ObservableValue(listEntry);
-        const listEntryUuid$ = computed([listEntry$], ({ uuid }) => uuid);
+        const listEntryUuid$ = computed(scope, [listEntry$], ({ uuid }) => uuid);
 
         const follow = (...ends: (() => void)[]) => {
           for (const end of ends) onScopeEnd(scope, end);
@@ -158,13 +157,13 @@ module('tavrin.ui').directive(
           return value$;
         }
 
-        const primaryElement$ = computed([listElements$], (elements) => elements?.find(({ isPrimary }) => isPrimary) ?? null);
+        const primaryElement$ = computed(scope, [listElements$], (elements) => elements?.find(({ isPrimary }) => isPrimary) ?? null);
         const splitElementsFilter = attributes.splitElementsFilter ? $parse(attributes.splitElementsFilter) : null;
         const customSplitElements = attributes.customSplitElements ? $parse(attributes.customSplitElements) : null;
         const onOpen = $parse(attributes.onOpen);
         const noActionOnOpen = attributes.noActionOnOpen === undefined ? false : attributes.noActionOnOpen || true;
 
-        Object.assign(scope, {
+        expose(scope, {
           ...bound,
           cardList,
           list$,
@@ -182,44 +181,48 @@ module('tavrin.ui').directive(
           iconClassForUnassignedUserTag: TavrinUserTagsService.getIconForUnassignedTag(),
           now$,
 
-          customSplitElements$: computed([list$, listEntry$], (list, entry) => [
+          customSplitElements$: computed(scope, [list$, listEntry$], (list, entry) => [
             ...appConfig.get('tavrinUiBadge.getCustomSplitElements')({ list, listEntry: entry }),
             ...(customSplitElements?.($parent, { list }) ?? []),
           ]),
-          maxListElements$: computed([bound.maxListElements$, listElements$], (maximum, elements) => {
+          maxListElements$: computed(scope, [bound.maxListElements$, listElements$], (maximum, elements) => {
             const total = elements?.length ?? 0;
             const number = Number.parseInt(maximum, 10);
             return Number.isNaN(number) ? total : Math.min(number, total);
           }),
-          maxReferencesToRender$: computed([bound.maxListElements$], (maximum) => ((maximum ?? 'MAX') === 'MAX' ? 15 : 3)),
-          oneLine$: computed([bound.oneLine$], Boolean),
-          imagePosition$: computed([bound.imagePosition$, bound.oneLine$], (position, isOneLine) =>
+          maxReferencesToRender$: computed(scope, [bound.maxListElements$], (maximum) => ((maximum ?? 'MAX') === 'MAX' ? 15 : 3)),
+          oneLine$: computed(scope, [bound.oneLine$], Boolean),
+          imagePosition$: computed(scope, [bound.imagePosition$, bound.oneLine$], (position, isOneLine) =>
             position === 'top' && isOneLine ? 'right' : (position ?? 'none'),
           ),
           taskCheckboxMode$: ObservableValue(attributes.checkboxMode ?? 'hidden'),
-          taskCheckboxPosition$: computed([selectionModeIsActive$, bound.checkboxPosition$], (isActive, position) =>
+          taskCheckboxPosition$: computed(scope, [selectionModeIsActive$, bound.checkboxPosition$], (isActive, position) =>
             isActive ? 'none' : (position ?? 'fixed'),
           ),
           showCommentCount$: ObservableValue(attributes.showCommentCount !== 'false'),
 
-          combinedChecklistsProgress$: computed([listEntry$], ({ checklists }) => {
+          combinedChecklistsProgress$: computed(scope, [listEntry$], ({ checklists }) => {
             const items = (checklists ?? []).flatMap((checklist) => checklist.items ?? []);
             return { checked: items.filter(({ checked }) => checked).length, total: items.length };
           }),
           highlightedFilterStringsForPrimaryElement$: computed(
+            scope,
             [ListFilterService.highlightedFilterStrings$, primaryElement$],
             (strings, element) => (element && strings?.[element.id]) ?? [],
           ),
-          isPrimaryElementValueEditable$: computed([primaryElement$, list$, listEntry$, mayEdit$], (listElement, list, entry, mayEdit) =>
-            Boolean(
-              mayEdit &&
-                listElement &&
-                appConfig.getInContext('tavrinUiBadge.isEntryValueEditable', { list, listElement, listEntry: entry }),
-            ),
+          isPrimaryElementValueEditable$: computed(
+            scope,
+            [primaryElement$, list$, listEntry$, mayEdit$],
+            (listElement, list, entry, mayEdit) =>
+              Boolean(
+                mayEdit &&
+                  listElement &&
+                  appConfig.getInContext('tavrinUiBadge.isEntryValueEditable', { list, listElement, listEntry: entry }),
+              ),
           ),
-          isVirtualOccurrence$: computed([listEntry$], (entry) => utils.isVirtualOccurrence(entry)),
+          isVirtualOccurrence$: computed(scope, [listEntry$], (entry) => utils.isVirtualOccurrence(entry)),
           // spelled so by whoever asks
-          isOcurrence$: computed([listEntry$], ({ occurrence }) => Boolean(occurrence)),
+          isOcurrence$: computed(scope, [listEntry$], ({ occurrence }) => Boolean(occurrence)),
 
           notificationCount$: lookUp(
             ({ id, listId }) =>
@@ -248,7 +251,7 @@ module('tavrin.ui').directive(
               }),
             CollectionServiceSelectedEntries.onChange,
           ),
-          colorfulEntriesCategoryId$: computed([list$, listElements$, listEntry$], (list, elements, entry) =>
+          colorfulEntriesCategoryId$: computed(scope, [list$, listElements$, listEntry$], (list, elements, entry) =>
             elements ? TavrinColorfulEntriesService.getColorfulCategoryId({ list, listElements: elements, listEntry: entry }) : null,
           ),
 
@@ -259,7 +262,7 @@ module('tavrin.ui').directive(
           badgeIsInEditMode$: ObservableValue(false),
           hoverButtonsAreThere$: ObservableValue(false),
         });
-        scope.absoluteReminders$ = computed([scope.reminders$ as Observable<any[]>], (reminders) =>
+        scope.absoluteReminders$ = computed(scope, [scope.reminders$ as Observable<any[]>], (reminders) =>
           reminders.filter(({ elementId }) => elementId === null),
         );
       }

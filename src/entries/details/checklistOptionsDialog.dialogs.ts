@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -32,7 +33,7 @@ lazyModule('tavrin.dialogs').factory(
               );
             }
 
-            Object.assign($scope, {
+            expose($scope, {
               list,
               checklistName$,
               shouldCheckedItemsBeHidden$,

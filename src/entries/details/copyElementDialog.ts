@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -19,7 +20,7 @@ module('tavrin.collection.entry').factory(
       controller: inject(['$scope', '$dialog'], function (this: any, $scope, $dialog) {
         const name$ = ObservableValue(listElement.name);
         const copyEntryValues$ = ObservableValue(false);
-        Object.assign($scope, {
+        expose($scope, {
           name$,
           copyEntryValues$,
           canCopyValues,

@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
 import type { MultilineTextService } from '../../controls/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -57,7 +58,7 @@ module('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklis
         $element.find('input').trigger('focus');
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         isOnMobile,
         text$,
         hasFocus$,

@@ -1,5 +1,6 @@
 import type { ChatInput } from '../../activity/contracts';
 import type { ObservableValueFactory } from '../../binding/contracts';
+import { computed } from '../../binding/screen';
 
 const animationMilliseconds = 200;
 /** So near the end counts as at the end. */
@@ -18,7 +19,7 @@ export function followScrolling({ $scope, ObservableValue, chatInputLogic }: Nee
   const scrollContainer$ = ObservableValue<JQLite | null>(null);
   const scrollContainerHeight$ = ObservableValue(0);
   const canvasHeight$ = ObservableValue(0);
-  const maxScrollTop$ = $scope.ComputedObservableValue([canvasHeight$, scrollContainerHeight$], (canvas, container) => canvas - container);
+  const maxScrollTop$ = computed($scope, [canvasHeight$, scrollContainerHeight$], (canvas, container) => canvas - container);
 
   function scrollTo(getTop: (pane: HTMLElement) => number, animate?: boolean) {
     const container = scrollContainer$.getValue();
@@ -34,7 +35,8 @@ export function followScrolling({ $scope, ObservableValue, chatInputLogic }: Nee
     scrollContainerHeight$,
     canvasHeight$,
     maxScrollTop$,
-    showScrollDownButton$: $scope.ComputedObservableValue(
+    showScrollDownButton$: computed(
+      $scope,
       [maxScrollTop$, scrollTop$, chatInputLogic.enrichments$, chatInputLogic.replyTo$, chatInputLogic.audioRecorder$],
       (maxScrollTop, scrollTop, enrichments, replyTo, audioRecorder) =>
         maxScrollTop - scrollTop > nearEnd && enrichments.length === 0 && !replyTo && !audioRecorder,

@@ -1,7 +1,7 @@
 import { isEmpty, uniqueId } from 'lodash-es';
 import { isSwitchedOn } from '../../binding/attributes';
 import type { ObservableValue as Observable } from '../../binding/contracts';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -127,7 +127,8 @@ module('tavrin.viewModi')
         const findInput = () => $element.find('.tavrin-ui-dynamic-input');
         const focus = () => void findInput().trigger('focus');
 
-        const workspacesWithLists$ = $scope.ComputedObservableValue(
+        const workspacesWithLists$ = computed(
+          $scope,
           [bound.workspaces$ ?? WorkspacesAndListsLiveCache.workspaces$],
           (workspaces: WorkspaceWithLists[]) => (workspaces ?? []).filter(({ lists }) => lists?.length > 0),
         );
@@ -394,7 +395,7 @@ module('tavrin.viewModi')
           hasFocus$,
           isListSelectionDropdownOpen$,
           workspacesWithLists$,
-          addEntryPlaceholder$: $scope.ComputedObservableValue([selectedList$], (selected) => {
+          addEntryPlaceholder$: computed($scope, [selectedList$], (selected) => {
             const id = parentEntry ? 'LIST_ENTRIES.ADD_SUBENTRY' : 'LIST_ENTRIES.ADD_ENTRY';
             return `${$translate.instant(id, SharedAppLogic.getEntryInterpolateParamsForList(selected) as any)}${textEllipsis}`;
           }),
@@ -461,7 +462,7 @@ module('tavrin.viewModi')
             setTimeout(() => $scope.$evalAsync(() => hasFocus$.getValue() || active$.setValue(false)), tavrinIsOnMobile ? 100 : 0);
           },
         });
-        Object.assign($scope, {
+        expose($scope, {
           // it has the button then
           accessoryBarIsVisible$: TavrinMobileService.accessoryBarIsVisible$,
           createEntriesForFiles,

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { DrawingLogic } from '../contracts';
@@ -42,16 +43,17 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
         ends.push(endFollowing);
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         drawingLogic,
         scrollContainer$,
         canvas$,
         resizable: bindings.resizable && !tavrinIsOnMobile,
-        scrollContainerStyles$: $scope.ComputedObservableValue([mode$], (mode) => ({
+        scrollContainerStyles$: computed($scope, [mode$], (mode) => ({
           overflow: modiById.TOUCH_SCROLL.visible && mode !== 'TOUCH_SCROLL' ? 'hidden' : '',
         })),
-        canvasPointerEvents$: $scope.ComputedObservableValue([mode$], (mode) => (mode === 'TOUCH_SCROLL' ? 'none' : 'auto')),
-        useCustomCursor$: $scope.ComputedObservableValue(
+        canvasPointerEvents$: computed($scope, [mode$], (mode) => (mode === 'TOUCH_SCROLL' ? 'none' : 'auto')),
+        useCustomCursor$: computed(
+          $scope,
           [hoveredEdges$, mode$, lineWidth$],
           (edges, mode, width) => !tavrinIsOnMobile && edges.length === 0 && mode === 'DRAWING' && width > widestLineWithoutCursor,
         ),
@@ -62,7 +64,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
           if (target === currentTarget && activeObject$.getValue()) drawingLogic.discardActiveObject();
         },
       });
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         for (const end of ends) end();
       });
     },

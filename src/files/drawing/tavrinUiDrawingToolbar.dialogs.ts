@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { DrawingBrush, DrawingLogic } from '../contracts';
@@ -45,7 +46,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
       const drawingLogic: DrawingLogic = bindings.drawingLogic;
       const { activeObject$, brush$, brushOptions, lineWidth$, maxLineWidth, minLineWidth, mode$, modi } = drawingLogic;
 
-      const show$ = $scope.ComputedObservableValue([bindings.show$, bindings.hide$], (shown?: string[], hidden: string[] = []) =>
+      const show$ = computed($scope, [bindings.show$, bindings.hide$], (shown?: string[], hidden: string[] = []) =>
         Object.fromEntries(tools.map((tool) => [tool, shown ? shown.includes(tool) : !hidden.includes(tool)])),
       );
 
@@ -59,18 +60,18 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
           if (Math.abs(width - lineWidth$.getValue()) > 1e-6) lineWidth$.setValue(width);
         }),
       ];
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         for (const end of ends) end();
       });
 
-      Object.assign($scope, {
+      expose($scope, {
         drawingLogic,
         show$,
-        renderToolbar$: $scope.ComputedObservableValue([show$], (show) => Object.values(show).some(Boolean)),
+        renderToolbar$: computed($scope, [show$], (show) => Object.values(show).some(Boolean)),
         modes$: ObservableValue(modi.filter(({ visible }) => visible)),
         mode$,
         lineWidthSliderModel$,
-        textboxIsSelected$: $scope.ComputedObservableValue([activeObject$], drawingLogic.isTextbox),
+        textboxIsSelected$: computed($scope, [activeObject$], drawingLogic.isTextbox),
         insertImage: () =>
           TavrinConfirmService.prompt({
             text: $translate.instant('RICH_TEXT_EDITOR.ADD_IMAGE.URL_LABEL'),

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, User } from '../../shared/records';
@@ -67,8 +68,8 @@ lazyModule('tavrin.dialogs').factory(
               const makeInviteDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'InviteMemberDialog');
               let chosen: AddMemberResult | undefined;
 
-              $scope.$on(
-                '$destroy',
+              onScopeEnd(
+                $scope,
                 ObservableValue.debounce(search$, searchDelay).onChange((query) => {
                   search(query).then((users) => {
                     // a slow answer must not replace that to a later question
@@ -77,13 +78,13 @@ lazyModule('tavrin.dialogs').factory(
                 }),
               );
 
-              const isAddress$ = $scope.ComputedObservableValue([search$], (text) => utils.isValidEmail(text.trim()));
+              const isAddress$ = computed($scope, [search$], (text) => utils.isValidEmail(text.trim()));
 
-              Object.assign($scope, {
+              expose($scope, {
                 search$,
                 users$,
-                shownUsers$: $scope.ComputedObservableValue([users$, shownCount$], (users, count) => users.slice(0, count)),
-                hasMore$: $scope.ComputedObservableValue([users$, shownCount$], ({ length }, count) => length > count),
+                shownUsers$: computed($scope, [users$, shownCount$], (users, count) => users.slice(0, count)),
+                hasMore$: computed($scope, [users$, shownCount$], ({ length }, count) => length > count),
                 showMore: () => shownCount$.setValue(shownCount$.getValue() + usersShownAtOnce),
                 isDisabled: ({ id }: User) => disabledIds.has(id),
                 select(user: User) {
@@ -93,16 +94,13 @@ lazyModule('tavrin.dialogs').factory(
                 },
 
                 offersInvitation: appConfig.get('supportsInvitingNewUsers') !== false && showInviteMember !== false,
-                inviteText$: $scope.ComputedObservableValue([search$], (name) =>
+                inviteText$: computed($scope, [search$], (name) =>
                   name
                     ? $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name })
                     : $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER'),
                 ),
                 // who has the address is a user already
-                isInvitationDisabled$: $scope.ComputedObservableValue(
-                  [isAddress$, users$],
-                  (isAddress, { length }) => isAddress && length > 0,
-                ),
+                isInvitationDisabled$: computed($scope, [isAddress$, users$], (isAddress, { length }) => isAddress && length > 0),
                 getInviteDialog() {
                   const text = search$.getValue().trim();
                   return makeInviteDialog({ user: isAddress$.getValue() ? { email: text } : { name: text } });

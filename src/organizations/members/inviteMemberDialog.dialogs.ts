@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Invite } from '../../workspaces/contracts';
@@ -22,14 +23,14 @@ lazyModule('tavrin.dialogs').factory(
             const wasTried$ = ObservableValue<boolean>(false);
             const translate = (id: string | null) => (id ? $translate.instant(id) : null);
 
-            Object.assign($scope, {
+            expose($scope, {
               email$,
               name$,
               wasTried$,
-              emailError$: $scope.ComputedObservableValue([email$], (email) =>
+              emailError$: computed($scope, [email$], (email) =>
                 translate(isValidEmail(email) ? null : 'PASSWORD_RESET_INIT.FORM.VALID_EMAIL'),
               ),
-              nameError$: $scope.ComputedObservableValue([name$], (name) => translate(validateFullname(name))),
+              nameError$: computed($scope, [name$], (name) => translate(validateFullname(name))),
               send: () => $dialog.submit(submitReason),
             });
 

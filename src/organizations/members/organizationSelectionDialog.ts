@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Organization } from '../../shared/records';
@@ -18,10 +19,11 @@ module('tavrin.organizations').factory(
 
           Object.assign($scope as SelectionScope, {
             selectedOrganization$,
-            otherOrganizations$: $scope.ComputedObservableValue([organizations$, selectedOrganizationId$], (organizations, selectedId) =>
+            otherOrganizations$: computed($scope, [organizations$, selectedOrganizationId$], (organizations, selectedId) =>
               organizations.filter(({ id }) => id !== selectedId),
             ),
-            offerAllOrganizations$: $scope.ComputedObservableValue(
+            offerAllOrganizations$: computed(
+              $scope,
               [isLegacyModeAvailable$, selectedOrganizationId$],
               (isAvailable, selectedId) => isAvailable && selectedId !== null,
             ),

@@ -1,5 +1,6 @@
 import { uniqueId } from 'lodash-es';
 import type { ObservableValue } from '../../binding/contracts';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -38,7 +39,7 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
         });
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         users$,
         currentUser$,
         resource: bindings.resource,

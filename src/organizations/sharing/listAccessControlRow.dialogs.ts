@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -15,18 +16,19 @@ lazyModule('tavrin.dialogs').component('tavrinListAccessControlRow', {
         containerKey: '*',
       } as const);
 
-      const disabledReason$ = $scope.ComputedObservableValue([roleId$], (roleId) => {
+      const disabledReason$ = computed($scope, [roleId$], (roleId) => {
         if (!roleId) console.warn('No role id was passed to check access control restrictions.');
         return roleId && ListAccessService.canSetRestrictionsForRoleId({ roleId })
           ? ''
           : $translate.instant('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE');
       });
 
-      Object.assign($scope, {
+      expose($scope, {
         containerKey,
         disabledReason$,
-        isDisabled$: $scope.ComputedObservableValue([disabledReason$], Boolean),
-        subTitle$: $scope.ComputedObservableValue(
+        isDisabled$: computed($scope, [disabledReason$], Boolean),
+        subTitle$: computed(
+          $scope,
           [disabledReason$, entryRestrictions$, elementRestrictions$],
           (reason, entryRestrictions, elementRestrictions) => {
             const kinds = [entryRestrictions && 'ENTRY_RESTRICTIONS', elementRestrictions && 'ELEMENT_RESTRICTIONS'].filter(Boolean);

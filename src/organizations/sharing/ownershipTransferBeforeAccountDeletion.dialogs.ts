@@ -1,4 +1,5 @@
 import { orderBy } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -16,9 +17,9 @@ lazyModule('tavrin.dialogs').factory(
         controller: inject(
           ['$scope', 'AuthenticationService', 'WorkspacesAndListsLiveCache'],
           ($scope, AuthenticationService, { allLists$, allWorkspacesById$ }) => {
-            Object.assign($scope, {
+            expose($scope, {
               allWorkspacesById$,
-              lists$: $scope.ComputedObservableValue([allLists$], (lists) =>
+              lists$: computed($scope, [allLists$], (lists) =>
                 orderBy(
                   lists.filter(({ created_by }) => created_by === AuthenticationService.getCurrentUserId()),
                   'updated_at',

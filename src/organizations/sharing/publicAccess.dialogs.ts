@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { roles } from '../../shared/roles';
@@ -37,7 +38,7 @@ lazyModule('tavrin.dialogs')
             isForm: false,
             templateUrl: '/lazy-modules/tavrin.dialogs/list-views-public-visibility-dialog',
             controller: inject(['$scope'], ($scope) => {
-              Object.assign($scope, {
+              expose($scope, {
                 privateViews$,
                 publish(view: ViewModel) {
                   view.isPublic = true;

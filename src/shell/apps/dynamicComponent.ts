@@ -1,5 +1,6 @@
 import { mapValues } from 'lodash-es';
 import { toCamelCase, toKebabCase } from '../../binding/codeNames';
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
@@ -68,7 +69,7 @@ module('tavrin.apps').directive(
         render();
         if (attributes.rerenderOnChange) {
           const changes$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.rerenderOnChange });
-          scope.$on('$destroy', changes$.onChange(render));
+          onScopeEnd(scope, changes$.onChange(render));
         }
       },
     }),

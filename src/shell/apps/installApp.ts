@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 
 const installed = 'APP_INSTALLED';
@@ -32,7 +33,7 @@ export const installApp = inject(
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === installed) resolve();
             });
-            Object.assign($scope, {
+            expose($scope, {
               icon: TavrinUrlService.getAppIconPath(appType),
               name: SharedAppLogic.getCurrentAppName(),
               description: SharedAppLogic.getCurrentAppDescription(),

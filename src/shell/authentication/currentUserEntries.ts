@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -40,7 +41,10 @@ module('kelbro.authentication')
       ['$scope', '$attrs', 'currentUserEntry', 'ObservableValue', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
       ($scope, $attrs, currentUserEntry, ObservableValue, tavgularComponentBindings, tavrinIsOnMobile) => {
         const { imageWidth$ } = tavgularComponentBindings($scope, $attrs, { imageWidth$: '?$' } as const);
-        Object.assign($scope, currentUserEntry($scope), { profileWidth$: imageWidth$ ?? ObservableValue(tavrinIsOnMobile ? 28 : 20) });
+        expose($scope, {
+          ...currentUserEntry($scope),
+          profileWidth$: imageWidth$ ?? ObservableValue(tavrinIsOnMobile ? 28 : 20),
+        });
       },
     ),
   })
@@ -85,13 +89,15 @@ module('kelbro.authentication')
           connection$.setValue(connection);
           $scope.$applyAsync();
         });
-        $scope.$on('$destroy', unsubscribe);
+        onScopeEnd($scope, unsubscribe);
 
         const entry = currentUserEntry($scope);
-        Object.assign($scope, entry, {
+        expose($scope, {
+          ...entry,
           profileWidth: 28,
-          title$: $scope.ComputedObservableValue([entry.profileUser$], ({ fullname }) => fullname),
-          text$: $scope.ComputedObservableValue(
+          title$: computed($scope, [entry.profileUser$], ({ fullname }) => fullname),
+          text$: computed(
+            $scope,
             [
               connection$,
               SynchronizationService.showSyncStatus$,

@@ -1,4 +1,4 @@
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -31,7 +31,7 @@ module('tavrin.files').directive(
 );
 
 const showsBlob = inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-  Object.assign($scope, tavgularComponentBindings($scope, $attrs, { blob$: '$' }));
+  expose($scope, tavgularComponentBindings($scope, $attrs, { blob$: '$' }));
 });
 
 module('tavrin.files')

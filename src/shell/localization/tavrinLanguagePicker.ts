@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Language } from '../contracts';
@@ -8,7 +9,7 @@ module('tavrin.localization').component('tavrinLanguagePicker', {
     ['$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'tavrinLazyLoad', 'TavrinLanguageService', 'ToastService'],
     ($scope, $translate, AuthenticationService, ObservableValue, tavrinLazyLoad, TavrinLanguageService, ToastService) => {
       const selectedLanguage$ = ObservableValue(TavrinLanguageService.getSelectedLanguage());
-      $scope.$on('$destroy', TavrinLanguageService.onChange(selectedLanguage$.setValue));
+      onScopeEnd($scope, TavrinLanguageService.onChange(selectedLanguage$.setValue));
       const makeSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
       const showFailure = (failure: any, uniqueKey?: string) =>
@@ -19,7 +20,7 @@ module('tavrin.localization').component('tavrinLanguagePicker', {
           uniqueKey,
         });
 
-      Object.assign($scope, {
+      expose($scope, {
         selectedLanguage$,
 
         LanguageDialog: () =>

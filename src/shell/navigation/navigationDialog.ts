@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -25,9 +26,9 @@ module('kelbro').factory(
               header ??= $element.closest('.tavrin-ui-dialog').find('.tavrin-ui-dialog__header').first() as JQLite;
               header.toggleClass(headerClass, scrollTop > 0);
             });
-            $scope.$on('$destroy', unsubscribe);
+            onScopeEnd($scope, unsubscribe);
 
-            Object.assign($scope, {
+            expose($scope, {
               indexStateHref: isInsideAFrame ? null : $state.href('index'),
               appIconSrc: TavrinUrlService.getCurrentAppIconWithBackgroundPath(),
               organization$: SelectedOrganizationService.selectedOrganization$,

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
@@ -93,7 +94,6 @@ module('kelbro').component('tavrinNavigation', {
       WorkspacesAndListsLiveCache,
       workspaceVisibility,
     ) {
-      const onEnd = (end: () => void) => $scope.$on('$destroy', end);
       const { userAddons, userViewModi } = TavrinControlsShared;
       const { workspaces$, workspacesById$, lists$, workspacesWithSharedLists$ } = SelectedOrganizationService;
 
@@ -108,19 +108,22 @@ module('kelbro').component('tavrinNavigation', {
         view$.setValue(view ?? null);
       };
       readParams();
-      onEnd(NavigationBarParameterService.onChange(readParams));
+      onScopeEnd($scope, NavigationBarParameterService.onChange(readParams));
 
       // what there is
       const ownContent$ = ObservableValue<WorkspaceOrSharedLists[]>([]);
       const readContent = () => ownContent$.setValue(getOwnContent(workspacesWithSharedLists$.getValue(), appType));
       readContent();
-      onEnd(workspacesWithSharedLists$.onChange(readContent));
-      const foreignLists$ = $scope.ComputedObservableValue([lists$], (lists) => getForeignLists(lists, appType));
+      onScopeEnd($scope, workspacesWithSharedLists$.onChange(readContent));
+      const foreignLists$ = computed($scope, [lists$], (lists) => getForeignLists(lists, appType));
 
       const query$ = ObservableValue<string>('');
       const isQueryEmpty = () => query$.getValue() === '';
       if (!isOnMobile) {
-        onEnd(ObservableValue.throttle(query$, 50).onChange(() => $scope.$emit('tavrin-ui-scrollpane-update')));
+        onScopeEnd(
+          $scope,
+          ObservableValue.throttle(query$, 50).onChange(() => $scope.$emit('tavrin-ui-scrollpane-update')),
+        );
       }
 
       // what the user's add-ons bring
@@ -135,7 +138,8 @@ module('kelbro').component('tavrinNavigation', {
       const [showGlobalCalendarLink$, showUserAssignmentsLink$, showUserTagsLink$, showUserFilesLink$] = userViews.map(
         ({ isShown$ }) => isShown$,
       );
-      onEnd(
+      onScopeEnd(
+        $scope,
         AuthenticationService.onChange(() => {
           if (!AuthenticationService.currentUser$.getValue()) return;
           for (const { viewType, isShown$ } of userViews) isShown$.setValue(isAddonOn(userAddons[viewType]));
@@ -151,7 +155,8 @@ module('kelbro').component('tavrinNavigation', {
         ...(isOnMobilePhone && isHighlighted ? [highlightedClass] : []),
       ];
       if (isOnMobilePhone) {
-        onEnd(
+        onScopeEnd(
+          $scope,
           ObservableValue.whenNot(MobileStateTransitionService.inProgress$, () =>
             $element.find('.tavrin-navigation__content').addBack('.tavrin-navigation__content').addClass(transitionCompleteClass),
           ),
@@ -219,11 +224,12 @@ module('kelbro').component('tavrinNavigation', {
         currentUser$: AuthenticationService.currentUser$,
         workspacesAndListsOfCurrentApp$: ownContent$.readOnly(),
         /** What the search field leaves of them. */
-        foundWorkspaces$: $scope.ComputedObservableValue([ownContent$, query$], findByName),
+        foundWorkspaces$: computed($scope, [ownContent$, query$], findByName),
         recentLists$: SelectedOrganizationService.recentLists$,
         query$,
         globalSearchIsActive$: ObservableValue<boolean>(false),
-        showRecentLists$: $scope.ComputedObservableValue(
+        showRecentLists$: computed(
+          $scope,
           [workspaces$, AuthenticationService.userSettings$],
           (workspaces) =>
             TavrinAddonService.areRecentListsVisibleInNavigationBarListsMenu() &&
@@ -310,10 +316,11 @@ module('kelbro').component('tavrinNavigation', {
         const workspace = workspacesById$.getValue()[list.workspaceId];
         return workspace && SharedAppLogic.shouldDisplayWorkspaceForList(list) ? workspace : undefined;
       };
-      Object.assign($scope, {
+      expose($scope, {
         /** Rows are dragged from one workspace to another. */
         navigationScope: $scope,
-        userViewLinks$: $scope.ComputedObservableValue(
+        userViewLinks$: computed(
+          $scope,
           userViews.map(({ isShown$ }) => isShown$),
           (...areShown) => userViews.filter((_view, index) => areShown[index]).map((view) => ({ ...view, href: $state.href(view.state) })),
         ),
@@ -326,12 +333,9 @@ module('kelbro').component('tavrinNavigation', {
         getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => this.getClassForWorkspace(workspace),
         workspacesById$,
         // lists that others share belong to their organization
-        hasSeveralOrganizations$: $scope.ComputedObservableValue(
-          [SelectedOrganizationService.selectableOrganizations$],
-          ({ length }) => length > 1,
-        ),
+        hasSeveralOrganizations$: computed($scope, [SelectedOrganizationService.selectableOrganizations$], ({ length }) => length > 1),
         listsByForeignAppType$: foreignLists$,
-        areThereAnyListsFromAnotherApp$: $scope.ComputedObservableValue([foreignLists$], (lists) => Object.keys(lists).length > 0),
+        areThereAnyListsFromAnotherApp$: computed($scope, [foreignLists$], (lists) => Object.keys(lists).length > 0),
         userViewModi,
         workspaceVisibility,
         GlobalResourceSearchDialog: makeDialog('GlobalResourceSearchDialog'),

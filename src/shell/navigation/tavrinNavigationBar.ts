@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { CurrentUser, List, Workspace } from '../../shared/records';
@@ -117,7 +118,7 @@ module('kelbro')
           UiVisibilityService.onChange(() => uiVisibilityMap$.setValue(UiVisibilityService.getUiVisibilityMap())),
           $rootScope.$on('$stateChangeSuccess', (_event, { name }: { name?: string }) => isOnHomeScreen$.setValue(name === 'index')),
         ];
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           for (const end of [...subscriptions, ...Object.values(ends)]) end();
         });
 
@@ -125,7 +126,7 @@ module('kelbro')
         // the scroll panes of iOS keep one pixel, so that a touch stays inside them
         const restingScrollTop = isOnMobile && document.body.classList.contains('tavrin-ios') ? 1 : 0;
 
-        Object.assign($scope, {
+        expose($scope, {
           GlobalSearchDialog: makeDialog('GlobalSearchDialog'),
           isGlobalSearchDialogOpen$: GlobalSearchService.isDialogOpen$,
           NotificationDialog: makeDialog('NotificationDialog'),
@@ -156,7 +157,8 @@ module('kelbro')
           currentUser$: AuthenticationService.currentUser$,
           isAuthenticated$: AuthenticationService.isAuthenticated$,
           newNotificationsCount$,
-          classNames$: $scope.ComputedObservableValue(
+          classNames$: computed(
+            $scope,
             [width$, view$, primaryScrollTop$, pretendPrimaryScrollerIsActive$],
             (width, view, scrollTop, isPretended) =>
               getBarClassNames({ width, hasView: Boolean(view), isScrolled: scrollTop > restingScrollTop || isPretended }),
@@ -191,7 +193,7 @@ module('kelbro')
       ($scope, $attrs, ListDialogTabs, tavgularComponentBindings, tavrinLazyLoad) => {
         const { list$, workspace$ } = tavgularComponentBindings($scope, $attrs, { list$: '<', workspace$: '<' } as const);
         const initialTab = ListDialogTabs.automations.id;
-        Object.assign($scope, {
+        expose($scope, {
           workspace$,
           ListAutomationsDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListDialog')({ initialTab, list$, workspace$ }),
         });

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -10,6 +11,6 @@ module('kelbro').component('tavrinNavigationDialogFooterContent', {
     <tavrin-navigation-sidebar-help-dialog-toggle></tavrin-navigation-sidebar-help-dialog-toggle>
   </div>`,
   controller: inject(['$scope', 'AuthenticationService'], ($scope, { isAuthenticated$ }) => {
-    Object.assign($scope, { isAuthenticated$ });
+    expose($scope, { isAuthenticated$ });
   }),
 });

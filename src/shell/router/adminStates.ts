@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import type { DialogName } from '../contracts';
@@ -55,7 +56,7 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
       '@': screen(
         '/templates/admin/admin-layout',
         inject(['$scope', 'TavrinUrlService'], ($scope, TavrinUrlService) => {
-          Object.assign($scope, { state$: TavrinUrlService.state$ });
+          expose($scope, { state$: TavrinUrlService.state$ });
         }),
       ),
     },

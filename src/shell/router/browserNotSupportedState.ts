@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import '/templates/AccessManagement/browser-not-supported.html';
 import { inject } from '../../framework/injectables';
 import { serviceSettings } from '../serviceSettings';
@@ -20,7 +21,7 @@ export const browserNotSupportedState = {
       templateUrl: '/templates/AccessManagement/browser-not-supported',
       controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
         $dialog.setCloseHandler(() => {});
-        Object.assign($scope, {
+        expose($scope, {
           browsers: browsers.map(({ id, name }) => ({
             name,
             iconClassNames: 'tvi tvi-download',

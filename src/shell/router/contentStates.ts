@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { makeEntrySubState } from './entrySubState';
@@ -157,7 +158,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
           inject(
             ['$scope', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
             ($scope, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
-              Object.assign($scope, {
+              expose($scope, {
                 workspace$: ($scope as any).ComputedObservableValue(
                   [WorkspacesAndListsLiveCache.workspacesById$],
                   (workspacesById: Record<number, unknown>) => workspacesById[initialWorkspace.id],

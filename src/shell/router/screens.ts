@@ -1,4 +1,5 @@
 import type { Transition } from '@uirouter/angularjs';
+import { expose } from '../../binding/screen';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
 import type { DialogName, DialogOpener, RouterServiceProvider } from '../contracts';
 
@@ -72,7 +73,7 @@ export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, ge
       : $injector.get('screenToCome'),
   ),
   controller: inject(['$injector', '$scope', '$transition$', 'tavrinLazyLoad'], ($injector, $scope, $transition$, tavrinLazyLoad) => {
-    Object.assign($scope, {
+    expose($scope, {
       containerKey,
       getDialog: () => (getOpener?.($injector) ?? (tavrinLazyLoad.makeDialog(from, name) as DialogOpener))(getParameters?.($transition$)),
       onToggle(isOpen: boolean) {

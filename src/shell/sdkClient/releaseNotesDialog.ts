@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -38,7 +39,7 @@ module('tavrin.sdk').factory(
           resolve: { markdown: inject(['TextfieldControlService'], (TextfieldControlService) => TextfieldControlService.loadMarkdown()) },
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const openedAt = Date.now();
-            Object.assign($scope, { html: renderText($injector, release) });
+            expose($scope, { html: renderText($injector, release) });
             $dialog.setCloseHandler(({ resolve }) => {
               TavrinRest.post('release-notes/events', { event: { id: release.id, duration: Date.now() - openedAt } }).catch(() => {});
               resolve();

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { SyncItem, SyncStatus } from '../../sdk/types';
@@ -35,16 +36,14 @@ lazyModule('tavrin.dialogs').factory(
           ($scope, globals, ObservableValue, SharedAppLogic, { syncStatus$ }, { listsById$, workspacesById$ }) => {
             const showsOwnNames = globals.appType === TavrinControlsShared.apps.quillory.type;
             const status$ = ObservableValue<SyncStatus | undefined>();
-            $scope.$on(
-              '$destroy',
+            onScopeEnd(
+              $scope,
               syncStatus$.stream((status, last) => status$.setValue(keepResults(status, last))),
             );
 
-            Object.assign($scope, {
-              isDone$: $scope.ComputedObservableValue([status$], (status) =>
-                Boolean(status && !status.inProgress && status.failed.length === 0),
-              ),
-              sections$: $scope.ComputedObservableValue([status$, listsById$, workspacesById$], (status, listsById, workspacesById) => {
+            expose($scope, {
+              isDone$: computed($scope, [status$], (status) => Boolean(status && !status.inProgress && status.failed.length === 0)),
+              sections$: computed($scope, [status$, listsById$, workspacesById$], (status, listsById, workspacesById) => {
                 const describe = (item: SyncItem) => {
                   const { key } = item;
                   const list = 'listId' in item ? listsById[item.listId] : undefined;

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
@@ -8,7 +9,8 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalSearchBreadcrumb', {
   controller: inject(
     ['$attrs', '$scope', 'SharedAppLogic', 'tavgularComponentBindings', 'TavrinUrlService'],
     ($attrs, $scope, { getListName, getWorkspaceName, shouldDisplayWorkspaceForList }, tavgularComponentBindings, TavrinUrlService) => {
-      Object.assign($scope, tavgularComponentBindings($scope, $attrs, { workspace$: '$', list$: '$', listEntry$: '$' } as const), {
+      expose($scope, {
+        ...tavgularComponentBindings($scope, $attrs, { workspace$: '$', list$: '$', listEntry$: '$' } as const),
         shouldDisplayWorkspaceForList,
         getWorkspaceName,
         getListName,

@@ -1,4 +1,5 @@
 import { debounce, keyBy, uniqBy } from 'lodash-es';
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
@@ -227,7 +228,7 @@ lazyModule('tavrin.dialogs').factory(
                 latestSearch += 1;
               },
             ];
-            $scope.$on('$destroy', () => {
+            onScopeEnd($scope, () => {
               for (const end of ends) end();
             });
 

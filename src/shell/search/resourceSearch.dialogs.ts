@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
@@ -73,11 +74,11 @@ lazyModule('tavrin.dialogs')
           }),
           () => stopWaiting(),
         ];
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           for (const end of ends) end();
         });
 
-        Object.assign($scope, {
+        expose($scope, {
           query$,
           isActive$,
           autofocus,

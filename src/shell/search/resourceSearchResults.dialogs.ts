@@ -1,5 +1,6 @@
 import { uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
@@ -53,7 +54,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
 
       // what the page holds
       const findByName = <Item extends { name: string; description?: string | null }>(items$: ReadOnlyObservableValue<Item[]>) =>
-        $scope.ComputedObservableValue([items$, queryHere$], (items, query): Item[] =>
+        computed($scope, [items$, queryHere$], (items, query): Item[] =>
           query ? items.filter(({ name, description }) => utils.anyStringMatches([name, description ?? ''], query)) : [],
         );
       const listsLimit$ = ObservableValue<number>(shownAtFirst);
@@ -145,7 +146,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         loadEntries(query);
         loadActivities(query);
       });
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         stop();
         for (const abortKey of [entriesAbortKey, activitiesAbortKey]) TavrinStore.abort({ abortKey });
       });
@@ -165,9 +166,9 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       const listsThatMatchQuery$ = findByName(lists$);
       const workspacesThatMatchQuery$ = findByName(workspaces$);
 
-      Object.assign($scope, {
+      expose($scope, {
         query$: queryHere$,
-        words$: $scope.ComputedObservableValue([queryHere$], (query) => query.split(/\s+/)),
+        words$: computed($scope, [queryHere$], (query) => query.split(/\s+/)),
         listsLimit$,
         workspacesLimit$,
         listsThatMatchQuery$,
@@ -179,12 +180,14 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         moreEntriesAreLoading$,
         activitySearchResults$,
         activitiesAreLoading$,
-        somethingIsLoading$: $scope.ComputedObservableValue(
+        somethingIsLoading$: computed(
+          $scope,
           [entriesAreLoading$, activitiesAreLoading$],
           (entriesAreLoading, activitiesAreLoading) => entriesAreLoading || activitiesAreLoading,
         ),
         /** Only once everything was searched: neither while the user types nor after a failure. */
-        nothingIsFound$: $scope.ComputedObservableValue(
+        nothingIsFound$: computed(
+          $scope,
           [
             query$,
             answeredQuery$,

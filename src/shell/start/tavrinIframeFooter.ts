@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -8,10 +9,10 @@ module('kelbro').component('tavrinIframeFooter', {
     ['$scope', '$window', 'ObservableValue', 'SharedAppLogic', 'TavrinLanguageService', 'TavrinUrlService', 'tavrinIsInsideAnIframe'],
     ($scope, $window, ObservableValue, SharedAppLogic, TavrinLanguageService, TavrinUrlService, isInsideAFrame) => {
       if (!isInsideAFrame) {
-        Object.assign($scope, { isVisible$: ObservableValue(false), translationsAreReady$: ObservableValue(false) });
+        expose($scope, { isVisible$: ObservableValue(false), translationsAreReady$: ObservableValue(false) });
         return;
       }
-      Object.assign($scope, {
+      expose($scope, {
         isVisible$: ($scope as angular.IRootScopeService).ComputedObservableValue(
           [TavrinUrlService.state$],
           // the tab of the team chat has a frame of its own

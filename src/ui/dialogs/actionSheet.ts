@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -28,7 +29,7 @@ module('tavrin.ui').factory(
           maxWidthInDropdownMode: maxWidth,
           templateUrl: '/templates/tavrinUi/tavrin-ui-action-sheet',
           controller: inject(['$scope', '$dialog'], ($scope, $dialog) => {
-            Object.assign($scope, {
+            expose($scope, {
               actions$: ObservableValue(actions),
               run(action: SheetAction, event: Event) {
                 action.onClick(event);

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import type { DialogOptions } from '../contracts';
@@ -13,7 +14,7 @@ export function contentInPage(holder: angular.IScope, link: (scope: angular.ISco
     controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
       const scope = holder.$new(false, $scope);
       const { last$, dialogContainerController } = $scope as any;
-      Object.assign(scope, { $dialog, last$, dialogContainerController });
+      expose(scope, { $dialog, last$, dialogContainerController });
       $element.append(place);
       link(scope, place);
     }),

@@ -1,4 +1,5 @@
 import { isAttributeTruthy } from '../../binding/attributes';
+import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -198,7 +199,7 @@ module('tavrin.ui').directive(
 
         if (opensDetails) $element.addClass('tavrin-ui-dialog-toggle--parent-is-master');
 
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           isRemoved = true;
           if (!isInActionSheet) dialog?.cancel(reasonsToClose.toggleButtonDestroyed);
         });
@@ -231,7 +232,7 @@ module('tavrin.ui').directive(
             }),
           ];
           if (dockableAs) ends.push(followDock(dockableAs));
-          $scope.$on('$destroy', () => {
+          onScopeEnd($scope, () => {
             for (const end of ends) end();
           });
 

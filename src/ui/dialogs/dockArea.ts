@@ -1,4 +1,5 @@
 import { toKebabCase } from '../../binding/codeNames';
+import { computed, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -27,13 +28,10 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
       const isInner = dockMode === 'innerLeft' || dockMode === 'innerRight';
       const [smallest, share] = limits[dockMode] ?? [0, 1];
 
-      const count$ = $scope.ComputedObservableValue([openDialogContainers$, enabledDockModes$, dockSettings$], () =>
+      const count$ = computed($scope, [openDialogContainers$, enabledDockModes$, dockSettings$], () =>
         TavrinUiDialogService.countDocked(dockMode),
       );
-      const visible$ = $scope.ComputedObservableValue(
-        [count$, dragInProgress$],
-        (count, isDragging) => count > 0 || (isInner && isDragging),
-      );
+      const visible$ = computed($scope, [count$, dragInProgress$], (count, isDragging) => count > 0 || (isInner && isDragging));
 
       Object.assign(this, {
         dragInProgress$,
@@ -42,7 +40,7 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
         edgeIsDraggable: !isInner,
         count$,
         visible$,
-        containerWidth$: $scope.ComputedObservableValue([widthPerDockMode$], (widths) => widths[dockMode]),
+        containerWidth$: computed($scope, [widthPerDockMode$], (widths) => widths[dockMode]),
         getClassNames: ({ visible, resizeInProgress }: { visible: boolean; resizeInProgress: boolean }) => [
           `${areaClass}--${visible ? 'visible' : 'hidden'}`,
           ...(resizeInProgress ? [`${areaClass}--resize-in-progress`] : []),
@@ -58,7 +56,7 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
       const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
       // what lies beside the area has another place and size then
       const endOfChanges = visible$.onChange(() => $scope.$applyAsync(() => TavrinGlobalEventService.triggerResize()));
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         unsubscribe();
         endOfChanges();
         body.removeClass(bodyClass);

@@ -1,4 +1,5 @@
 import { identity } from 'lodash-es';
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -20,8 +21,8 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ui-draw-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const drawingLogic = TavrinUiDrawingLogic({ backgroundImageUrl });
-            $scope.$on('$destroy', drawingLogic.destroy);
-            Object.assign($scope, { drawingLogic });
+            onScopeEnd($scope, drawingLogic.destroy);
+            expose($scope, { drawingLogic });
 
             $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
               // a finger that draws may look like a swipe

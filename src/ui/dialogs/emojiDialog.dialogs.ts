@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -50,7 +51,7 @@ lazyModule('tavrin.dialogs').factory(
           $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) =>
             isSubmit && selected ? resolve(selected) : reject(reasonToClose),
           );
-          Object.assign($scope, {
+          expose($scope, {
             emojis$: ObservableValue(emojis),
             select(emoji: string) {
               selected = emoji;

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { DialogHandle } from '../contracts';
@@ -14,14 +15,14 @@ module('tavrin.ui').component('tavrinUiInlineDialogContainer', {
       } as const);
       $element.addClass('tavrin-ui-inline-dialog-container');
       let isRemoved = false;
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         isRemoved = true;
       });
 
       async function open() {
         const dialog: DialogHandle = await getDialog();
         if (isRemoved) return;
-        $scope.$on('$destroy', () => dialog.cancel(reasonsToCloseDialog.inlineContainerDestroyed));
+        onScopeEnd($scope, () => dialog.cancel(reasonsToCloseDialog.inlineContainerDestroyed));
         dialog
           .open({
             mode: tavrinIsOnMobilePhone ? 'modal' : 'inline',

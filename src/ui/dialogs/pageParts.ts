@@ -1,4 +1,5 @@
 import { isAttributeTruthy } from '../../binding/attributes';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -47,7 +48,7 @@ module('tavrin.ui').directive(
       ) {
         const { isMaster } = scope.$dialog;
         const filled = new Set<string>(slots.filter((slot) => transclude!.isSlotFilled(slot)));
-        Object.assign(scope, {
+        expose(scope, {
           titleKey: isMaster ? 'title--master' : 'title--details',
           isInHeader$: isMaster ? ObservableValue(true) : scope.last$,
           hasSlot: (slot: string) => filled.has(slot),

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -37,9 +38,9 @@ module('tavrin.ui').directive(
 
       function makePage(config: DialogConfig, column: Element, next: Element | null): Page {
         const scope = containerScope.$new();
-        Object.assign(scope, {
+        expose(scope, {
           dialogConfig$: ObservableValue(config),
-          last$: scope.ComputedObservableValue([layout$], ({ all }) => all.at(-1) === config),
+          last$: computed(scope, [layout$], ({ all }) => all.at(-1) === config),
         });
         const page: Page = { config, scope, element: angular.element() };
         // it stands in its column before its content is made: that may measure itself
@@ -91,7 +92,7 @@ module('tavrin.ui').directive(
         for (const page of closed) if (page !== previous) page.element.remove();
         if (previous && previous !== current && previous.config !== master) slideOut(previous);
       });
-      containerScope.$on('$destroy', unsubscribe);
+      onScopeEnd(containerScope, unsubscribe);
     },
   })),
 );

@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { DialogConfig, DialogMode, DockSettings } from '../contracts';
 
@@ -42,7 +43,7 @@ export function followPlace({
       if (hasOtherMode) $injector.get('TavrinGlobalEventService').triggerResize();
     }
   });
-  scope.$on('$destroy', unsubscribe);
+  onScopeEnd(scope, unsubscribe);
 }
 
 /** A dropdown stands beside its toggle element. */
@@ -77,7 +78,7 @@ export function followToggleElement({
     $injector.get('$rootScope').$on('tavrin-resize', onResize),
     onResize.cancel,
   ];
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     for (const end of ends) end();
   });
 }

@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -22,8 +23,8 @@ const makeLinkDialog = ($injector: Injector, { title, templateUrl, selectedText,
       const linkUrl$ = ObservableValue('');
       const isRefused$ = ObservableValue(false);
       const endFollowing = linkUrl$.onChange(() => isRefused$.setValue(false));
-      $scope.$on('$destroy', endFollowing);
-      Object.assign($scope, { linkName$, linkUrl$, isRefused$ });
+      onScopeEnd($scope, endFollowing);
+      expose($scope, { linkName$, linkUrl$, isRefused$ });
 
       $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
         const linkUrl = linkUrl$.getValue();

@@ -1,4 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import { onScopeEnd } from '../../binding/screen';
 import type { DialogConfig } from '../contracts';
 
 interface Needs {
@@ -27,7 +28,7 @@ export function followScrolling({ scope, box, page$, scrollTop$ }: Needs) {
       update();
     }, 500);
   });
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     unsubscribe();
     endOfResize();
     clearTimeout(timer);

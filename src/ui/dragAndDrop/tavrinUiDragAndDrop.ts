@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -97,7 +98,7 @@ module('tavrin.ui').directive(
 
         // not in the middle of the router's work
         const endRouting = $rootScope.$on('$stateChangeSuccess', () => setTimeout(() => drake.cancel(true)));
-        dndScope.$on('$destroy', () => {
+        onScopeEnd(dndScope, () => {
           TavrinUiDragAndDropService.destroy(dndScope, name);
           endKeys();
           endRouting();

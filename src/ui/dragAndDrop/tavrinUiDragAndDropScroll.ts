@@ -1,4 +1,5 @@
 import type { ObservableValue, VirtualScrollerApi } from '../../binding/contracts';
+import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -122,7 +123,7 @@ module('tavrin.ui').directive(
           event.stopPropagation();
           area.end();
         });
-        scope.$on('$destroy', rest);
+        onScopeEnd(scope, rest);
       },
     }),
   ),

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -38,12 +39,12 @@ lazyModule('tavrin.debug').component('tavrinDialogGallery', {
           title: `Page ${number}`,
           templateUrl: '/templates/debug/dialog-page',
           controller: inject(['$scope'], (scope) => {
-            Object.assign(scope, { lines: [...Array(number * 3).keys()], getNextPage: () => getPage(number + 1, options) });
+            expose(scope, { lines: [...Array(number * 3).keys()], getNextPage: () => getPage(number + 1, options) });
           }),
           ...options,
         });
 
-      Object.assign($scope, {
+      expose($scope, {
         name$,
         getPage,
         getWizard: () => getPage(1, { isWizard: true }),
@@ -56,7 +57,7 @@ lazyModule('tavrin.debug').component('tavrinDialogGallery', {
             useAsMaster: true,
             templateUrl: '/templates/debug/dialog-master',
             controller: inject(['$scope'], (scope) => {
-              Object.assign(scope, { sections$: ObservableValue(sections), getDetails: (title: string) => getPage(3, { title }) });
+              expose(scope, { sections$: ObservableValue(sections), getDetails: (title: string) => getPage(3, { title }) });
             }),
           }),
         getIconSearch: () => ResourceIconSearchDialog(),

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/debug/debug-index.html';
 import '/templates/debug/tavrin-ui-list.html';
 import '/templates/debug/tavrin-ui-dialog.html';
@@ -27,7 +28,7 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
                 }))
               : [],
         });
-        $scope.$on('$destroy', destroy);
+        onScopeEnd($scope, destroy);
       };
 
       const tabs = [
@@ -41,7 +42,7 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
       const planned$ = ObservableValue(['Unpack the crates', 'Hang the ship model', 'Set the lights'].map((name) => ({ name })));
       const done$ = ObservableValue([{ name: 'Paint the walls' }]);
 
-      Object.assign($scope, {
+      expose($scope, {
         title$: ObservableValue('Winter lectures: click to change'),
         planned$,
         done$,
@@ -72,7 +73,7 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
         isOpen$: ObservableValue(true),
         lines$: ObservableValue([...Array(12).keys()]),
         query$,
-        fruits$: $scope.ComputedObservableValue([allFruits$, query$], (fruits, query) =>
+        fruits$: computed($scope, [allFruits$, query$], (fruits, query) =>
           fruits.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())),
         ),
 

@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue, Utils } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '../contracts';
 
@@ -86,16 +87,16 @@ export function showOptions({
   const translate = (id: string) => $injector.get('$translate').instant(id);
   const reader = readOptions(params, $injector.get('utils'), translate);
   const query$ = ObservableValue<string>('');
-  scope.$on(
-    '$destroy',
+  onScopeEnd(
+    scope,
     ObservableValue.debounce(query$, 100).onChange(() => dialog.updateScrollbar()),
   );
 
-  Object.assign(scope, {
+  expose(scope, {
     query$,
-    hasOptions$: scope.ComputedObservableValue([options$], ({ length }) => length > 0),
-    hasSearch$: scope.ComputedObservableValue([options$], ({ length }) => length > mostWithoutSearch),
-    groups$: scope.ComputedObservableValue([options$, query$], (options, query) => {
+    hasOptions$: computed(scope, [options$], ({ length }) => length > 0),
+    hasSearch$: computed(scope, [options$], ({ length }) => length > mostWithoutSearch),
+    groups$: computed(scope, [options$, query$], (options, query) => {
       const wanted = query.toLowerCase();
       return groupOptions(
         options.filter((option) => reader.getTitle(option).toLowerCase().includes(wanted)),

@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { MultiSelectDialogParams, SelectDialogParams } from '../contracts';
@@ -22,11 +23,11 @@ lazyModule('tavrin.dialogs')
             const selected$ = ObservableValue<any>(initialOption ?? null);
             const { getKey } = showOptions({ params, options$, scope: $scope, dialog: $dialog, $injector });
 
-            Object.assign($scope, {
+            expose($scope, {
               nullable,
               nullOptionTitle: params.nullOptionTitle || $translate.instant('NO_SELECTION'),
-              selectedKey$: $scope.ComputedObservableValue([selected$], (option) => (option ? getKey(option) : null)),
-              isNothingSelected$: $scope.ComputedObservableValue([selected$], (option) => option === null),
+              selectedKey$: computed($scope, [selected$], (option) => (option ? getKey(option) : null)),
+              isNothingSelected$: computed($scope, [selected$], (option) => option === null),
               submitOnSelect,
               select({ option, isDisabled }: Row) {
                 if (isDisabled) return;
@@ -91,7 +92,7 @@ lazyModule('tavrin.dialogs')
                 selected$.setValue(selected.filter((other) => !isSameOption(chosen, other)));
             }
 
-            Object.assign($scope, {
+            expose($scope, {
               selected$,
               isSelected: (option: any, _selected: unknown) => isSelected(option),
               select,

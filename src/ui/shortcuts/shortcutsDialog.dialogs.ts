@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterScopes, getTypedWords } from './findShortcuts';
@@ -28,8 +29,8 @@ lazyModule('tavrin.dialogs').factory(
             const filteredShortcutsByView$ = ObservableValue(scopes);
             const queryArray$ = ObservableValue<readonly string[]>([]);
             const closedSections$ = ObservableValue<readonly string[]>([]);
-            $scope.$on(
-              '$destroy',
+            onScopeEnd(
+              $scope,
               filterValue$.onChange((query) => {
                 queryArray$.setValue(getTypedWords(query));
                 filteredShortcutsByView$.setValue(filterScopes(scopes, query));
@@ -37,16 +38,14 @@ lazyModule('tavrin.dialogs').factory(
               }),
             );
 
-            Object.assign($scope, {
+            expose($scope, {
               filterValue$,
               queryArray$,
               closedSections$,
-              filteredShortcutsByView$: $scope.ComputedObservableValue([filteredShortcutsByView$], (shown) =>
+              filteredShortcutsByView$: computed($scope, [filteredShortcutsByView$], (shown) =>
                 shown.filter(({ shortcuts }) => shortcuts.length > 0),
               ),
-              searchEmpty$: $scope.ComputedObservableValue([filteredShortcutsByView$], (shown) =>
-                shown.every(({ shortcuts }) => shortcuts.length === 0),
-              ),
+              searchEmpty$: computed($scope, [filteredShortcutsByView$], (shown) => shown.every(({ shortcuts }) => shortcuts.length === 0)),
               toggleSection(key: string) {
                 const closed = closedSections$.getValue();
                 closedSections$.setValue(closed.includes(key) ? closed.filter((other) => other !== key) : [...closed, key]);

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ModelDrop, TableEditorValue } from '../contracts';
@@ -36,14 +37,14 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
               (parameters: Parameters) =>
                 table$.setValue(change(table$.getValue(), parameters));
 
-            Object.assign($scope, {
+            expose($scope, {
               tableElement$,
               hoveredCell$,
               openColumn$,
               openRow$,
               headerRow$,
-              lines$: $scope.ComputedObservableValue([table$], ({ lines }) => [...lines]),
-              alignments$: $scope.ComputedObservableValue([table$], ({ alignments }) => alignments),
+              lines$: computed($scope, [table$], ({ lines }) => [...lines]),
+              alignments$: computed($scope, [table$], ({ alignments }) => alignments),
               alignmentOptions: [
                 { id: 'left', title: 'TABLE_EDITOR.ALIGN_LEFT', icon: 'tvi tvi-alignment-left' },
                 { id: 'center', title: 'TABLE_EDITOR.ALIGN_CENTER', icon: 'fa fa-align-center' },

@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -8,10 +9,10 @@ module('kelbro.list').component('tavrinFileBadge', {
     ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinFileService'],
     ($attrs, $scope, tavgularComponentBindings, TavrinFileService) => {
       const { file$ } = tavgularComponentBindings($scope, $attrs, { file$: '$' });
-      Object.assign($scope, {
+      expose($scope, {
         file$,
-        icon$: $scope.ComputedObservableValue([file$], (file) => file && TavrinFileService.getIconForFile(file)),
-        info$: $scope.ComputedObservableValue([file$], (file) => (file ? TavrinFileService.getFileInfoString(file) : '')),
+        icon$: computed($scope, [file$], (file) => file && TavrinFileService.getIconForFile(file)),
+        info$: computed($scope, [file$], (file) => (file ? TavrinFileService.getFileInfoString(file) : '')),
         openPreview: () => TavrinFileService.openPreview({ file: file$.getValue() }),
       });
     },

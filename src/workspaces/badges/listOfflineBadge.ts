@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -32,7 +33,7 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
         }),
         TavrinStore.onSyncStatusChanged(({ current }) => syncInProgress$.setValue(current.some((item: any) => item.listId === listId))),
       ]) {
-        $scope.$on('$destroy', end);
+        onScopeEnd($scope, end);
       }
 
       const controller = Object.assign(this, {
@@ -44,14 +45,11 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
         errorMessage$,
         deactivatingInProgress$,
 
-        iconClasses$: $scope.ComputedObservableValue(
-          [errorMessage$, syncInProgress$, listIsAvailableOffline$],
-          (error, isInProgress, isAvailable) => {
-            if (error) return 'tvi tvi-download tavrin-color-dangerzone';
-            if (isInProgress) return 'tvi tvi-download tavrin-list-offline-badge__icon--in-progress';
-            return isAvailable ? 'tvi tvi-download tavrin-color-secondary' : null;
-          },
-        ),
+        iconClasses$: computed($scope, [errorMessage$, syncInProgress$, listIsAvailableOffline$], (error, isInProgress, isAvailable) => {
+          if (error) return 'tvi tvi-download tavrin-color-dangerzone';
+          if (isInProgress) return 'tvi tvi-download tavrin-list-offline-badge__icon--in-progress';
+          return isAvailable ? 'tvi tvi-download tavrin-color-secondary' : null;
+        }),
 
         async deactivateListSync() {
           if (deactivatingInProgress$.getValue()) return;
@@ -70,7 +68,7 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
             title: $translate.instant('LIST_OFFLINE_BADGE.HEADING'),
             templateUrl: '/templates/lists/tavrin-list-offline-badge-dropdown',
             controller: inject(['$scope'], (scope) => {
-              Object.assign(scope, { offlineBadgeController: controller });
+              expose(scope, { offlineBadgeController: controller });
             }),
           }),
       });

@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -22,16 +23,16 @@ module('kelbro.list').component('tavrinListSubscriptionBadge', {
           .then((isSubscribed) => userIsSubscribedToList$.setValue(isSubscribed))
           .catch(() => {});
       update();
-      $scope.$on('$destroy', SubscriptionService.onChange(update));
+      onScopeEnd($scope, SubscriptionService.onChange(update));
 
-      Object.assign($scope, {
+      expose($scope, {
         userIsSubscribedToList$,
         getDropdown: () =>
           TavrinUiDialogService.createDialog({
             title: $translate.instant('LIST_UNSUBSCRIBE_DROPDOWN.HEADING'),
             templateUrl: '/templates/lists/tavrin-list-unsubscribe-dropdown',
             controller: inject(['$scope'], (scope) => {
-              Object.assign(scope, { unsubscribe: () => SubscriptionService.unsubscribeMeFromList(id).catch(() => {}) });
+              expose(scope, { unsubscribe: () => SubscriptionService.unsubscribeMeFromList(id).catch(() => {}) });
             }),
           }),
       });

@@ -1,5 +1,6 @@
 import { noop, unionBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -46,11 +47,12 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
       const listUsers$ = ObservableValue<User[]>([]);
       const workspaceUsers$ = ObservableValue<User[]>([]);
       const listIsVisibleInWorkspace$ = ObservableValue<boolean>(false);
-      const workspace$ = $scope.ComputedObservableValue(
+      const workspace$ = computed(
+        $scope,
         [list$, allWorkspacesById$],
         (list, workspacesById) => (list && workspacesById[list.workspaceId]) ?? null,
       );
-      const allUsers$ = $scope.ComputedObservableValue([listUsers$, workspaceUsers$], (listUsers, workspaceUsers) =>
+      const allUsers$ = computed($scope, [listUsers$, workspaceUsers$], (listUsers, workspaceUsers) =>
         utils.sortUsersByRole(unionBy(listUsers, workspaceUsers, 'id')),
       );
 
@@ -89,26 +91,26 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         }, noop);
       }
 
-      $scope.$on(
-        '$destroy',
+      onScopeEnd(
+        $scope,
         bound.list$.stream((list: List | null | undefined) => list$.setValue(list ?? null)),
       );
       // the workspace may become known after the list; other changes of either leave the users alone
-      const source$ = $scope.ComputedObservableValue([list$, workspace$], (list, workspace) =>
+      const source$ = computed($scope, [list$, workspace$], (list, workspace) =>
         list ? `${list.id}/${list.visibility}/${workspace?.id}` : null,
       );
-      $scope.$on(
-        '$destroy',
+      onScopeEnd(
+        $scope,
         source$.stream(() => followUsers(list$.getValue())),
       );
-      $scope.$on('$destroy', () => endUsers());
+      onScopeEnd($scope, () => endUsers());
 
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListUsersDialog');
-      Object.assign($scope, {
-        dropdownToggleText$: $scope.ComputedObservableValue([allUsers$], ({ length }) =>
+      expose($scope, {
+        dropdownToggleText$: computed($scope, [allUsers$], ({ length }) =>
           length > 1 ? $translate.instant('USER_COUNT', { users: length }) : $translate.instant('USER_DROPDOWN.SHARE'),
         ),
-        dropdownToggleIcon$: $scope.ComputedObservableValue([list$], (list) =>
+        dropdownToggleIcon$: computed($scope, [list$], (list) =>
           list?.visibility === listVisibilityTypes.LIST_MEMBERS ? 'tvi tvi-members-o' : 'tvi tvi-3members-o',
         ),
         // the toggle is only drawn while there is a list

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -15,7 +16,7 @@ lazyModule('tavrin.dialogs').factory(
         templateUrl: '/lazy-modules/tavrin.dialogs/choose-how-to-create-list-dialog',
         controller: inject(['$dialog', '$scope', '$state', 'TavrinUrlService'], ($dialog, $scope, $state, TavrinUrlService) => {
           const { containerKey } = $dialog;
-          Object.assign($scope, {
+          expose($scope, {
             hasTemplates: Boolean($state.get('templates')),
             openTemplates: () => $state.go('templates', { currentWorkspace: workspace }),
             createList: () =>

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Workspace } from '../../shared/records';
@@ -114,7 +115,7 @@ lazyModule('tavrin.dialogs').factory(
             }
           }
 
-          Object.assign($scope, {
+          expose($scope, {
             isTemplate,
             name$,
             entryWords: SharedAppLogic.getEntryInterpolateParamsForList(list),

@@ -1,4 +1,5 @@
 import { keyBy, sortBy } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { PreparedAccessUser } from '../../organizations/contracts';
@@ -66,26 +67,24 @@ module('tavrin.workspaces').factory(
                     return accesses$.getValue();
                   });
               loadAccesses().catch(console.error);
-              $scope.$on(
-                '$destroy',
+              onScopeEnd(
+                $scope,
                 TavrinStore.accesses().subscribe(() => loadAccesses().catch(console.error)),
               );
 
-              const isPermitted$ = $scope.ComputedObservableValue([accesses$, selectedOrganization$], mayCreateIn);
-              const isDisabled$ = $scope.ComputedObservableValue(
-                [workspaceName$, isPermitted$],
-                (name, isPermitted) => !name || !isPermitted,
-              );
+              const isPermitted$ = computed($scope, [accesses$, selectedOrganization$], mayCreateIn);
+              const isDisabled$ = computed($scope, [workspaceName$, isPermitted$], (name, isPermitted) => !name || !isPermitted);
               const makeSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
-              Object.assign($scope, {
+              expose($scope, {
                 workspaceName$,
                 workspaceIcon: appConfig.get('CreateWorkspaceDialog.workspaceIconClassNames') || 'tvi tvi-folder-closed',
                 selectedOrganization$,
                 users$,
                 hasCreateWorkspacePermissionsInSelectedOrganization$: isPermitted$,
                 createWorkspaceDisabled$: isDisabled$,
-                showOrganizationSelection$: $scope.ComputedObservableValue(
+                showOrganizationSelection$: computed(
+                  $scope,
                   [organizationsById$, isPermitted$],
                   (organizations, isPermitted) => Object.keys(organizations).length > 1 || !isPermitted,
                 ),

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { viewTypes } from '../../shared/constants/views';
@@ -16,7 +17,7 @@ lazyModule('tavrin.corvano.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.corvano.dialogs/create-dashboard-view-dialog',
           controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
             const name$ = ObservableValue<string>('');
-            Object.assign($scope, { name$ });
+            expose($scope, { name$ });
 
             $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
               if (isCancel) return reject();

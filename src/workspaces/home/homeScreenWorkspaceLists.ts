@@ -1,5 +1,6 @@
 import { uniqueId } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -23,10 +24,10 @@ module('tavrin.workspaces').component('tavrinHomeScreenWorkspaceLists', {
       const { workspace$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '$' });
       const createListItem: CreateListItem = { id: uniqueId('new-list-button-'), isCreateListButton: true };
 
-      Object.assign($scope, {
+      expose($scope, {
         workspace$,
         workspaceId: workspace$.getValue()?.id,
-        lists$: $scope.ComputedObservableValue([workspace$], (workspace: WorkspaceOrSharedLists | undefined): (List | CreateListItem)[] => {
+        lists$: computed($scope, [workspace$], (workspace: WorkspaceOrSharedLists | undefined): (List | CreateListItem)[] => {
           if (!workspace) return [];
           const offersCreation =
             !workspace.isSharedListsWorkspace && appConfig.get('tavrinHomeScreenWorkspaceLists.showCreateListButton') !== false;

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -47,10 +48,10 @@ module('kelbro.list').component('tavrinListBadge', {
       });
       const makeMenu = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListContextMenuDialog');
 
-      Object.assign($scope, {
+      expose($scope, {
         list$,
         listIsNew$,
-        href$: $scope.ComputedObservableValue([list$], (list: List | undefined) =>
+        href$: computed($scope, [list$], (list: List | undefined) =>
           !list || isMobileApp || list.isBuilding ? null : TavrinUrlService.getListHref({ listShortId: list.shortId, listName: list.name }),
         ),
         getMenu() {

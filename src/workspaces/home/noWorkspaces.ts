@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -8,9 +9,9 @@ module('tavrin.workspaces').component('tavrinNoWorkspaces', {
     ['$scope', 'SelectedOrganizationService', 'tavrinLazyLoad', 'WorkspaceService'],
     ($scope, { selectableOrganizations$ }, tavrinLazyLoad, WorkspaceService) => {
       const makeSelectionDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'OrganizationSelectionDialog');
-      Object.assign($scope, {
+      expose($scope, {
         /** Whoever was invited has workspaces, but none in the own organization. */
-        hasOtherOrganizations$: $scope.ComputedObservableValue([selectableOrganizations$], ({ length }) => length > 1),
+        hasOtherOrganizations$: computed($scope, [selectableOrganizations$], ({ length }) => length > 1),
         getOrganizationSelectionDialog: () => makeSelectionDialog({ organizations$: selectableOrganizations$ }),
         createWorkspace: () => WorkspaceService.openCreateWorkspaceModal().catch(() => {}), // cancelled
       });

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/workspaces/workspacesAll.html';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -62,22 +63,24 @@ module('tavrin.workspaces').controller(
       const { isLoading$, recentLists$, selectedOrganization$, workspaces$, workspacesWithSharedLists$ } = SelectedOrganizationService;
       const rerenderCount$ = ObservableValue<number>(0);
 
-      Object.assign($scope, {
+      expose($scope, {
         workspacesWithSharedLists$,
         workspacesAreLoading$: isLoading$,
         selectedOrganization$,
         organizationsById$: TavrinOrganizationService.organizationsById$,
         recentLists$,
-        showRecentLists$: $scope.ComputedObservableValue(
+        showRecentLists$: computed(
+          $scope,
           [recentLists$, AuthenticationService.userSettings$],
           ({ length }) => length > 0 && TavrinAddonService.areRecentListsVisibleOnHomeScreen(),
         ),
         /** A new key draws a section anew: dragging has moved its elements. */
-        sections$: $scope.ComputedObservableValue([workspacesWithSharedLists$, rerenderCount$], (workspaces, count) =>
+        sections$: computed($scope, [workspacesWithSharedLists$, rerenderCount$], (workspaces, count) =>
           workspaces.map((workspace) => ({ key: `${workspace.id}/${count}`, workspace })),
         ),
         introductionVideoUrl,
-        isWorkspaceOnboardingVideoVisible$: $scope.ComputedObservableValue(
+        isWorkspaceOnboardingVideoVisible$: computed(
+          $scope,
           [AuthenticationService.currentUser$],
           (user) => Boolean(introductionVideoUrl) && !isMobileApp && isIntroductionWanted(user),
         ),
@@ -95,12 +98,12 @@ module('tavrin.workspaces').controller(
 
       if (!tavrinIsOnMobile) {
         const dragging = makeListDragging({ onRevert: () => rerenderCount$.setValue(rerenderCount$.getValue() + 1) });
-        $scope.$on('$destroy', () => dragging.destroy());
+        onScopeEnd($scope, () => dragging.destroy());
       }
 
       /** A new workspace comes before the rights on it, and is drawn with them: it is looked for again. */
       let looking: angular.IPromise<void> | undefined;
-      $scope.$on('$destroy', () => looking && $timeout.cancel(looking));
+      onScopeEnd($scope, () => looking && $timeout.cancel(looking));
       function scrollDownTo(workspaceId: number, looksLeft = looksForWorkspace) {
         const isKnown = workspaces$.getValue().some(({ id }) => id === workspaceId);
         const section = isKnown && document.querySelector(`.tavrin-workspaces__section[workspace-id="${workspaceId}"]`);

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -18,7 +19,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceUsersDialogToggle', {
     ['$attrs', '$scope', 'tavgularComponentBindings', 'WorkspaceUsersDialogToggleLogic'],
     ($attrs, $scope, tavgularComponentBindings, WorkspaceUsersDialogToggleLogic) => {
       const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
-      Object.assign($scope, WorkspaceUsersDialogToggleLogic($scope, workspace$));
+      expose($scope, WorkspaceUsersDialogToggleLogic($scope, workspace$));
     },
   ),
 });

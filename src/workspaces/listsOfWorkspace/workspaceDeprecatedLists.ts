@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, Workspace } from '../../shared/records';
@@ -61,13 +62,13 @@ module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
         }
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         query$,
         deprecatedLists$,
         initialLoadInProgress$,
         hasLoadingFailed$,
         listWithUpdateInProgress$,
-        deprecatedListsThatMatchQuery$: $scope.ComputedObservableValue([deprecatedLists$, query$], findLists),
+        deprecatedListsThatMatchQuery$: computed($scope, [deprecatedLists$, query$], findLists),
 
         async restoreList(list: List) {
           if (listWithUpdateInProgress$.getValue()) return;

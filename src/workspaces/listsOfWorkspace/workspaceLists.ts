@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, WorkspaceWithLists } from '../../shared/records';
@@ -20,10 +21,10 @@ module('tavrin.workspaces').component('tavrinWorkspaceLists', {
         selectedListId$: '$',
       });
       const query$ = ObservableValue<string>('');
-      Object.assign($scope, {
+      expose($scope, {
         query$,
         selectedListId$,
-        listsThatMatchQuery$: $scope.ComputedObservableValue([workspace$, query$], (workspace: WorkspaceWithLists | undefined, query) =>
+        listsThatMatchQuery$: computed($scope, [workspace$, query$], (workspace: WorkspaceWithLists | undefined, query) =>
           findLists(workspace?.lists ?? [], query),
         ),
         getHref: ({ shortId, name }: List) => TavrinUrlService.getListHref({ listShortId: shortId, listName: name }),

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -26,19 +27,20 @@ module('tavrin.workspaces').factory(
               const workspaceId$ = ObservableValue<number>(workspaceId);
               const selectedListId$ = ObservableValue<number | undefined>(selectedListId);
               // docked, it stays while the user goes from list to list
-              $scope.$on(
-                '$destroy',
+              onScopeEnd(
+                $scope,
                 NavigationBarParameterService.list$.onChange((list) => {
                   if (!list) return;
                   workspaceId$.setValue(list.workspaceId);
                   selectedListId$.setValue(list.id);
                 }),
               );
-              const workspace$ = $scope.ComputedObservableValue(
+              const workspace$ = computed(
+                $scope,
                 [WorkspacesAndListsLiveCache.workspacesById$, workspaceId$],
                 (workspacesById, id) => workspacesById[id] ?? initialWorkspace,
               );
-              Object.assign($scope, {
+              expose($scope, {
                 workspace$,
                 selectedListId$,
                 ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),

@@ -1,3 +1,4 @@
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
@@ -17,7 +18,7 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-workspace-settings-lists-dialog',
           controller: inject(['$scope', '$translate', 'appConfig', 'ObservableValue'], ($scope, $translate, appConfig, ObservableValue) => {
-            Object.assign($scope, {
+            expose($scope, {
               workspace$,
               tabs$: ObservableValue(tabs.map((tab) => ({ ...tab, title: $translate.instant(tab.translateId) }))),
               selectedTab$: ObservableValue(tabs[0]),

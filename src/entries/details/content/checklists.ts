@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
-import { onScopeEnd } from '../../../binding/scopeEnd';
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListEntry } from '../../../shared/records';
@@ -113,7 +113,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         },
       };
 
-      Object.assign($scope, {
+      expose($scope, {
         checklists$,
         canEdit$: observeMayEdit($scope, TavrinStore, list$, listEntry$),
         itemInlineEditInProgress$,

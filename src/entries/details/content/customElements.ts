@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement } from '../../../shared/records';
@@ -12,8 +13,10 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomE
     ($attrs, $scope, FieldControls, TavrinStore, { appType }, tavgularComponentBindings) => {
       const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElements$: '<', listEntry$: '<' } as const);
       const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
-      Object.assign($scope, bindings, FieldControls, {
-        customListElements$: $scope.ComputedObservableValue([listElements$], (elements) =>
+      expose($scope, {
+        ...bindings,
+        ...FieldControls,
+        customListElements$: computed($scope, [listElements$], (elements) =>
           elements.filter((element) => !TavrinStore.getEcMap()[element.elementcategory]?.isStatic && !isOfEdition(element, appType)),
         ),
       });

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { List, ListEntry } from '../../../shared/records';
@@ -46,8 +47,8 @@ lazyModule('tavrin.collection.entry').factory(
 
     if (CollectionService.getList()?.id === list$.getValue().id) {
       update();
-      scope.$on('$destroy', CollectionService.onVisibleEntriesChanged(update));
-      scope.$on('$destroy', CollectionService.onEntryCountsChanged(update));
+      onScopeEnd(scope, CollectionService.onVisibleEntriesChanged(update));
+      onScopeEnd(scope, CollectionService.onEntryCountsChanged(update));
     }
 
     return {

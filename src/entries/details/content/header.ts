@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { apps } from '../../../shared/editions';
@@ -76,7 +77,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       const elementcategoryMap = TavrinStore.getEcMap();
       const elementcategories = Object.values(elementcategoryMap);
 
-      const displayString$ = $scope.ComputedObservableValue(
+      const displayString$ = computed(
+        $scope,
         [list$, listEntry$],
         (list, { displayString, id }) =>
           CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, { list, escapeHtmlAndAngular: false })
@@ -93,7 +95,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       }
       if (appConfig.get('supportsListEntrySubscriptions')) {
         updateIsSubscribed();
-        $scope.$on('$destroy', SubscriptionService.onChange(updateIsSubscribed));
+        onScopeEnd($scope, SubscriptionService.onChange(updateIsSubscribed));
       }
       const isSubscribeButtonDisabled = (isSubscribed: boolean, entry: ListEntry) => !isSubscribed && Boolean(entry.deprecated_at);
 
@@ -105,7 +107,9 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         return apps[list.resourceTags?.find(({ isOwner }) => isOwner)?.appType ?? appType];
       }
 
-      Object.assign($scope, bindings, makeEntryActions(bindings as any), {
+      expose($scope, {
+        ...bindings,
+        ...makeEntryActions(bindings as any),
         showTaskCheckbox: bindings.showTaskCheckbox !== false,
         scrollTopBreakpointForEntryTitle,
         isOnMobile,
@@ -121,7 +125,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         recurrenceRule$: bindings.recurrenceLogic?.rule$ ?? ObservableValue(null),
         displayString$,
         subheaderController: followEntryNeighbours($scope, list$, listEntry$),
-        taskData$: $scope.ComputedObservableValue(
+        taskData$: computed(
+          $scope,
           [list$, listElements$],
           (list, listElements) => utils.getTaskData({ list, listElements, elementcategories }) ?? null,
         ),

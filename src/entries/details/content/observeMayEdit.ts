@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed } from '../../../binding/screen';
 import type { Injectables } from '../../../framework/injectables';
 import type { List, ListEntry } from '../../../shared/records';
 
@@ -13,8 +14,5 @@ export function observeMayEdit(
   const isPermitted$ = $scope.setupObservableValue<boolean>(
     TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
   );
-  return $scope.ComputedObservableValue(
-    [isPermitted$, listEntry$],
-    (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at,
-  );
+  return computed($scope, [isPermitted$, listEntry$], (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at);
 }

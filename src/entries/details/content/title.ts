@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
@@ -60,8 +61,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       const listEntry$: Observable<ListEntry> = bindings.listEntry$;
       const listElements$: Observable<ListElement[]> = bindings.listElements$;
 
-      const primaryElement$ = $scope.ComputedObservableValue([listElements$], (elements) => elements.find(({ isPrimary }) => isPrimary));
-      const textAndTextType$ = $scope.ComputedObservableValue([listEntry$, primaryElement$], (entry, element) => {
+      const primaryElement$ = computed($scope, [listElements$], (elements) => elements.find(({ isPrimary }) => isPrimary));
+      const textAndTextType$ = computed($scope, [listEntry$, primaryElement$], (entry, element) => {
         const values = entry as Record<string, any>;
         const text: string | null | undefined = values[`${element?.uuid}_text`];
         const textType: TextType | null | undefined = values[`${element?.uuid}_textType`];
@@ -89,7 +90,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
 
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
 
-      Object.assign($scope, {
+      expose($scope, {
         canEdit$,
         /** The title is edited with a click; this is the one of the keyboard. */
         clickOnEnter(event: JQuery.KeyDownEvent) {
@@ -98,7 +99,8 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           // outside the digest of this event, like the click of a pointer
           setTimeout(() => event.target.click());
         },
-        html$: $scope.ComputedObservableValue(
+        html$: computed(
+          $scope,
           [textAndTextType$, listEntry$, list$, TextfieldControlService.isMarkdownReady$],
           ({ text, textType }, listEntry, list) => {
             if (!text) return CollectionService.getDisplayString({ list, listEntry: { ...listEntry, displayString: '' } });
@@ -108,12 +110,12 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
             return text;
           },
         ),
-        classes$: $scope.ComputedObservableValue([textAndTextType$], ({ text, textType }) => [
+        classes$: computed($scope, [textAndTextType$], ({ text, textType }) => [
           !text && 'tavrin-displaystring-default',
           textType === textTypes.MARKDOWN && 'tavrin-flavored-markdown',
           textType === textTypes.PLAIN && 'tavrin-details-view__display-string--plain',
         ]),
-        styles$: $scope.ComputedObservableValue([textAndTextType$], ({ text, textType }) =>
+        styles$: computed($scope, [textAndTextType$], ({ text, textType }) =>
           bindings.dynamicFontSize ? getTitleStyles(text, textType) : {},
         ),
 

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { moment } from '../../../shared/dateTime';
@@ -16,14 +17,14 @@ lazyModule('tavrin.collection.entry').component('tavrinValueToCome', {
       const bindings = tavgularComponentBindings($scope, $attrs, { listElement$: '<', listEntry$: '<' } as const);
       const listElement$: Observable<ListElement> = bindings.listElement$;
       const listEntry$: Observable<ListEntry> = bindings.listEntry$;
-      const splitElements$ = $scope.ComputedObservableValue([listElement$, listEntry$], (listElement, listEntry) =>
+      const splitElements$ = computed($scope, [listElement$, listEntry$], (listElement, listEntry) =>
         // what counts are the connected entries, not the place of this one
         CollectionService.getNonEmptyElements(
           [{ ...listElement, elementData: { ...listElement.elementData, showPath: false } }],
           listEntry,
         ),
       );
-      Object.assign($scope, { hasValue$: $scope.ComputedObservableValue([splitElements$], ({ length }) => length > 0) });
+      expose($scope, { hasValue$: computed($scope, [splitElements$], ({ length }) => length > 0) });
 
       this.$postLink = () => {
         const draw = (splitElements: ListElement[]) => {
@@ -47,7 +48,7 @@ lazyModule('tavrin.collection.entry').component('tavrinValueToCome', {
             now: moment(),
           });
         };
-        $scope.$on('$destroy', splitElements$.stream(draw));
+        onScopeEnd($scope, splitElements$.stream(draw));
       };
     },
   ),

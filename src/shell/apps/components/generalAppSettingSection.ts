@@ -1,3 +1,4 @@
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -44,16 +45,13 @@ module('tavrin.apps').component('tavrinGeneralAppSettingSection', {
         dialog.open().catch(() => {}); // closed
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         name: SharedAppLogic.getCurrentAppName(),
         version: globals.version,
         nativeVersion: getNativeVersion(),
         privacyHref: getAbsoluteMarketingPath(marketingPageIds.privacyPolicy!),
         termsHref: getAbsoluteMarketingPath(marketingPageIds.termsOfService!),
-        canUninstall$: $scope.ComputedObservableValue(
-          [AuthenticationService.currentUser$],
-          (user) => (user?.appInstances?.length ?? 0) > 1,
-        ),
+        canUninstall$: computed($scope, [AuthenticationService.currentUser$], (user) => (user?.appInstances?.length ?? 0) > 1),
         uninstall,
       });
     },

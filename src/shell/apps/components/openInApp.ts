@@ -1,3 +1,4 @@
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Edition } from '../../../shared/editions';
@@ -25,8 +26,8 @@ module('tavrin.apps').component('tavrinOpenInAppRows', {
         return TavrinUrlService.getWorkspaceHref({ workspaceShortId: workspace!.shortId, absolute });
       }
 
-      Object.assign($scope, {
-        options$: $scope.ComputedObservableValue([currentUser$, list$, workspace$], (user, list, workspace) =>
+      expose($scope, {
+        options$: computed($scope, [currentUser$, list$, workspace$], (user, list, workspace) =>
           getOpenInAppOptions({ user, list, workspace }),
         ),
         getIcon: ({ type }: Edition) => TavrinUrlService.getAppIconPath(type),
@@ -45,8 +46,10 @@ module('tavrin.apps').component('tavrinOpenInAppButton', {
     ['$attrs', '$scope', 'AuthenticationService', 'getOpenInAppOptions', 'tavgularComponentBindings'],
     ($attrs, $scope, { currentUser$ }, getOpenInAppOptions, tavgularComponentBindings) => {
       const bound = tavgularComponentBindings($scope, $attrs, { listEntry$: '<', list$: '<', workspace$: '<' });
-      Object.assign($scope, bound, {
-        isOffered$: $scope.ComputedObservableValue(
+      expose($scope, {
+        ...bound,
+        isOffered$: computed(
+          $scope,
           [currentUser$, bound.list$, bound.workspace$],
           (user, list, workspace) => getOpenInAppOptions({ user, list, workspace }).length > 0,
         ),

@@ -1,3 +1,4 @@
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
@@ -24,7 +25,7 @@ module('tavrin.apps').component('tavrinFendraAppSettings', {
       const { type } = TavrinControlsShared.apps.fendra;
       const HelpDialog = appConfig.getInContext('HelpDialog');
 
-      Object.assign($scope, {
+      expose($scope, {
         name: SharedAppLogic.getAppShortName(type),
         iconClassNames: SharedAppLogic.getAppIconClassNames(type),
         dialogContainerKey,

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
@@ -56,7 +57,7 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       const { dockModes, getDockSettingsForKey, updateDockSettings } = TavrinUiDialogService;
 
       const isDocked$ = ObservableValue<boolean>(false);
-      $scope.$on('$destroy', TavrinUiDialogService.streamIsDockedAndOpenForKey(dockKey, isDocked$.setValue));
+      onScopeEnd($scope, TavrinUiDialogService.streamIsDockedAndOpenForKey(dockKey, isDocked$.setValue));
 
       const isAddonEnabled = ({ addon, user }: { addon: Addon; user?: CurrentUser | null }) =>
         Boolean((user?.settings as Record<string, unknown> | undefined)?.[addon.key]);
@@ -71,11 +72,11 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
           if (shouldHide) $timeout(() => isNavigationDialogVisible$.setValue(false), timeToSee);
         });
       });
-      $scope.$on('$destroy', endOfDrags);
+      onScopeEnd($scope, endOfDrags);
 
       const lazyDialog = <Name extends DialogName>(name: Name) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
 
-      Object.assign($scope, {
+      expose($scope, {
         NavigationDialog,
         GlobalResourceSearchDialog: lazyDialog('GlobalResourceSearchDialog'),
         UserActivitiesDialog: lazyDialog('UserActivitiesDialog'),
@@ -89,7 +90,8 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
         isWorkspaceListsDialogOpen$: ObservableValue(false),
         isUserActivitiesDialogOpen$: ObservableValue(false),
         isGlobalSearchDialogOpen$: GlobalSearchService.isDialogOpen$,
-        navigationSidebarIsVisible$: $scope.ComputedObservableValue(
+        navigationSidebarIsVisible$: computed(
+          $scope,
           [AuthenticationService.isAuthenticated$, TavrinLanguageService.isReady$],
           (isAuthenticated, isReady) => !isInsideAFrame && isAuthenticated && isReady,
         ),

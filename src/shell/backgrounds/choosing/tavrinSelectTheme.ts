@@ -1,4 +1,5 @@
 import { groupBy } from 'lodash-es';
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { backgroundRoles, backgroundTypes } from '../../../shared/constants/backgrounds';
@@ -33,10 +34,7 @@ module('tavrin.backgrounds').directive(
               selected$.setValue(list.backgroundId);
               return TavrinStore.list({ id: list.id }).subscribe(({ backgroundId }) => selected$.setValue(backgroundId));
             })
-          : $scope.ComputedObservableValue(
-              [AuthenticationService.currentUser$],
-              (user) => getBackgroundSettingsForUser(user).backgroundId ?? null,
-            );
+          : computed($scope, [AuthenticationService.currentUser$], (user) => getBackgroundSettingsForUser(user).backgroundId ?? null);
 
         const backgrounds$ = ObservableValue<Background[]>([]);
         const backgroundsAreLoading$ = ObservableValue<boolean>(true);
@@ -75,18 +73,18 @@ module('tavrin.backgrounds').directive(
               : BackgroundsService.createUserBackground({ background }),
         });
 
-        Object.assign($scope, {
+        expose($scope, {
           workspaceId: list?.workspaceId ?? null,
           selectedBackgroundId$,
           backgroundsAreLoading$,
           isSelectedBackground,
           selectBackground,
-          groupedBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) => {
+          groupedBackgrounds$: computed($scope, [backgrounds$], (backgrounds) => {
             const byGroup = groupBy(backgrounds, (background) => (isDefault(background) ? 'default' : background.type));
             return groups.flatMap((group) => (byGroup[group.id] ? [{ ...group, backgrounds: byGroup[group.id] }] : []));
           }),
           getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
-          customBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) =>
+          customBackgrounds$: computed($scope, [backgrounds$], (backgrounds) =>
             backgrounds.filter(({ type }) => type === (list ? backgroundTypes.LIST_IMAGE : backgroundTypes.USER_IMAGE)),
           ),
           customBackgroundStyles: BACKGROUND_STYLES,

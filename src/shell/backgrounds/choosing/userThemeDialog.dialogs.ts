@@ -1,4 +1,5 @@
 import { partition, sortBy } from 'lodash-es';
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { backgroundTypes } from '../../../shared/constants/backgrounds';
@@ -29,19 +30,17 @@ lazyModule('tavrin.dialogs').factory(
           ($scope, AuthenticationService, BackgroundsService, ObservableValue, OwnBackgroundsLogic, TavrinStore) => {
             const { getTransparentDefault, isDarkBackground, updateUserBackgroundSettings } = BackgroundsService;
 
-            const settings$ = $scope.ComputedObservableValue([AuthenticationService.currentUser$], (user) =>
+            const settings$ = computed($scope, [AuthenticationService.currentUser$], (user) =>
               BackgroundsService.getBackgroundSettingsForUser(user),
             );
             const background$ = $scope.AsyncComputedObservableValue([settings$], BackgroundsService.getBackgroundForSettings);
-            const selectedBackgroundId$ = $scope.ComputedObservableValue([background$], (background) => background?.id);
-            const useDarkThemes$ = $scope.ComputedObservableValue(
+            const selectedBackgroundId$ = computed($scope, [background$], (background) => background?.id);
+            const useDarkThemes$ = computed(
+              $scope,
               [settings$, background$],
               ({ dark }, background) => dark ?? isDarkBackground(background),
             );
-            const useTransparentThemes$ = $scope.ComputedObservableValue(
-              [settings$],
-              ({ transparent }) => transparent ?? getTransparentDefault(),
-            );
+            const useTransparentThemes$ = computed($scope, [settings$], ({ transparent }) => transparent ?? getTransparentDefault());
 
             const backgrounds$ = ObservableValue<Background[]>([]);
             const backgroundsAreLoading$ = ObservableValue<boolean>(true);
@@ -62,13 +61,13 @@ lazyModule('tavrin.dialogs').factory(
               select: selectBackground,
             });
 
-            Object.assign($scope, {
+            expose($scope, {
               areTransparentThemesSupported: BackgroundsService.areTransparentThemesSupported(),
               useDarkThemes$,
               useTransparentThemes$,
               selectedBackgroundId$,
               backgroundsAreLoading$,
-              groups$: $scope.ComputedObservableValue([backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
+              groups$: computed($scope, [backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
                 [
                   {
                     translateId: 'BACKGROUNDS.STANDARD',
@@ -77,9 +76,7 @@ lazyModule('tavrin.dialogs').factory(
                   { translateId: 'BACKGROUNDS.TYPES.ADMIN_THEMES', backgrounds: backgrounds.filter(({ type }) => type === ADMIN_THEMES) },
                 ].filter((group) => group.backgrounds.length > 0),
               ),
-              ownBackgrounds$: $scope.ComputedObservableValue([backgrounds$], (backgrounds) =>
-                backgrounds.filter(({ type }) => type === USER_IMAGE),
-              ),
+              ownBackgrounds$: computed($scope, [backgrounds$], (backgrounds) => backgrounds.filter(({ type }) => type === USER_IMAGE)),
               customBackgroundStyles: BackgroundsService.BACKGROUND_STYLES,
               getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
               selectBackground,

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { List, ListEntry } from '../../../shared/records';
@@ -20,7 +21,7 @@ module('tavrin.ui').directive(
         templateUrl: '/templates/tavrinUi/tavrin-ui-badge-swipe-menu',
         controller: inject(['$attrs', '$scope'], ($attrs, $scope) => {
           const { list$, listEntry$ } = tavgularBindings<Bindings>($scope, $attrs, { list$: '$', listEntry$: '$' });
-          Object.assign($scope, {
+          expose($scope, {
             list$,
             listEntry$,
             getMoveEntriesDialog: () =>

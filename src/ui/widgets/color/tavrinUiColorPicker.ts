@@ -1,3 +1,4 @@
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -14,7 +15,7 @@ module('tavrin.ui').component('tavrinUiColorPicker', {
       });
       const color$ = ObservableValue<string>(initialColor || categoryColors[0].colorHex);
 
-      Object.assign($scope, {
+      expose($scope, {
         color$,
         getDialog: () => TavrinUiColorSelectDialog({ extendedPicker }),
         select(colorHex: string) {

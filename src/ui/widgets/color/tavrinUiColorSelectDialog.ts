@@ -1,3 +1,4 @@
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -25,7 +26,7 @@ module('tavrin.ui').factory(
               else reject(reasonToClose);
             });
 
-            Object.assign($scope, {
+            expose($scope, {
               nullable,
               colors:
                 colors ??

@@ -1,5 +1,6 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
 import type { ObservableValue as Observable, ObservableValue } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { InputOwner } from '../inputs/tavrinUiInput';
@@ -151,7 +152,7 @@ module('tavrin.ui.forms').directive(
           isFirst = false;
         });
 
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           unsubscribe();
           release();
           if (hasFocus) onBlur({ $event: null, value: valueNow() });

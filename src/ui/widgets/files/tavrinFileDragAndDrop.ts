@@ -1,4 +1,5 @@
 import { inDigest } from '../../../binding/digest';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -72,7 +73,7 @@ module('tavrin.ui').directive(
         }
         const endOverlay = addOverlay ? isDraggedOver$.stream(showOverlay) : () => {};
 
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           endOverlay();
           overlay?.remove();
           target.off(names());

@@ -1,4 +1,5 @@
 import { inDigest } from '../../../binding/digest';
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -14,7 +15,7 @@ module('tavrin.ui')
           accept: '?*',
           allowMultiple$: '!$',
         } as const);
-        Object.assign($scope, bindings);
+        expose($scope, bindings);
 
         $element.on('change', 'input', ({ currentTarget }) => {
           const input = currentTarget as unknown as HTMLInputElement;

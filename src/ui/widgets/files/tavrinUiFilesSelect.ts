@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ChosenFile } from '../../contracts';
@@ -79,7 +80,7 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
         }
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         accept,
         allowMultiple$,
         isInBrowser: !isMobileApp,
@@ -102,7 +103,7 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
       const endPasting = TavrinFileService.onFilesPasted((files) => {
         if (TavrinGlobalEventService.hasKeyListenerAccess(identifier)) $scope.$applyAsync(() => select(files));
       });
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         releaseKeys();
         endPasting();
       });

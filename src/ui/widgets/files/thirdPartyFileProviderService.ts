@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { isSafeLink } from '../../../shared/addresses';
@@ -81,8 +82,8 @@ module('tavrin.ui').factory(
             const link$ = ObservableValue('');
             const isRefused$ = ObservableValue(false);
             const endFollowing = link$.onChange(() => isRefused$.setValue(false));
-            $scope.$on('$destroy', endFollowing);
-            Object.assign($scope, { link$, isRefused$ });
+            onScopeEnd($scope, endFollowing);
+            expose($scope, { link$, isRefused$ });
 
             $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
               const link = link$.getValue().trim();

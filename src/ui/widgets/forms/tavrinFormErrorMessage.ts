@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinFormController } from '../../contracts';
@@ -13,8 +14,8 @@ module('tavrin.ui').component('tavrinFormErrorMessage', {
     const { message$ } = tavgularComponentBindings($scope, $attrs, { message$: '$' } as const);
     this.$onInit = () => {
       const form: TavrinFormController = this.form;
-      Object.assign($scope, { message$, show$: form.showErrors$ });
-      $scope.$on('$destroy', form.registerErrorMessage(String($scope.$id), message$));
+      expose($scope, { message$, show$: form.showErrors$ });
+      onScopeEnd($scope, form.registerErrorMessage(String($scope.$id), message$));
     };
   }),
 });

@@ -1,5 +1,6 @@
 import { isEmpty } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinFormController } from '../../contracts';
@@ -57,7 +58,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
       const isFocused$ = ObservableValue(false);
 
       const outOfBounds = (text: string, bound: number) => `${$translate.instant(text)}: ${bound}`;
-      const error$ = $scope.ComputedObservableValue(
+      const error$ = computed(
+        $scope,
         [model$, required$, errorMessage$, min$, max$],
         (value, isRequired, errorMessage, min, max): string | null => {
           if (isRequired && hasNoValue(value)) return $translate.instant('VALUE_IS_REQUIRED');
@@ -69,7 +71,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
           return null;
         },
       );
-      const isActive$ = $scope.ComputedObservableValue([isFocused$, model$], (isFocused, value) => isFocused || !hasNoValue(value));
+      const isActive$ = computed($scope, [isFocused$, model$], (isFocused, value) => isFocused || !hasNoValue(value));
 
       const field = () => $element.find('input, .tavrin-ui-dynamic-input').first();
       const focus = () => {
@@ -83,10 +85,10 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
       this.$onInit = () => {
         const form: TavrinFormController | null = this.form;
         const showErrors$ = bindings.showErrors$ ?? form?.showErrors$ ?? constant(true);
-        const activeError$ = $scope.ComputedObservableValue([error$, showErrors$], (error, showErrors) => (showErrors ? error : null));
-        if (form) $scope.$on('$destroy', form.registerErrorMessage(String($scope.$id), error$));
+        const activeError$ = computed($scope, [error$, showErrors$], (error, showErrors) => (showErrors ? error : null));
+        if (form) onScopeEnd($scope, form.registerErrorMessage(String($scope.$id), error$));
 
-        Object.assign($scope, {
+        expose($scope, {
           model$,
           type,
           autocomplete: autocomplete === 'off' ? 'false' : autocomplete,
@@ -100,12 +102,12 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
           materialPlaceholderStyle$,
           isActive$,
           activeError$,
-          iconClasses$: $scope.ComputedObservableValue([icon$, activeError$], (icon, error) => [icon, error && 'tavrin-color-dangerzone']),
-          label$: $scope.ComputedObservableValue([isActive$, placeholder$, placeholderActive$], (isActive, placeholder, active) =>
+          iconClasses$: computed($scope, [icon$, activeError$], (icon, error) => [icon, error && 'tavrin-color-dangerzone']),
+          label$: computed($scope, [isActive$, placeholder$, placeholderActive$], (isActive, placeholder, active) =>
             isActive && active ? active : placeholder,
           ),
-          isEmpty$: $scope.ComputedObservableValue([model$], (value) => typeof value !== 'string' || value === ''),
-          hasMore$: $scope.ComputedObservableValue([activeError$, infoText$, model$], (error, infoText, value) =>
+          isEmpty$: computed($scope, [model$], (value) => typeof value !== 'string' || value === ''),
+          hasMore$: computed($scope, [activeError$, infoText$, model$], (error, infoText, value) =>
             Boolean(error || infoText || (clearable && value) || bindings.inputSuggestionsDialog),
           ),
           inputSuggestionsDialog: bindings.inputSuggestionsDialog,

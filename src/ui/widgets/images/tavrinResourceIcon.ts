@@ -1,3 +1,4 @@
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { loadResourceImage } from './resourceImage';
@@ -35,8 +36,8 @@ module('tavrin.ui').component('tavrinResourceIcon', {
         return $injector.get('appConfig').get('isWorkspaceDashboard')(resource) ? 'tvi tvi-dashboard' : 'tvi tvi-folder-closed';
       }
 
-      Object.assign($scope, {
-        icon$: $scope.ComputedObservableValue([resource$], (resource: WithIcon | null | undefined) => {
+      expose($scope, {
+        icon$: computed($scope, [resource$], (resource: WithIcon | null | undefined) => {
           if (!resource) return null;
           const { iconClassNames, iconColor, iconBackgroundColor, imageId, name } = resource;
           const isHidden = hideIfUnset && !iconClassNames && !iconColor && !iconBackgroundColor && !imageId;

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../../binding/screen';
 import '../inlineEditInterface';
 import { isAttributeTruthy, isSwitchedOn } from '../../../binding/attributes';
 import { angular } from '../../../framework/angular';
@@ -268,7 +269,7 @@ module('tavrin.ui').directive(
         };
         container.on(`click.${namespace}`, `[${names.trigger}]`, startByTrigger);
 
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           stop();
           // kept open by a dialog of its owner: the keys go back all the same
           if (edit) letGo(edit);

@@ -1,4 +1,5 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -15,7 +16,7 @@ module('tavrin.ui').directive(
       if (!isOn || !isAttributeTruthy(attributes, 'tavrinUiAutofocus')) return;
 
       let frame = 0;
-      scope.$on('$destroy', () => cancelAnimationFrame(frame));
+      onScopeEnd(scope, () => cancelAnimationFrame(frame));
 
       /** Fields of components are there a moment later, on a busy device after the delay: unless the user goes elsewhere, they are waited for. */
       function waitForField(focused: Element | null, until = performance.now() + patienceMilliseconds) {
@@ -42,7 +43,7 @@ module('tavrin.ui').directive(
       const delay = Math.max(Number.parseInt(delays[0], 10) || 0, tavrinIsInsideAnIframe ? 1 : 0);
       if (delay === 0) return focus();
       const timer = $timeout(focus, delay, false);
-      scope.$on('$destroy', () => $timeout.cancel(timer));
+      onScopeEnd(scope, () => $timeout.cancel(timer));
     },
   })),
 );

@@ -1,4 +1,5 @@
 import { uniqueId } from 'lodash-es';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -108,7 +109,7 @@ module('tavrin.ui.forms').directive(
         if (hasClearButton) addClearButton(element, reset);
         if (initialValue) element.val(initialValue);
 
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           hasEnded = true;
           release();
           page.off(namespace);

@@ -1,8 +1,9 @@
+import { onScopeEnd } from '../../../binding/screen';
 /** Runs the update in the next animation frame, however often it was asked for until then, and never after the end of the scope. */
 export function oncePerFrame(scope: angular.IScope, update: () => void) {
   let isPending = false;
   let hasEnded = false;
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     hasEnded = true;
   });
   return () => {

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ListRowController } from './tavrinUiListRow';
@@ -22,7 +23,7 @@ module('tavrin.ui').directive(
     template: '<i class="tvi fa-fw tvi-check-ios tavrin-color-primary" aria-hidden="true"></i>',
     link(scope: angular.IScope, element: JQLite) {
       const row = element.closest('.tavrin-ui-list__row').attr('aria-current', 'true');
-      scope.$on('$destroy', () => row.removeAttr('aria-current'));
+      onScopeEnd(scope, () => row.removeAttr('aria-current'));
     },
   })),
 );

@@ -1,6 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { isAttributeTruthy } from '../../../binding/attributes';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -39,7 +40,7 @@ module('tavrin.ui').directive(
     controllerAs: 'sectionController',
     controller: inject(['$scope', '$element', '$attrs'], function (this: any, $scope, $element, $attrs) {
       let hasEnded = false;
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         hasEnded = true;
       });
       const toggle = (name: string, isThere: boolean) => () => {
@@ -149,11 +150,11 @@ module('tavrin.ui').directive(
           if (isOpen) slideOpen(from);
           else slide(from, heightOf(element) - heightOf(rows) - heightOf(footer), hide);
         });
-        scope.$on('$destroy', unsubscribe);
+        onScopeEnd(scope, unsubscribe);
       }
 
       list?.onSectionAdded();
-      scope.$on('$destroy', () => list?.onSectionRemoved());
+      onScopeEnd(scope, () => list?.onSectionRemoved());
     },
   })),
 );
@@ -174,14 +175,14 @@ module('tavrin.ui').directive(
       // a header that opens and closes its section does so from the keyboard too
       if (section.isOpen$ && attributes.ngClick) {
         element.attr({ role: 'button', tabindex: 0 });
-        scope.$on(
-          '$destroy',
+        onScopeEnd(
+          scope,
           section.isOpen$.stream((isOpen) => element.attr('aria-expanded', String(Boolean(isOpen)))),
         );
       }
 
       section.onHeaderAdded();
-      scope.$on('$destroy', section.onHeaderRemoved);
+      onScopeEnd(scope, section.onHeaderRemoved);
     },
   })),
 );
@@ -194,7 +195,7 @@ module('tavrin.ui').directive(
     link(scope: angular.IScope, element: JQLite, _attributes: angular.IAttributes, section: SectionController) {
       element.addClass('tavrin-ui-list__section__footer');
       section.onFooterAdded();
-      scope.$on('$destroy', section.onFooterRemoved);
+      onScopeEnd(scope, section.onFooterRemoved);
     },
   })),
 );

@@ -1,3 +1,4 @@
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -11,9 +12,9 @@ module('tavrin.ui').component('tavrinUiOnboardingSection', {
       const { settingsKey, learnMoreLink } = tavgularComponentBindings($scope, $attrs, { settingsKey: '*', learnMoreLink: '*' });
       const settings = () => AuthenticationService.getUserSettings() as Record<string, unknown>;
 
-      Object.assign($scope, {
+      expose($scope, {
         learnMoreLink,
-        isVisible$: $scope.ComputedObservableValue([AuthenticationService.currentUser$], () => settings()?.[settingsKey] === false),
+        isVisible$: computed($scope, [AuthenticationService.currentUser$], () => settings()?.[settingsKey] === false),
         dismiss: () => AuthenticationService.updateUserSettings({ [settingsKey]: true }),
       });
     },

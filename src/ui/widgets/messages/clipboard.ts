@@ -1,3 +1,4 @@
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -13,7 +14,7 @@ module('tavrin.ui.forms')
       scope: true,
       template: `<span class="tavrin-ui-copy-to-clipboard"><span class="tavrin-ui-copy-to-clipboard__content" ng-transclude></span>${button}</span>`,
       link(scope: angular.IScope, element: JQLite, { selector = 'input' }: angular.IAttributes) {
-        Object.assign(scope, {
+        expose(scope, {
           copy() {
             const text = element.find(selector).first().val();
             if (text) utils.copyToClipboardWithToast(String(text));
@@ -30,7 +31,7 @@ module('tavrin.ui.forms')
       scope: { getText: '&' },
       template: button,
       link(scope: angular.IScope & { getText?: () => unknown }) {
-        Object.assign(scope, {
+        expose(scope, {
           copy() {
             const text = scope.getText!();
             if (text) utils.copyToClipboardWithToast(text as string);

@@ -1,3 +1,4 @@
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -26,10 +27,10 @@ module('tavrin.ui.alert').directive(
         scope.message = undefined;
         onClose(event);
       };
-      Object.assign(scope, { closable, close });
+      expose(scope, { closable, close });
       if (timeout > 0) {
         const timer = $timeout(() => close(), timeout);
-        scope.$on('$destroy', () => $timeout.cancel(timer));
+        onScopeEnd(scope, () => $timeout.cancel(timer));
       }
     },
   })),

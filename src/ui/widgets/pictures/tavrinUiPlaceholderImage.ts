@@ -1,3 +1,4 @@
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -20,8 +21,8 @@ module('tavrin.ui').component('tavrinUiPlaceholderImage', {
       const { resource } = $attrs;
       const file = files[resource];
       if (!file) console.warn('tavrinUiPlaceholderImage: No placeholder image found for resource.', resource);
-      Object.assign($scope, {
-        src$: $scope.ComputedObservableValue([BackgroundsService.activeBackground$], (background) => {
+      expose($scope, {
+        src$: computed($scope, [BackgroundsService.activeBackground$], (background) => {
           const isDark = background !== null && BackgroundsService.isDarkBackground(background);
           return file ? TavrinUrlService.getStaticPath(`/images/${isDark ? 'dark' : 'light'}/${file}`) : null;
         }),

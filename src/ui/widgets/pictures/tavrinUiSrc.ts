@@ -1,4 +1,5 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinUiSrcPool } from '../../contracts';
@@ -73,7 +74,7 @@ function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: Tavr
     });
     if (isFollowing || !first) changes.observe(element, { attributeFilter: [attribute] });
 
-    scope.$on('$destroy', () => {
+    onScopeEnd(scope, () => {
       changes.disconnect();
       withdraw();
       current = '';

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -33,7 +34,7 @@ module('tavrin.ui').component('tavrinUiCustomCursor', {
 
         parent.on(names('mouseenter'), () => follow(true)).on(names('mouseleave'), () => follow(false));
         follow(parent.is(':hover'));
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           endFollowing();
           $element.remove();
           parent.off(names());

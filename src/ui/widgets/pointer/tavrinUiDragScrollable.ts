@@ -1,5 +1,6 @@
 import { uniqueId } from 'lodash-es';
 import type { ObservableValue } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -69,7 +70,7 @@ module('tavrin.ui').directive(
             if (wasDrag) angular.element(release.target === target ? target : element[0]).one('click', (click) => click.preventDefault());
           });
         });
-        scope.$on('$destroy', () => body.off(names()));
+        onScopeEnd(scope, () => body.off(names()));
       },
     }),
   ),

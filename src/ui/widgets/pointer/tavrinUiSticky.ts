@@ -1,4 +1,5 @@
 import { uniqueId } from 'lodash-es';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -84,7 +85,7 @@ module('tavrin.ui').directive(
       measure();
       element.on('scroll', update);
       const unsubscribe = $rootScope.$on('tavrin-resize', measure);
-      scope.$on('$destroy', () => {
+      onScopeEnd(scope, () => {
         unsubscribe();
         document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== sheet);
       });

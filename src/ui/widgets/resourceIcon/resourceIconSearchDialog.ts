@@ -1,4 +1,5 @@
 import { unionBy } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ResourceIconChoice } from '../../contracts';
@@ -70,13 +71,13 @@ module('tavrin.ui').factory(
                 $timeout(() => $scope.$broadcast('tavrin-ui-scrollpane-update'), 0, false);
               }),
             ];
-            $scope.$on('$destroy', () => {
+            onScopeEnd($scope, () => {
               for (const end of ends) end();
             });
 
             $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => (isSubmit ? resolve(choice) : reject(reasonToClose)));
 
-            Object.assign($scope, {
+            expose($scope, {
               query$,
               isLoading$,
               quickPicks$: ObservableValue(
@@ -86,8 +87,8 @@ module('tavrin.ui').factory(
                   className: utils.getIconClassNamesForViewType(viewTypes[id]),
                 })),
               ),
-              icons$: $scope.ComputedObservableValue([found$], ({ icons }) => icons),
-              hasMore$: $scope.ComputedObservableValue([found$], ({ icons, total }) => icons.length < total),
+              icons$: computed($scope, [found$], ({ icons }) => icons),
+              hasMore$: computed($scope, [found$], ({ icons, total }) => icons.length < total),
               loadMore() {
                 const { icons, total } = found$.getValue();
                 if (icons.length < total) search(Math.ceil(icons.length / iconsPerPage));

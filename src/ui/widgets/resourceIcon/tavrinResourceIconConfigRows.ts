@@ -1,5 +1,6 @@
 import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ResourceIconChoice } from '../../contracts';
@@ -94,11 +95,11 @@ module('tavrin.ui').component('tavrinResourceIconConfigRows', {
         }));
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         containerKey,
         isUploading$,
         resource$,
-        tiles$: $scope.ComputedObservableValue([resource$], getTiles),
+        tiles$: computed($scope, [resource$], getTiles),
         imageStyles$: $scope.AsyncComputedObservableValue(
           [resource$],
           async ({ imageId }: any) =>

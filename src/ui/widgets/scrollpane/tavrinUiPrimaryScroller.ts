@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -37,7 +38,7 @@ module('tavrin.ui').directive(
             if (TavrinUiDialogService.openDialogContainers$.getValue().length === 0) element.animate({ scrollTop: 0 }, 200);
           };
           if (globals.isMobileApp) window.addEventListener('statusTap', scrollToTop);
-          scope.$on('$destroy', () => {
+          onScopeEnd(scope, () => {
             primaryScrollTop$.setValue(0);
             window.removeEventListener('statusTap', scrollToTop);
           });

@@ -1,4 +1,5 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ScrollOptions } from '../../contracts';
@@ -36,7 +37,7 @@ function limitAxes(scope: angular.IScope, pane: HTMLElement, options: ScrollOpti
   const children = new MutationObserver(watch);
   children.observe(pane, { childList: true });
   watch();
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     sizes.disconnect();
     children.disconnect();
   });
@@ -55,7 +56,7 @@ function restWhileGridScrolls(scope: angular.IScope, pane: JQLite) {
       if (performance.now() - lastScroll > 200) pane[0].addEventListener('wheel', hold, { passive: false });
     })
     .on('virtual-scroller-scroll-end', release);
-  scope.$on('$destroy', release);
+  onScopeEnd(scope, release);
 }
 
 /** Every area that scrolls. The browser scrolls it; the style sheet draws bars that show while the pointer is over the pane. */
@@ -80,8 +81,8 @@ module('tavrin.ui').factory(
           return;
         }
         if (is('resetOnStateChange')) {
-          scope.$on(
-            '$destroy',
+          onScopeEnd(
+            scope,
             $rootScope.$on('$stateChangeSuccess', () => element.scrollTop(0)),
           );
         }

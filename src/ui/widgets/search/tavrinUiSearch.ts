@@ -1,3 +1,4 @@
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -9,7 +10,7 @@ module('tavrin.ui').component('tavrinUiSearch', {
     ['$scope', '$element', '$attrs', '$timeout', 'attachTavModel', 'tavgularComponentBindings'],
     function (this: any, $scope, $element, $attrs, $timeout, attachTavModel, tavgularComponentBindings) {
       const { query$, loading$ } = tavgularComponentBindings($scope, $attrs, { query$: '=tavModel', loading$: '!$' } as const);
-      Object.assign($scope, { query$, loading$, clear: () => query$.setValue('') });
+      expose($scope, { query$, loading$, clear: () => query$.setValue('') });
 
       this.$postLink = () =>
         $timeout(

@@ -1,5 +1,6 @@
 import { clamp } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { computed, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { followPointer, valueAt } from './pointer';
@@ -26,10 +27,7 @@ module('tavrin.ui').component('tavrinUiRange', {
       const maxValue$ = ObservableValue<number>(maxValue || 100);
       const activeKnob$ = ObservableValue<Knob | null>(null);
       const ratioOf = (value$: Observable<number>) =>
-        $scope.ComputedObservableValue(
-          [value$, minValue$, maxValue$],
-          (value, minimum, maximum) => (value - minimum) / (maximum - minimum),
-        );
+        computed($scope, [value$, minValue$, maxValue$], (value, minimum, maximum) => (value - minimum) / (maximum - minimum));
       const ratios = { lower: ratioOf(values.lower), upper: ratioOf(values.upper) };
 
       Object.assign(this, {
@@ -82,7 +80,7 @@ module('tavrin.ui').component('tavrinUiRange', {
         values[knob].setValue(clamp(values[knob].getValue() + step, from, to));
       }
 
-      $scope.$on('$destroy', () => stopFollowing());
+      onScopeEnd($scope, () => stopFollowing());
       this.$postLink = () => {
         $element.find('.tavrin-ui-range').on('mousedown touchstart', onPress);
         $element.find('.tavrin-ui-range__knob').on('keydown', onKeyDown);

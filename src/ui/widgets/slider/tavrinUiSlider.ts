@@ -1,4 +1,5 @@
 import { clamp } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { nameControl } from '../nameControl';
@@ -52,17 +53,17 @@ module('tavrin.ui').component('tavrinUiSlider', {
         model$.setValue(clamp((Number(model$.getValue()) || 0) + step, minimum, maximum));
       }
 
-      const ratio$ = $scope.ComputedObservableValue([model$, minValue$, maxValue$], (value, minimum, maximum) =>
+      const ratio$ = computed($scope, [model$, minValue$, maxValue$], (value, minimum, maximum) =>
         clamp(((integer ? Math.round(value) : value) - minimum) / (maximum - minimum) || 0, 0, 1),
       );
-      Object.assign($scope, { readonly, active$, ratio$, minValue$, maxValue$, model$ });
+      expose($scope, { readonly, active$, ratio$, minValue$, maxValue$, model$ });
 
       let wasActive = Boolean(active$.getValue());
       const unsubscribe = active$.onChange((isActive) => {
         if (wasActive && !isActive) onRelease?.({ value: model$.getValue() });
         wasActive = Boolean(isActive);
       });
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         unsubscribe();
         stopFollowing();
       });

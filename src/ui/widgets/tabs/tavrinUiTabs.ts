@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -24,10 +25,10 @@ module('tavrin.ui').component('tavrinUiTabs', {
         onTabSelected({ tab });
       }
 
-      Object.assign($scope, {
+      expose($scope, {
         tabs$,
         selectedTab$,
-        selectedKey$: $scope.ComputedObservableValue([selectedTab$], getKey),
+        selectedKey$: computed($scope, [selectedTab$], getKey),
         getKey,
         getTitle: (tab: unknown) => (of.getTitleForTab ? of.getTitleForTab({ tab }) : tab),
         isDisabled,
@@ -54,8 +55,8 @@ module('tavrin.ui').directive(
     restrict: 'A',
     link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
       const key$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinUiTab });
-      scope.$on(
-        '$destroy',
+      onScopeEnd(
+        scope,
         key$.stream((key) => element.attr('tab-key', String(key))),
       );
     },
@@ -100,7 +101,7 @@ module('tavrin.ui').component('tavrinUiTabsGlider', {
       content.observe(bar[0], { childList: true, characterData: true, subtree: true });
       const timers = [setTimeout(place), setTimeout(place, 200)];
       const unsubscribe = selectedTabKey$.onChange(place);
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         content.disconnect();
         size.disconnect();
         timers.forEach(clearTimeout);

@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { List, ListEntry } from '../../../shared/records';
@@ -51,7 +52,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
         onChange: '&',
       });
       const listEntry$ = ObservableValue<ListEntry>(listEntry);
-      const checked$ = $scope.ComputedObservableValue([listEntry$, taskData$], isDone);
+      const checked$ = computed($scope, [listEntry$, taskData$], isDone);
 
       function getTitle({ taskData, checkboxValue, list }: { taskData?: TaskData | null; checkboxValue: boolean; list?: List | null }) {
         if (!taskData) return '';
@@ -89,7 +90,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       }
 
       const isComplete = Boolean(listEntry$.getValue() && taskData$.getValue());
-      Object.assign($scope, { getTitle, checked$, toggle: isComplete ? toggle : (event: Event) => event.preventDefault() });
+      expose($scope, { getTitle, checked$, toggle: isComplete ? toggle : (event: Event) => event.preventDefault() });
       const [box] = $element.children('.tavrin-checkboxes');
       const input = box.querySelector('input')!;
       box.addEventListener('click', $scope.toggle);
@@ -116,7 +117,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
         const { uuid, listId } = listEntry$.getValue();
         subscriptions.push(TavrinStore.entry({ uuid, listId }).subscribe((entry) => listEntry$.setValue(entry)));
       }
-      $scope.$on('$destroy', () => {
+      onScopeEnd($scope, () => {
         for (const end of subscriptions) end();
       });
     },

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { makeSnippets } from './snippets';
@@ -28,7 +29,7 @@ module('tavrin.ui').component('tavrinUiTextDiff', {
     // most screens compare nothing
     const comparing = $q.when(import('diff-match-patch'));
 
-    Object.assign($scope, {
+    expose($scope, {
       snippets$: $scope.AsyncComputedObservableValue(
         [textBefore$, textAfter$, shorten$],
         (before, after, shorten) =>

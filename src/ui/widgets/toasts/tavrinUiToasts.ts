@@ -1,3 +1,4 @@
+import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast } from '../../contracts';
@@ -11,7 +12,7 @@ module('tavrin.ui.toasts').directive(
     scope: true,
     templateUrl: '/templates/tavrinUi/tavrinUiToasts',
     controller: inject(['$scope', '$state'], ($scope, $state) => {
-      Object.assign($scope, {
+      expose($scope, {
         toasts$: ToastService.toasts$,
         dismissAll() {
           for (const toast of ToastService.toasts$.getValue()) toast.dismiss();

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -148,7 +149,7 @@ module('tavrin.ui').directive(
           isDragging = type.endsWith('start');
         });
         window.addEventListener('orientationchange', onTurn);
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           window.removeEventListener('orientationchange', onTurn);
           gesture = undefined;
           end();

@@ -1,4 +1,5 @@
 import { rememberTemplatePlace } from '../../../binding/directives/dragged';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -295,7 +296,7 @@ module('tavrin.ui').directive(
               if (state === 'sliding' || state === 'locked') go('deactiving');
             }),
           );
-          scope.$on('$destroy', () => {
+          onScopeEnd(scope, () => {
             isGone = true;
             for (const end of endDragging) end();
             cleanUp();

@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -112,7 +113,7 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
               transition: isZooming || isPanning ? 'none' : 'transform 0.2s ease',
             }),
         );
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           unsubscribe();
           endZoomingSoon.cancel();
           page.off(names());
