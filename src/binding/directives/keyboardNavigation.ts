@@ -10,7 +10,7 @@ import { uniqueId } from '../uniqueId';
 type Position = { groupKey: string; itemKey: string } | null;
 
 const focusable = ['a[href]', 'button', 'input', 'textarea', 'select', 'details', '[tabindex]:not([tabindex="-1"])', '[contenteditable]']
-  .map((selector) => `${selector}:not([disabled], [aria-hidden], [contenteditable="false"])`)
+  .map((selector) => `${selector}:not([disabled], [hidden], [aria-hidden], [contenteditable="false"])`)
   .join();
 
 const isTextField = (target: HTMLElement) => target.matches('input, textarea') || target.isContentEditable;
@@ -181,6 +181,8 @@ module('kelbro.utils')
                 return true;
               }
               if (isTextField(target)) return false;
+              // a button of its own inside the item, such as "Delete"
+              if (target.matches('button, a[href]') && !target.matches('[tvn-item], [tvn-delegate-focus] *')) return false;
               jQuery(getItemAt(position)!).triggerHandler('tvn-action');
               return true;
             default:

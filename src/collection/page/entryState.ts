@@ -110,7 +110,10 @@ export function followEntryState(page: ListPage, view: ViewModel) {
   page.onEnd(
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
-      if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
+      // the keyboard has come back to the entry, and goes on from there
+      const hasFocus = document.activeElement?.matches('[selection-key]:focus-visible');
+      if (!hasFocus && SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1)
+        SelectedEntries.resetSelection({ listId: list.id });
       closeDialog();
     }) as () => void,
   );

@@ -1,7 +1,8 @@
+import { isControl } from '../../binding/focus';
 import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
-import type { List } from '../../shared/records';
+import type { List, ListEntry } from '../../shared/records';
 
 /** The keyboard of any list view. Views with keys of their own stand above it. */
 export function followListShortcuts(scope: angular.IScope, $injector: Injector, getList: () => List) {
@@ -21,13 +22,15 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
   };
   const findVisible = (uuid: string) => CollectionService.getVisibleEntries().find((entry) => entry.uuid === uuid);
 
-  async function archiveEntry(uuid: string, replacementUuid: string) {
+  async function archiveEntry(listEntry: ListEntry, replacementUuid: string | undefined) {
+    const { uuid } = listEntry;
     await mayUpdate();
-    await $injector
-      .get('TavrinConfirmService')
-      .confirmDeprecateListEntries({ entryNamePlural: utils.getListEntryNameForList({ list: getList(), plural: true }) });
+    await $injector.get('TavrinConfirmService').confirmDeprecateListEntries({
+      entryNamePlural: utils.getListEntryNameForList({ list: getList(), plural: true }),
+      displayString: CollectionService.getDisplayString({ listEntry, list: getList(), escapeHtmlAndAngular: false }),
+    });
     await TavrinStore.dispatch(TavrinStore.entry({ ...ofList(), uuid }).deprecate({ deprecated_at: new Date().toISOString() }));
-    SelectedEntries.replaceSelection({ ...ofList(), selectedUuids: [replacementUuid] });
+    SelectedEntries.replaceSelection({ ...ofList(), selectedUuids: replacementUuid ? [replacementUuid] : [] });
   }
 
   /** False leaves the key to the browser. */
@@ -69,7 +72,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       if (uuid) {
         const visible = CollectionService.getVisibleEntries();
         const position = visible.findIndex((entry) => entry.uuid === uuid);
-        return position === -1 ? false : archiveEntry(uuid, visible[Math.min(position + 1, visible.length - 1)].uuid);
+        return position === -1 ? false : archiveEntry(visible[position], (visible[position + 1] ?? visible[position - 1])?.uuid);
       }
       const isNothingSelected =
         !SelectedEntries.getSelectAllFlag(ofList()) && SelectedEntries.getSelectedListEntryUuids(ofList()).length === 0;
@@ -94,6 +97,8 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     () => 'globalListScope',
     () => true,
     ({ type }, event) => {
+      // Enter belongs to the button or link that has the focus
+      if (event.key === 'Enter' && isControl(event.target)) return;
       const outcome = actions[type]?.();
       if (!outcome) return;
       event.preventDefault();

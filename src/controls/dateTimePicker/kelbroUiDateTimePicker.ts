@@ -23,32 +23,35 @@ lazyModule('tavrin.controls.dateTimePicker').directive(
         }
         const { datetimepickerFormat, minDate, startHidden } = attributes;
         const parts: PickerFormat = datetimepickerFormat === 'date' || datetimepickerFormat === 'time' ? datetimepickerFormat : 'full';
-        const getFormat = () => DateControlService.getFormat(parts);
+        const evaluated = scope.$eval(attributes.kelbroUiDateTimePicker);
+        const given: Partial<PickerOptions> = (typeof evaluated === 'function' ? evaluated() : evaluated) ?? {};
+        const getFormat = () => given.format ?? DateControlService.getFormat(parts);
         const input = element.is('input') ? (element[0] as HTMLInputElement) : null;
 
-        const given = scope.$eval(attributes.kelbroUiDateTimePicker);
         const { startOfTheWeek } = AuthenticationService.getUserSettings();
         const options: PickerOptions = {
-          parts,
+          // a format without hours offers no time
+          parts: parts === 'full' && !/[Hhk]|LT|LLL/.test(getFormat()) ? 'date' : parts,
           format: getFormat(),
-          icons: { previous: 'tvi tvi-scroll-left', next: 'tvi tvi-scroll-right' },
           locale: TavrinLanguageService.getSelectedLanguage()?.momentKey ?? 'en',
           firstWeekday: Object.values(startOfTheWeekValues).find(({ id }) => id === startOfTheWeek)?.isoWeekday ?? 1,
           texts: {
             previousMonth: $translate.instant('DATE_AND_TIME.PREVIOUS_MONTH'),
             nextMonth: $translate.instant('DATE_AND_TIME.NEXT_MONTH'),
+            previousYear: $translate.instant('DATE_AND_TIME.PREVIOUS_YEAR'),
+            nextYear: $translate.instant('DATE_AND_TIME.NEXT_YEAR'),
             hour: $translate.instant('DATE_AND_TIME.HOUR'),
             minute: $translate.instant('DATE_AND_TIME.MINUTE'),
           },
-          ...(typeof given === 'function' ? given() : given),
+          ...given,
+          icons: { previous: 'tvi tvi-scroll-left', next: 'tvi tvi-scroll-right', ...given.icons },
         };
 
-        const widget = makePickerWidget(element[0], options, (date) => {
-          scope.$evalAsync(() => {
-            model.$setViewValue(isDate(date) ? date : '', 'change');
-            if (input) input.value = isDate(date) ? date.format(getFormat()) : '';
-          });
-        });
+        const takeDate = (date: Moment) => {
+          model.$setViewValue(isDate(date) ? date : '', 'change');
+          if (input) input.value = isDate(date) ? date.format(getFormat()) : '';
+        };
+        const widget = makePickerWidget(element[0], options, (date) => scope.$evalAsync(() => takeDate(date)));
         if (startHidden !== undefined && startHidden !== 'false') widget.hide();
 
         let pendingUpdate: angular.IPromise<void> | undefined;
@@ -80,7 +83,9 @@ lazyModule('tavrin.controls.dateTimePicker').directive(
             const earliest = isDate(value) ? value : null;
             widget.setMinDate(earliest);
             const date = widget.getDate();
-            if (earliest && date?.isBefore(earliest)) widget.setDate(earliest);
+            if (!earliest || !date?.isBefore(earliest, options.parts === 'date' ? 'day' : 'minute')) return;
+            widget.setDate(earliest);
+            takeDate(earliest.clone());
           });
         }
         scope.$on('$destroy', () => {

@@ -11,7 +11,17 @@ export interface PickerOptions {
   icons: { previous: string; next: string };
   /** 1 (Monday) to 7. */
   firstWeekday: number;
-  texts: { previousMonth: string; nextMonth: string; hour: string; minute: string };
+  texts: Record<'previousMonth' | 'nextMonth' | 'previousYear' | 'nextYear' | 'hour' | 'minute', string>;
+  /** "months" offers the months of a year in place of the days of a month. */
+  viewMode?: 'days' | 'months';
+  /** Beside a text field: the picker is part of the page and always shown, instead of floating while the field has the focus. */
+  inline?: boolean;
+  /** Beside a text field: the picker stays open after a day or month was picked. */
+  keepOpen?: boolean;
+  /** False: the text field keeps the keys that would show and hide the picker. The arrow keys inside the picker always work. */
+  keyBinds?: boolean;
+  /** An empty text field takes the current date when its picker opens. */
+  useCurrent?: boolean;
 }
 
 export interface PickerWidget {
@@ -28,21 +38,38 @@ export interface PickerWidget {
 function makeButton(text: string, { className = '', label }: { className?: string; label?: string } = {}): HTMLButtonElement {
   const button = document.createElement('button');
   button.type = 'button';
+  button.tabIndex = -1;
   button.className = className;
   button.textContent = text;
   if (label) button.ariaLabel = label;
   return button;
 }
 
+/** How far a key moves in a grid of buttons with so many columns. */
+function getDistance(key: string, columns: number, index: number): number | undefined {
+  const column = index % columns;
+  return { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns, Home: -column, End: columns - 1 - column }[key];
+}
+
+function makeGrid(className: string, label: string): HTMLElement {
+  const grid = document.createElement('div');
+  grid.className = className;
+  grid.role = 'group';
+  grid.ariaLabel = label;
+  return grid;
+}
+
 /**
  * A month to choose a day from, and hours and minutes to choose a time from. It stands inside the element, or below it when
- * that is a text field.
+ * that is a text field. Days, hours and minutes are one Tab stop each: arrow keys move inside, Page Up and Page Down turn the page.
  */
 export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPick: (date: Moment) => void): PickerWidget {
   const { parts, locale, texts } = options;
   const isField = host.matches('input');
+  const isFloating = isField && !options.inline;
+  const [unit, pageUnit] = options.viewMode === 'months' ? (['month', 'year'] as const) : (['day', 'month'] as const);
   const panel = document.createElement('div');
-  panel.className = `tavrin-date-time-picker${isField ? ' tavrin-date-time-picker--floating' : ''}`;
+  panel.className = `tavrin-date-time-picker${isFloating ? ' tavrin-date-time-picker--floating' : ''}`;
   // a click must not take the focus out of the field beside the picker
   panel.addEventListener('mousedown', (event) => event.preventDefault());
   if (isField) host.after(panel);
@@ -50,72 +77,110 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
 
   let date: Moment | null = null;
   let minDate: Moment | null = null;
-  let month = moment().startOf('month');
+  /** The day or month that is the Tab stop. Its month or year is shown. */
+  let cursor = moment();
+
+  const write = (value: Moment, format: string) => value.clone().locale(locale).format(format);
+  const isTooEarly = (value: Moment) => Boolean(minDate && value.isBefore(minDate, unit));
 
   function pick(change: (date: Moment) => Moment) {
     date = change((date ?? moment().startOf('day')).clone());
+    // an offered day or hour may begin before the minimum
+    if (minDate && date.isBefore(minDate, parts === 'date' ? unit : 'minute')) date = minDate.clone();
     draw();
     onPick(date.clone());
   }
 
-  function drawMonth(): HTMLElement[] {
+  function moveCursor(to: Moment) {
+    cursor = minDate && isTooEarly(to) ? minDate.clone() : to;
+    draw();
+  }
+
+  function drawHead(title: string): HTMLElement {
     const head = document.createElement('div');
     head.className = 'tavrin-date-time-picker__head';
-    const title = document.createElement('span');
-    title.textContent = month.clone().locale(locale).format('MMMM YYYY');
-    title.ariaLive = 'polite';
-    const [previous, next] = [-1, 1].map((distance) => {
-      const button = makeButton('', { className: 'tavrin-ui-icon-button', label: distance < 0 ? texts.previousMonth : texts.nextMonth });
-      button.title = button.ariaLabel ?? '';
+    const labels = unit === 'day' ? [texts.previousMonth, texts.nextMonth] : [texts.previousYear, texts.nextYear];
+    const [previous, next] = [-1, 1].map((distance, index) => {
+      const button = makeButton('', { className: 'tavrin-ui-icon-button', label: labels[index] });
+      button.title = labels[index];
       const icon = document.createElement('i');
       icon.className = distance < 0 ? options.icons.previous : options.icons.next;
       button.append(icon);
-      button.addEventListener('click', () => {
-        month = month.clone().add(distance, 'month');
-        draw();
+      button.addEventListener('click', () => moveCursor(cursor.clone().add(distance, pageUnit)));
+      return button;
+    });
+    const name = document.createElement('span');
+    name.textContent = title;
+    head.append(previous, name, next);
+    return head;
+  }
+
+  function drawChoice(value: Moment, columns: number, index: number): HTMLElement {
+    const [text, label] = unit === 'day' ? [String(value.date()), write(value, 'LL')] : [write(value, 'MMM'), write(value, 'MMMM YYYY')];
+    const button = makeButton(text, { label });
+    button.classList.toggle('tavrin-date-time-picker__day--other-month', !value.isSame(cursor, pageUnit));
+    button.classList.toggle('tavrin-date-time-picker__day--today', value.isSame(moment(), unit));
+    button.ariaPressed = String(Boolean(date?.isSame(value, unit)));
+    button.disabled = isTooEarly(value);
+    if (value.isSame(cursor, unit)) button.tabIndex = 0;
+    button.addEventListener('click', () => {
+      cursor = value.clone();
+      pick((current) => current.set({ year: value.year(), month: value.month(), date: value.date() }));
+      if (isFloating && parts === 'date' && !options.keepOpen) close();
+    });
+    button.addEventListener('keydown', (event) => {
+      const distance = getDistance(event.key, columns, index);
+      const pages = { PageUp: -1, PageDown: 1 }[event.key];
+      if (distance === undefined && !pages) return;
+      event.preventDefault();
+      event.stopPropagation();
+      moveCursor(pages ? value.clone().add(pages, pageUnit) : value.clone().add(distance, unit));
+    });
+    return button;
+  }
+
+  function drawPage(): HTMLElement[] {
+    const start = cursor.clone().startOf(pageUnit);
+    const title = write(start, unit === 'day' ? 'MMMM YYYY' : 'YYYY');
+    const grid = makeGrid(`tavrin-date-time-picker__days${unit === 'day' ? '' : ' tavrin-date-time-picker__days--months'}`, title);
+    const [count, columns] = unit === 'day' ? [42, 7] : [12, 3];
+    if (unit === 'day') {
+      start.subtract((start.isoWeekday() - options.firstWeekday + 7) % 7, 'days');
+      for (let index = 0; index < 7; index += 1) {
+        const weekday = document.createElement('span');
+        weekday.textContent = write(start.clone().add(index, 'days'), 'dd');
+        grid.append(weekday);
+      }
+    }
+    for (let index = 0; index < count; index += 1) grid.append(drawChoice(start.clone().add(index, unit), columns, index));
+    return [drawHead(title), grid];
+  }
+
+  function drawNumbers(part: 'hour' | 'minute', numbers: number[], writeNumber: (number: number) => string): HTMLElement {
+    const group = makeGrid('tavrin-date-time-picker__numbers', texts[part]);
+    const buttons = numbers.map((number, index) => {
+      const time = (date ?? moment().startOf('day')).clone().set(part, number);
+      const button = makeButton(writeNumber(number));
+      button.ariaPressed = String(date?.get(part) === number);
+      button.disabled = Boolean(minDate && time.endOf(part).isBefore(minDate, 'minute'));
+      button.addEventListener('click', () => pick((current) => current.set(part, number)));
+      button.addEventListener('keydown', (event) => {
+        const distance = getDistance(event.key, 6, index);
+        if (distance === undefined) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const next = buttons[index + distance];
+        if (!next || next.disabled) return;
+        button.tabIndex = -1;
+        next.tabIndex = 0;
+        next.focus();
       });
       return button;
     });
-    head.append(previous, title, next);
-
-    const days = document.createElement('div');
-    days.className = 'tavrin-date-time-picker__days';
-    const first = month.clone().subtract((month.isoWeekday() - options.firstWeekday + 7) % 7, 'days');
-    for (let index = 0; index < 7; index += 1) {
-      const weekday = document.createElement('span');
-      weekday.textContent = first.clone().add(index, 'days').locale(locale).format('dd');
-      days.append(weekday);
-    }
-    const today = moment();
-    for (let index = 0; index < 42; index += 1) {
-      const day = first.clone().add(index, 'days');
-      const button = makeButton(String(day.date()), { label: day.clone().locale(locale).format('LL') });
-      button.classList.toggle('tavrin-date-time-picker__day--other-month', !day.isSame(month, 'month'));
-      button.classList.toggle('tavrin-date-time-picker__day--today', day.isSame(today, 'day'));
-      button.ariaPressed = String(Boolean(date?.isSame(day, 'day')));
-      button.disabled = Boolean(minDate && day.isBefore(minDate, 'day'));
-      button.addEventListener('click', () => {
-        month = day.clone().startOf('month');
-        pick((current) => current.set({ year: day.year(), month: day.month(), date: day.date() }));
-      });
-      days.append(button);
-    }
-    return [head, days];
-  }
-
-  function drawNumbers(unit: 'hour' | 'minute', numbers: number[], write: (number: number) => string): HTMLElement {
-    const group = document.createElement('div');
-    group.className = 'tavrin-date-time-picker__numbers';
-    group.role = 'group';
-    group.ariaLabel = texts[unit];
-    for (const number of numbers) {
-      const time = (date ?? moment().startOf('day')).clone().set(unit, number);
-      const button = makeButton(write(number));
-      button.ariaPressed = String(date?.get(unit) === number);
-      button.disabled = Boolean(minDate && time.clone().endOf(unit).isBefore(minDate, 'minute'));
-      button.addEventListener('click', () => pick((current) => current.set(unit, number)));
-      group.append(button);
-    }
+    const enabled = buttons.filter(({ disabled }) => !disabled);
+    const tabStop = enabled.find(({ ariaPressed }) => ariaPressed === 'true') ?? enabled[0];
+    if (tabStop) tabStop.tabIndex = 0;
+    group.append(...buttons);
     return group;
   }
 
@@ -132,23 +197,30 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
     ];
   }
 
+  let isDrawing = false;
   function draw() {
-    const focused = [...panel.querySelectorAll('button')].indexOf(document.activeElement as HTMLButtonElement);
-    panel.replaceChildren(...(parts === 'time' ? [] : drawMonth()), ...(parts === 'date' ? [] : drawTime()));
-    // whoever walks through it with the keyboard goes on where he was
-    if (focused >= 0) panel.querySelectorAll('button')[focused]?.focus();
+    const focused = [...panel.children].findIndex((child) => child.contains(document.activeElement));
+    isDrawing = true;
+    panel.replaceChildren(...(parts === 'time' ? [] : drawPage()), ...(parts === 'date' ? [] : drawTime()));
+    panel.children[focused]?.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
+    isDrawing = false;
   }
 
+  function close() {
+    if (panel.contains(document.activeElement)) host.focus();
+    widget.hide();
+  }
+
+  const listeners = new AbortController();
   const widget: PickerWidget = {
     getDate: () => date?.clone() ?? null,
     setDate(next) {
       date = next?.isValid() ? next.clone() : null;
-      if (date) month = date.clone().startOf('month');
-      draw();
+      moveCursor(date?.clone() ?? cursor);
     },
     setMinDate(next) {
       minDate = next;
-      draw();
+      moveCursor(cursor);
     },
     show() {
       panel.hidden = false;
@@ -157,16 +229,36 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
       panel.hidden = true;
     },
     destroy() {
+      listeners.abort();
       panel.remove();
-      host.removeEventListener('focus', widget.show);
-      host.removeEventListener('blur', widget.hide);
     },
   };
+
+  function onFieldFocus() {
+    widget.show();
+    if (options.useCurrent && !date) pick(() => moment());
+  }
+  function onFocusOut({ relatedTarget }: FocusEvent) {
+    if (!isDrawing && relatedTarget !== host && !panel.contains(relatedTarget as Node | null)) widget.hide();
+  }
+  function onFloatingKey(event: KeyboardEvent) {
+    if (event.target === host && options.keyBinds === false) return;
+    if (event.key === 'ArrowDown') widget.show();
+    if (event.key !== 'Escape' || panel.hidden) return;
+    // the dialog around the field stays open
+    event.stopPropagation();
+    close();
+  }
+
   draw();
-  if (isField) {
+  if (isFloating) {
+    const { signal } = listeners;
     widget.hide();
-    host.addEventListener('focus', widget.show);
-    host.addEventListener('blur', widget.hide);
+    host.addEventListener('focus', onFieldFocus, { signal });
+    host.addEventListener('click', widget.show, { signal });
+    host.addEventListener('blur', onFocusOut, { signal });
+    panel.addEventListener('focusout', onFocusOut);
+    for (const element of [host, panel]) element.addEventListener('keydown', onFloatingKey, { signal });
   }
   return widget;
 }

@@ -71,7 +71,10 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
     view,
     getText: () => view.state.doc.toString(),
     getSelectedText: () => view.state.sliceDoc(view.state.selection.main.from, view.state.selection.main.to),
-    setPlaceholder: (words: string) => view.dispatch({ effects: hint.reconfigure(words ? placeholder(words) : []) }),
+    setPlaceholder: (words: string) =>
+      view.dispatch({
+        effects: hint.reconfigure(words ? [placeholder(words), EditorView.contentAttributes.of({ 'aria-label': words })] : []),
+      }),
     /** In the place of what is selected, as one step of the history. */
     insert: (words: string) => view.dispatch(view.state.replaceSelection(words), { scrollIntoView: true, userEvent: 'input.paste' }),
     /** Keeps the place of the cursor for a text that is still to come. */

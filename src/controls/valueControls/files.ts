@@ -197,8 +197,8 @@ lazyModule('tavrin.controls.values').directive(
             });
           },
 
-          retryAction({ event, action }: { event: Event; action: QueuedAction }) {
-            if (!event.defaultPrevented && action.error) TavrinStore.retryAction({ uuid: action.uuid });
+          retryAction({ event, action }: { event: JQuery.Event; action: QueuedAction }) {
+            if (!event.isDefaultPrevented() && action.error) TavrinStore.retryAction({ uuid: action.uuid });
           },
           dropAction({ event, action }: { event: Event; action: QueuedAction }) {
             // the same click must not try again as well

@@ -398,6 +398,8 @@ lazyModule('tavrin.dialogs').factory(
 
         return TavrinUiDialogService.createDialog({
           templateUrl: '/lazy-modules/tavrin.dialogs/entry-details-dialog',
+          // not shown: it names the dialog for screen readers
+          title: unescapeHtml(listEntry.displayString ?? '') || list.name,
           showHeader: false,
           isForm: false,
           dialogClassNames: ['tavrin-entry-details-dialog'],

@@ -105,15 +105,18 @@ module('tavrin.viewModi')
           const row = row$.getValue();
           onScopeEnd(
             scope,
-            row$.stream((current) => element.data('row', current)),
+            row$.stream((current) => element.data('row', current).attr('aria-rowindex', current.index + 1)),
           );
           element.css(scope.getStylesForRow(row));
-          if (row.listEntry) element.attr('list-entry-uuid', row.listEntry.uuid);
+          if (row.listEntry) element.attr({ 'list-entry-uuid': row.listEntry.uuid, 'selection-key': row.listEntry.uuid });
           // what others add while the list is shown fades in
           if (scope.animationsAreActive$.getValue()) element.addClass('tavrin-grouped-list-entries__row--new');
 
           const link = row.type === 'title' ? linkTitle : getCardLink(scope.badgeConfig$.getValue());
-          link(scope, (content) => void element.append(content!), { parentBoundTranscludeFn });
+          const cell = document.createElement('div');
+          cell.role = 'gridcell';
+          element.append(cell);
+          link(scope, (content) => cell.append(...content!), { parentBoundTranscludeFn });
           if (linkSwipeMenu && row.type === 'listEntry') prepareSwipeMenu(scope, element);
           onScopeEnd(scope, pane.observe(element[0]));
         };

@@ -7,7 +7,7 @@ import { module } from '../../framework/modules';
 import type { FilterTree, List, ListElement, Uuid, WorkspaceWithLists } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { ShortcutAction } from '../../ui/contracts';
+import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { AddItemControlConfig, GroupedListEntriesApi } from '../contracts';
 import { makeReordering, reorderWithKeyboard } from './reordering';
 import { buildRows, type EntryGroupDescription, type EntryRow, findRenderedRows, groupEntries } from './rows';
@@ -469,10 +469,37 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         const entry = entries[next];
         if (!entry) return;
         findAddInput().trigger('blur');
-        CollectionServiceSelectedEntries.replaceSelection({ listId, selectedUuids: [entry.uuid] });
-        const row = rows$.getValue().find(({ key }) => key === entry.uuid)!;
-        findScrollContainer().scrollTop(scroller.getScrollTopForRow({ rowIndex: row.index, minimalMovement: true }));
+        selectEntry(listId, entry.uuid);
       }
+
+      function scrollToEntry(uuid: Uuid) {
+        const row = rows$.getValue().find(({ key }) => key === uuid);
+        if (row) findScrollContainer().scrollTop(scroller.getScrollTopForRow({ rowIndex: row.index, minimalMovement: true }));
+      }
+
+      function selectEntry(listId: number, uuid: Uuid) {
+        CollectionServiceSelectedEntries.replaceSelection({ listId, selectedUuids: [uuid] });
+        scrollToEntry(uuid);
+      }
+
+      const hasShortcuts = !tavrinIsOnMobile && (bound.shortcuts ?? true);
+      const onlyListId$ = computed([lists$], (lists) => (hasShortcuts && lists.length === 1 ? lists[0].id : null));
+      /** Where no key moves the selection, the cards stay links that Tab reaches one by one. */
+      const selectionFocus$ = computed([onlyListId$], (listId): SelectionFocus | null =>
+        listId === null
+          ? null
+          : {
+              getCursor() {
+                // with all of them selected, these are the exceptions
+                if (CollectionServiceSelectedEntries.getSelectAllFlag({ listId })) return undefined;
+                return CollectionServiceSelectedEntries.getSelectedListEntryUuids({ listId }).at(-1);
+              },
+              isSelected: (listEntryUuid) =>
+                CollectionServiceSelectedEntries.isListEntrySelected({ listId, listEntryUuid, isDeprecated: false }),
+              select: (uuid) => selectEntry(listId, uuid),
+              onChange: CollectionServiceSelectedEntries.onChange,
+            },
+      );
 
       function onShortcut({ shortcutAction, event }: { shortcutAction: ShortcutAction; event: Event }) {
         const lists = lists$.getValue();
@@ -534,7 +561,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         ),
         hasPlaceholder: ($transclude as any).isSlotFilled('placeholder'),
         hasGroupTitle: ($transclude as any).isSlotFilled('groupTitle'),
-        hasShortcuts: !tavrinIsOnMobile && (bound.shortcuts ?? true),
+        hasShortcuts,
+        selectionFocus$,
+        label$: computed([lists$], (lists) => lists.map(({ name }) => name).join(', ')),
         loadMoreListEntries,
         loadAllListEntries,
         forceRerender,

@@ -45,8 +45,8 @@ lazyModule('tavrin.dialogs')
             (queries, query: string | undefined) =>
               query ? queries.filter(({ value }) => value !== query && value.toLowerCase().includes(query.toLowerCase())) : queries,
           ),
-          select({ event, value }: { event: Event; value: string }) {
-            if (!event.defaultPrevented) onSelect({ value });
+          select({ event, value }: { event: JQuery.Event; value: string }) {
+            if (!event.isDefaultPrevented()) onSelect({ value });
           },
           deleteRecentSearch({ event, value }: { event: Event; value: string }) {
             event.preventDefault();

@@ -103,3 +103,17 @@ declare module '../../framework/injectables' {
     ShortcutsDialog: () => DialogHandle;
   }
 }
+
+/**
+ * What `tavrin-selection-focus="…"` on the scroll container of a list, board, table or tree needs of its view. Every item inside
+ * carries `selection-key` and a role that can be selected (`row`, `gridcell`, `treeitem`). The container is then one Tab stop,
+ * the focus follows the selection, and `aria-selected` says so. The view still moves the selection by its own shortcuts.
+ */
+export interface SelectionFocus {
+  /** The key of the selected item that has the focus. */
+  getCursor(): string | undefined;
+  isSelected(key: string): boolean;
+  /** The keyboard has come to this item: select it alone, and scroll to it. */
+  select(key: string): void;
+  onChange(callback: () => void): () => void;
+}

@@ -1,3 +1,4 @@
+import { uniqueId } from 'lodash-es';
 import type { DialogConfig, DialogMode, DockMode } from '../contracts';
 
 type Page = DialogConfig | undefined;
@@ -89,6 +90,14 @@ function nameOf(toggleElement: DialogConfig['toggleElement']) {
   const toggle = (toggleElement instanceof Element ? toggleElement : toggleElement?.[0]) as HTMLElement | undefined;
   // biome-ignore lint/performance/useDomNodeTextContent: without the layout, the lines of a row run together
   return toggle?.getAttribute('aria-label') || toggle?.getAttribute('title') || toggle?.innerText.replace(/\s+/g, ' ').trim().slice(0, 100);
+}
+
+/** A dialog without a title or a toggle is named by what its page shows as one. */
+export function nameByHeading(box: HTMLElement) {
+  const heading = box.querySelector('.tavrin-ui-dialog__header__center, h1, h2');
+  if (box.ariaLabel || !heading) return box.removeAttribute('aria-labelledby');
+  heading.id ||= uniqueId('tavrin-ui-dialog-heading-');
+  box.setAttribute('aria-labelledby', heading.id);
 }
 
 interface ViewState {

@@ -1,3 +1,4 @@
+import { findTabStops, getFocused } from '../../binding/focus';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
@@ -20,6 +21,7 @@ const controls = [
   'select',
   'summary',
   'textarea',
+  '.tavrin-ui-list__row[tabindex]',
   '[contenteditable]:not([contenteditable="false"])',
   'input:is([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="file"], [type="color"], [type="image"])',
   ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
@@ -58,7 +60,19 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     },
   );
 
+  /** The page behind a dropdown is not inert, so Tab goes round inside the dropdown. */
+  function keepTabInside(event: JQuery.TriggeredEvent) {
+    const focused = getFocused();
+    if (controller.mode$.getValue() !== 'dropdown' || event.isDefaultPrevented() || !focused || !element[0].contains(focused)) return;
+    const stops = findTabStops(element[0]);
+    const ahead = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+    if (stops.some((stop) => focused.compareDocumentPosition(stop) & ahead)) return;
+    event.preventDefault();
+    stops.at(event.shiftKey ? -1 : 0)?.focus();
+  }
+
   function onKeyDown(event: JQuery.TriggeredEvent) {
+    if (event.key === 'Tab') keepTabInside(event);
     if (!keys.hasKeyListenerAccess(event)) return;
     if ((event.keyCode ?? event.which) !== EventKeyCodes.Enter) {
       keys.handleKey(event);

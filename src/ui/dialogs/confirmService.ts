@@ -117,7 +117,10 @@ module('tavrin.ui').factory(
         confirmDeleteElement: ({ name }) => confirmDelete(about('DELETE_ELEMENT', { element: name })),
         confirmDeprecateElement: ({ name }) =>
           confirmDelete({ ...about('DEPRECATE_ELEMENT', { element: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
-        confirmDeprecateListEntries({ entryNamePlural }) {
+        confirmDeprecateListEntries({ entryNamePlural, displayString }) {
+          if (displayString !== undefined) {
+            return confirmDelete({ ...about('DEPRECATE_ENTRY', { entry: displayString }), okButtonText: text('BUTTONS.DEPRECATE') });
+          }
           const title = text('LIST_ENTRIES.DEPRECATE_ENTRIES', { entryName: entryNamePlural });
           return confirmDelete({ title, okButtonText: title, text: text('LIST_ENTRIES.CONFIRM_DEPRECATION', { entryNamePlural }) });
         },

@@ -61,6 +61,15 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
           .on(`mouseup${namespace}`, () => inDigest(end));
       }
 
+      function describeSize() {
+        const round = (size: number) => (Number.isFinite(size) ? Math.round(size) : null);
+        $element.attr({
+          'aria-valuenow': round(getCurrentSize()) ?? 0,
+          'aria-valuemin': round(getMinSize()),
+          'aria-valuemax': round(getMaxSize()),
+        });
+      }
+
       const steps: Record<string, number> = isVertical ? { ArrowUp: -1, ArrowDown: 1 } : { ArrowLeft: -1, ArrowRight: 1 };
       function resizeByKey(event: JQuery.TriggeredEvent) {
         const step = steps[(event as any).key];
@@ -79,7 +88,9 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
           'aria-label': $translate.instant('RESIZE'),
         })
         .on('mousedown', start)
-        .on('keydown', resizeByKey);
+        .on('keydown', resizeByKey)
+        .on('focus keyup', describeSize);
+      describeSize();
       $scope.$on('$destroy', end);
     },
   ),

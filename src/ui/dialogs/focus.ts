@@ -1,3 +1,4 @@
+import { findTabStops, getFocused, isUsingKeyboard } from '../../binding/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /** Toasts lie above dialogs and stay within reach. */
@@ -57,7 +58,33 @@ export function coverPageBehind(dialog: HTMLElement, mode: DialogMode) {
   };
 }
 
-const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
+/**
+ * A value that is saved swaps its input for a row, and a deleted row goes: the browser then drops the focus to the body. For
+ * keyboard users it goes to the nearest Tab stop on the same page instead. Returns the clean-up function.
+ */
+export function catchLostFocus(box: HTMLElement) {
+  /** The focused element and its ancestors, up to its page. */
+  let path: Element[] = [];
+  const remember = (event: FocusEvent) => {
+    const all = event.composedPath().filter((node) => node instanceof Element);
+    const isInside = all.includes(box);
+    path = isInside ? all.slice(0, all.findIndex((node) => node.matches('.tavrin-ui-dialog__page')) + 1) : [];
+  };
+  const observer = new MutationObserver(() => {
+    if (path[0]?.isConnected !== false || getFocused() || !isUsingKeyboard()) return;
+    for (const ancestor of path.filter(({ isConnected }) => isConnected)) {
+      const stops = findTabStops(ancestor);
+      const stop = stops.find((candidate) => candidate.matches(textFields)) ?? stops[0];
+      if (stop) return stop.focus({ preventScroll: true });
+    }
+  });
+  document.addEventListener('focusin', remember);
+  observer.observe(box, { childList: true, subtree: true });
+  return () => {
+    document.removeEventListener('focusin', remember);
+    observer.disconnect();
+  };
+}
 
 interface Needs {
   container: HTMLElement;
@@ -80,14 +107,21 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
   }
 
   return {
-    /** Takes the focus from the page; unless it stays inline, the dialog gets it. */
-    enter(takesIt: boolean) {
+    /** Takes the focus from the page. A docked dialog gets it only from an element: one that comes with its screen leaves it alone. */
+    enter({ isInline, isDocked }: { isInline: boolean; isDocked: boolean }) {
       const focused = getFocused();
       if (focused && !container.contains(focused)) {
         beforeOpening = focused;
         focused.blur();
       }
-      if (takesIt && !getFocused()) isOurs = moveTo(box);
+      const takesIt = !isInline || (isDocked && beforeOpening !== null);
+      if (!takesIt || getFocused()) return;
+      isOurs = moveTo(box);
+      if (isOurs || !isDocked) return;
+      // a dock area that was empty is shown with the next digest
+      requestAnimationFrame(() => {
+        if ([null, beforeOpening].includes(getFocused())) isOurs = moveTo(box);
+      });
     },
     /** Ends what is being edited on the page. */
     blurInside() {

@@ -3,10 +3,10 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { wait } from '../../shared/utils/wait';
 import type { CloseReason, DialogConfig, DialogContainerController, DialogMode, DialogPage, DockSettings } from '../contracts';
-import { describeView, makeAppearance } from './appearance';
+import { describeView, makeAppearance, nameByHeading } from './appearance';
 import { followClosingTriggers } from './closingTriggers';
 import { makeHeightAnimation } from './detailsHeight';
-import { coverPageBehind, makeDialogFocus } from './focus';
+import { catchLostFocus, coverPageBehind, makeDialogFocus } from './focus';
 import { makePageStack } from './pageStack';
 import { followPlace, followToggleElement } from './place';
 import { followScrolling } from './scrolling';
@@ -264,13 +264,14 @@ module('tavrin.ui').directive(
         followScrolling({ scope: $scope, box, page$: masterDialog$, scrollTop$: scrollTopMaster$ });
         followScrolling({ scope: $scope, box, page$: follow(({ details }) => details.at(-1)), scrollTop$: scrollTopDetails$ });
 
-        if (!created.keepCurrentFocus) focus.enter(mode$.getValue() !== 'inline');
+        if (!created.keepCurrentFocus) focus.enter({ isInline: mode$.getValue() === 'inline', isDocked: docked$.getValue() });
         let uncoverPage = () => {};
         const resumeFocus = () => {
           if (!stack.isLeaving()) focus.resume();
         };
         const animateHeight = makeHeightAnimation({ area: detailsArea[0], awaitTransition });
         const ends = [
+          tavrinIsOnMobile ? () => {} : catchLostFocus(box[0]),
           mode$.stream((mode) => {
             uncoverPage();
             const covers = mode === 'dropdown' ? tavrinIsOnMobilePhone : mode !== 'inline';
@@ -280,6 +281,7 @@ module('tavrin.ui').directive(
             if (ids.flat().length > 0) focus.blurInside();
             else resumeFocus();
           }),
+          layout$.stream(() => void setTimeout(nameByHeading, 0, box[0])),
           layout$.onChange(({ master, details }, last) => {
             // after the page has been drawn: a field of it may have taken the focus
             setTimeout(resumeFocus);

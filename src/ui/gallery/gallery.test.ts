@@ -32,7 +32,7 @@ test('every widget of the gallery is drawn without a complaint, and every contro
   digest();
   await wait(50);
 
-  const found = element.find(controls).filter(':not([aria-hidden=true])').toArray();
+  const found = element.find(controls).filter(':not([hidden])').toArray();
   expect(found.length).toBeGreaterThan(40);
   expect(found.filter((control) => !nameOf(control)).map(({ outerHTML }) => outerHTML)).toEqual([]);
   expect(error.mock.calls).toEqual([]);

@@ -62,7 +62,7 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
         $element.on('click', (event) => event.preventDefault());
         input.attr({ tabindex: -1, 'aria-readonly': 'true' });
         const row: ListRowController | undefined = $element.parent().inheritedData('$tavrinUiListRowController');
-        if (role && row?.takeState(role, model$, $scope)) input.attr('aria-hidden', 'true');
+        if (role) row?.takeState(role, model$, $scope, input[0]);
       };
     },
   );

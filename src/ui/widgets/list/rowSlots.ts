@@ -56,8 +56,8 @@ module('tavrin.ui').directive(
       };
       row.on('click', focus);
       scope.$on('$destroy', () => row.off('click', focus));
-      // the input is the control, not the row
-      if (row.attr('role') === 'button') row.removeAttr('role').removeAttr('tabindex');
+      const controller: ListRowController | undefined = element.inheritedData('$tavrinUiListRowController');
+      controller?.giveUpRole();
     },
   })),
 );

@@ -3,6 +3,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import { followRowRole } from './rowRole';
 import type { SectionController } from './tavrinUiListSection';
 
 type Child = 'superTitle' | 'subTitle' | 'left' | 'right' | 'rightWithAbsolutePosition';
@@ -16,8 +17,10 @@ export interface ListRowController {
   onRowLeftRemoved(): void;
   onRowRightAdded(right: { hasAbsolutePosition: boolean }): void;
   onRowRightRemoved(right: { hasAbsolutePosition: boolean }): void;
-  /** A switch or box that only shows a state hands it over: the row is the control. False when the row cannot be one. */
-  takeState(role: 'switch' | 'checkbox', state$: ReadOnlyObservableValue<unknown>, scope: angular.IScope): boolean;
+  /** A switch or box that only shows a state hands it over: the row is the control. */
+  takeState(role: 'switch' | 'checkbox', state$: ReadOnlyObservableValue<unknown>, scope: angular.IScope, input?: HTMLElement): void;
+  /** An input inside the row is the control, and the row only passes clicks on to it. */
+  giveUpRole(): void;
 }
 
 /** What the attributes of a row make of it: any of the attributes adds the class. */
@@ -114,6 +117,8 @@ module('tavrin.ui').directive(
             if (hasAbsolutePosition) count('rightWithAbsolutePosition', difference);
           };
 
+        const rowRole = $element.attr('role') === 'button' ? followRowRole($element[0]) : undefined;
+
         Object.assign(this, {
           onSuperTitleAdded: () => count('superTitle', 1),
           onSuperTitleRemoved: () => count('superTitle', -1),
@@ -123,15 +128,18 @@ module('tavrin.ui').directive(
           onRowLeftRemoved: () => count('left', -1),
           onRowRightAdded: countRight(1),
           onRowRightRemoved: countRight(-1),
-          takeState(role, state$, scope) {
-            if ($element.attr('role') !== 'button') return false;
-            $element.attr('role', role);
-            const unsubscribe = state$.stream((state) => $element.attr('aria-checked', String(Boolean(state))));
+          takeState(role, state$, scope, input) {
+            if (!rowRole) return;
+            const unsubscribe = state$.stream((state) => rowRole.setState({ role, input, isChecked: Boolean(state) }));
             scope.$on('$destroy', () => {
               unsubscribe();
-              $element.attr('role', 'button').removeAttr('aria-checked');
+              rowRole.setState(undefined);
             });
-            return true;
+          },
+          giveUpRole() {
+            if (!rowRole) return;
+            rowRole.stop();
+            $element.removeAttr('role tabindex aria-labelledby');
           },
         } satisfies ListRowController);
       }),

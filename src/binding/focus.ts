@@ -1,0 +1,41 @@
+/** Elements that can take the focus by Tab, unless they are hidden or have a negative `tabindex`. */
+export const focusableSelector =
+  ':is(a[href], button, input, textarea, select, summary, [tabindex], [contenteditable]):not([disabled], [hidden], [contenteditable="false"])';
+
+const controlSelector = [
+  'a[href], button, select, summary, input, textarea',
+  ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
+  '.tavrin-ui-list__row[tabindex]',
+].join();
+
+export const isTextField = (element: Element | null) => Boolean(element?.matches(':read-write'));
+
+/** Whether the element uses Enter itself, so that a shortcut must leave that key alone. */
+export const isControl = (target: unknown) => target instanceof Element && (isTextField(target) || target.matches(controlSelector));
+
+/** The Tab stops inside the element, in their order. */
+export const findTabStops = (parent: Element) =>
+  [...parent.querySelectorAll<HTMLElement>(focusableSelector)].filter(
+    (element) =>
+      element.getAttribute('tabindex') !== '-1' && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'),
+  );
+
+/** Null when the focus has fallen to the body. */
+export const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
+
+let lastInput: Event | undefined;
+for (const type of ['keydown', 'pointerdown']) {
+  window.addEventListener(
+    type,
+    (event) => {
+      lastInput = event;
+    },
+    { capture: true, passive: true },
+  );
+}
+
+/** Whether the user's last input was a key, and not a click or a touch. */
+export const isUsingKeyboard = () => lastInput instanceof KeyboardEvent;
+
+/** The key whose handlers are running right now. */
+export const getCurrentKey = () => (lastInput instanceof KeyboardEvent && lastInput.eventPhase !== Event.NONE ? lastInput.key : undefined);

@@ -1,0 +1,48 @@
+import { uniqueId } from 'lodash-es';
+import { focusableSelector } from '../../../binding/focus';
+
+/** A switch or checkbox that only shows the state of its row. */
+export interface RowState {
+  role: 'switch' | 'checkbox';
+  input?: HTMLElement;
+  isChecked: boolean;
+}
+
+const rows = new WeakMap<Node, () => void>();
+
+// Buttons and links come and go inside a row; one observer serves all rows.
+const observer = new MutationObserver((changes) => {
+  const changed = new Set(changes.map(({ target }) => (target as Element).closest('.tavrin-ui-list__row')));
+  for (const row of changed) if (row) rows.get(row)?.();
+});
+
+/**
+ * Keeps the role of a clickable row right. Screen readers hide whatever is inside a button, switch or checkbox, so a row that
+ * holds buttons or links of its own is a focusable group, named by its titles. Enter and Space click it either way.
+ */
+export function followRowRole(row: HTMLElement) {
+  let state: RowState | undefined;
+
+  function update() {
+    const holdsControls = [...row.querySelectorAll(focusableSelector)].some((control) => control !== state?.input);
+    row.role = holdsControls ? 'group' : (state?.role ?? 'button');
+    row.ariaChecked = state && !holdsControls ? String(state.isChecked) : null;
+    if (state?.input) state.input.hidden = !holdsControls;
+
+    const titles = row.querySelector('.tavrin-ui-list__row__main');
+    if (!holdsControls || !titles || row.hasAttribute('aria-label') || row.hasAttribute('aria-labelledby')) return;
+    titles.id ||= uniqueId('tavrin-ui-list-row-titles-');
+    row.setAttribute('aria-labelledby', titles.id);
+  }
+
+  rows.set(row, update);
+  observer.observe(row, { childList: true, subtree: true, attributeFilter: ['href'] });
+  return {
+    setState(next: RowState | undefined) {
+      state = next;
+      update();
+    },
+    /** The row has handed its role to an input inside it. */
+    stop: () => void rows.delete(row),
+  };
+}

@@ -1,0 +1,164 @@
+import { focusableSelector, getCurrentKey, getFocused, isTextField, isUsingKeyboard } from '../../../binding/focus';
+import type { SelectionFocus } from '../../contracts';
+
+const itemSelector = '[selection-key]';
+const keyOf = (item: Element) => item.getAttribute('selection-key') ?? '';
+const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
+
+/**
+ * Makes the container one Tab stop whose focus follows the selection. The selected item is that stop; while none is rendered,
+ * the container stands in for it, so that scrolling a virtual list never drops the focus. Returns the clean-up function.
+ */
+export function followSelection(container: HTMLElement, selection: SelectionFocus) {
+  /** What Tab would stop at inside the items, with the `tabindex` that it had. */
+  const skipped = new WeakMap<Element, string | null>();
+  let tabStop = container;
+  /** The focus is inside, or has fallen from there to the body. */
+  let holdsFocus = false;
+  let isMovingFocus = false;
+  let isPointerDown = false;
+  let leavingKey: KeyboardEvent | undefined;
+
+  const getItems = () => [...container.querySelectorAll<HTMLElement>(itemSelector)];
+  const describe = (item: Element) => {
+    const isSelected = String(selection.isSelected(keyOf(item)));
+    if (item.ariaSelected !== isSelected) item.ariaSelected = isSelected;
+  };
+
+  function skipInTabOrder(element: Element) {
+    if (element.getAttribute('tabindex') === '-1' || element === tabStop) return;
+    skipped.set(element, element.getAttribute('tabindex'));
+    element.setAttribute('tabindex', '-1');
+  }
+
+  function prepare(root: Element) {
+    const inside = (selector: string) => [...(root.matches(selector) ? [root] : []), ...root.querySelectorAll(selector)];
+    for (const item of inside(itemSelector)) {
+      describe(item);
+      skipInTabOrder(item);
+    }
+    // cards get their link a moment after they are added
+    for (const control of inside(`a, ${focusableSelector}`)) if (control.closest(itemSelector)) skipInTabOrder(control);
+  }
+
+  function moveTabStop() {
+    const cursor = selection.getCursor();
+    const item = cursor === undefined ? null : container.querySelector<HTMLElement>(`[selection-key="${CSS.escape(cursor)}"]`);
+    const next = item ?? container;
+    if (next === tabStop) return;
+    tabStop.tabIndex = -1;
+    tabStop = next;
+    tabStop.tabIndex = 0;
+  }
+
+  function focusTabStop() {
+    isMovingFocus = true;
+    tabStop.focus({ preventScroll: true });
+    isMovingFocus = false;
+  }
+
+  /** Puts the focus where the selection is, unless the user is typing, pressing the pointer, or somewhere else. */
+  function alignFocus() {
+    moveTabStop();
+    const focused = getFocused();
+    if (!holdsFocus || isPointerDown || isTextField(focused) || focused === tabStop) return;
+    if (!focused || focused === container || container.contains(focused.closest(itemSelector))) focusTabStop();
+  }
+
+  function onSelectionChange() {
+    getItems().forEach(describe);
+    moveTabStop();
+    const wasMovedByKey = isMovingKey(getCurrentKey()) && selection.getCursor() !== undefined && !isTextField(getFocused());
+    if (wasMovedByKey) focusTabStop();
+    else alignFocus();
+  }
+
+  function findFirstVisibleItem() {
+    const { top, left } = container.getBoundingClientRect();
+    return getItems().find((item) => {
+      const box = item.getBoundingClientRect();
+      return box.top + box.height / 2 >= top && box.right > left;
+    });
+  }
+
+  function onFocusIn({ target }: FocusEvent) {
+    const element = target as Element;
+    holdsFocus = container.contains(element);
+    if (!holdsFocus || isMovingFocus || isPointerDown || isTextField(element)) return;
+    // Focus that a closing dialog hands back to a mouse user selects nothing.
+    if (!element.matches(':focus-visible')) return alignFocus();
+
+    const item = element === container ? findFirstVisibleItem() : element.closest(itemSelector);
+    // Selecting one item would drop a selection of many.
+    if (item && !selection.isSelected(keyOf(item))) selection.select(keyOf(item));
+    else if (element === container) alignFocus();
+  }
+
+  function onFocusOut() {
+    // Tab may leave for the browser's own controls, of which no `focusin` tells.
+    if (leavingKey && !leavingKey.defaultPrevented) holdsFocus = false;
+    leavingKey = undefined;
+    // An inline edit ends by blurring its field.
+    setTimeout(() => isUsingKeyboard() && alignFocus());
+  }
+
+  function onPointerDown({ target }: Event) {
+    isPointerDown = true;
+    if (!container.contains(target as Node)) holdsFocus = false;
+  }
+
+  function onPointerUp() {
+    // after the click, which may select the item
+    setTimeout(() => {
+      isPointerDown = false;
+      alignFocus();
+    });
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const target = event.target as Element;
+    if (event.key === 'Tab' && target === tabStop) leavingKey = event;
+    // The item's checkbox is no Tab stop: Space ticks it.
+    if (event.key !== ' ' || event.defaultPrevented || !target.matches(itemSelector)) return;
+    const checkbox = target.querySelector<HTMLElement>('input[type="checkbox"]');
+    if (!checkbox) return;
+    event.preventDefault();
+    checkbox.click();
+  }
+
+  const observer = new MutationObserver((changes) => {
+    for (const { type, target, addedNodes } of changes) {
+      // a recycled element stands for another item now
+      const roots = type === 'attributes' ? [target] : addedNodes;
+      for (const node of roots) if (node instanceof Element && node.isConnected) prepare(node);
+    }
+    alignFocus();
+  });
+
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  document.addEventListener('focusin', onFocusIn, { signal });
+  document.addEventListener('pointerdown', onPointerDown, { signal, capture: true });
+  for (const type of ['pointerup', 'pointercancel', 'contextmenu']) document.addEventListener(type, onPointerUp, { signal, capture: true });
+  container.addEventListener('focusout', onFocusOut, { signal });
+  container.addEventListener('keydown', onKeyDown, { signal });
+  observer.observe(container, { childList: true, subtree: true, attributeFilter: ['selection-key'] });
+  const unsubscribe = selection.onChange(onSelectionChange);
+  container.tabIndex = 0;
+  prepare(container);
+  moveTabStop();
+
+  return () => {
+    listeners.abort();
+    observer.disconnect();
+    unsubscribe();
+    holdsFocus = false;
+    container.removeAttribute('tabindex');
+    for (const item of getItems()) item.ariaSelected = null;
+    for (const element of container.querySelectorAll('[tabindex]')) {
+      const before = skipped.get(element);
+      if (before === null) element.removeAttribute('tabindex');
+      else if (before !== undefined) element.setAttribute('tabindex', before);
+    }
+  };
+}

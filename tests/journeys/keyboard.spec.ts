@@ -1,0 +1,153 @@
+import type { Locator, Page } from '@playwright/test';
+import { makeFilledList } from '../fixtures/filledList';
+import { expect, test } from '../fixtures/journey';
+import { addLine, details, field, signIn, titles } from '../fixtures/screens';
+import { ask, password, signUp } from '../fixtures/service';
+
+const row = (page: Page, title: string) => page.getByRole('row').filter({ has: page.getByText(title, { exact: true }) });
+
+/** The focused element has a ring, or a caret. */
+const expectVisibleFocus = (page: Page) =>
+  expect
+    .poll(() =>
+      page.evaluate(() => {
+        const focused = document.activeElement as HTMLElement;
+        if (focused === document.body || !focused.checkVisibility()) return 'nothing has the focus';
+        const rings = [getComputedStyle(focused), getComputedStyle(focused.nextElementSibling ?? focused, '::before')];
+        const hasRing =
+          rings.some(({ outlineStyle }) => outlineStyle !== 'none') || getComputedStyle(focused, '::after').borderTopWidth === '2px';
+        return hasRing || focused.matches(':read-write') ? 'visible' : `no ring on ${focused.outerHTML.slice(0, 200)}`;
+      }),
+    )
+    .toBe('visible');
+
+async function press(page: Page, key: string) {
+  await page.keyboard.press(key);
+  await expectVisibleFocus(page);
+}
+
+async function tabTo(page: Page, target: Locator, most: number) {
+  await expect(target).toBeVisible();
+  const hasArrived = () => target.evaluate((element) => element === document.activeElement);
+  for (let count = 0; count < most && !(await hasArrived()); count += 1) await press(page, 'Tab');
+  await expect(target).toBeFocused({ timeout: 1000 });
+}
+
+test('sign in, open a list, add an entry, edit five fields and archive it, by keyboard alone', async ({ page, service }) => {
+  const ada = await signUp(service);
+  await ask(ada, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
+  await makeFilledList(ada, 30);
+  const { emails } = await ask(ada, 'GET', 'users/me');
+
+  await page.goto('/login');
+  await expect(page.locator('input:focus')).toBeVisible();
+  await page.keyboard.type(emails[0].email);
+  await press(page, 'Tab');
+  await page.keyboard.type(password);
+  await page.keyboard.press('Enter');
+
+  const listLink = page.locator('main a', { hasText: 'Exhibition' });
+  await expect(listLink).toBeVisible();
+  await page.reload();
+  await expect(listLink).toBeVisible();
+  await tabTo(page, page.getByRole('button', { name: 'Skip to content' }), 1);
+  await press(page, 'Enter');
+  await tabTo(page, listLink, 10);
+  await press(page, 'Enter');
+
+  await tabTo(page, addLine(page), 3);
+  await page.keyboard.type('Order frames');
+  await press(page, 'Enter');
+  await expect(titles(page).first()).toHaveText('Order frames');
+  await press(page, 'ArrowDown');
+  await expect(row(page, 'Order frames')).toBeFocused();
+  await press(page, 'Alt+Enter');
+  await expect(page.getByRole('region', { name: 'Order frames' })).toBeFocused();
+
+  const value = (name: string) => field(page, name).locator('.tavrin-ui-list__row').first();
+  await tabTo(page, value('Due'), 16);
+  await press(page, 'Enter');
+  const dropdown = page.locator('.tavrin-ui-dialog-window--dropdown');
+  await tabTo(page, dropdown.locator('.tavrin-date-time-picker__days [tabindex="0"]'), 4);
+  await press(page, 'ArrowRight');
+  await press(page, 'Enter');
+  // past the end of the dropdown, and round to its header
+  await tabTo(page, dropdown.getByRole('button', { name: 'Done' }), 12);
+  await press(page, 'Enter');
+  await expect(field(page, 'Due')).toContainText(
+    new Date(Date.now() + 86_400_000).toLocaleDateString('en-US', { month: '2-digit', day: '2-digit', year: 'numeric' }),
+  );
+  await expect(value('Due')).toBeFocused();
+
+  const type = async (name: string, text: string) => {
+    await tabTo(page, value(name), 6);
+    await press(page, 'Enter');
+    await expect(field(page, name).getByRole('textbox')).toBeFocused();
+    await page.keyboard.type(text);
+    await press(page, 'Enter');
+    await expect(value(name)).toBeFocused();
+    await expect(value(name)).toContainText(text);
+  };
+  await type('Budget', '250');
+  await type('Hours', '3');
+  await tabTo(page, value('Ready'), 2);
+  await press(page, 'Space');
+  await expect(field(page, 'Ready').getByRole('checkbox', { name: 'Ready' })).toBeChecked();
+  await type('Website', 'https://example.com/frames');
+
+  await press(page, 'Escape');
+  await expect(details(page)).toHaveCount(0);
+  await expect(row(page, 'Order frames')).toBeFocused();
+  await page.keyboard.press('Delete');
+  const question = page.getByRole('alertdialog', { name: 'Archive “Order frames”?' });
+  await tabTo(page, question.getByRole('button', { name: 'Archive' }), 2);
+  await press(page, 'Enter');
+  await expect(titles(page).first()).toHaveText('Entry 1');
+  await expect(row(page, 'Entry 1')).toBeFocused();
+});
+
+test('a list is one Tab stop, and its focus and selection stay together', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 400);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await expect(titles(page).first()).toHaveText('Entry 1');
+  const grid = page.getByRole('grid');
+  const selected = page.getByRole('row', { selected: true });
+
+  await addLine(page).click();
+  await tabTo(page, row(page, 'Entry 1'), 3);
+  await press(page, 'ArrowDown');
+  await expect(selected).toContainText('Entry 2');
+  await expect(selected).toBeFocused();
+  await page.keyboard.press('Tab');
+  await expect(grid.locator(':focus')).toHaveCount(0);
+  await press(page, 'Shift+Tab');
+  await expect(row(page, 'Entry 2')).toBeFocused();
+
+  // as a screen reader moves the focus
+  await row(page, 'Entry 7').focus();
+  await expect(selected).toContainText('Entry 7');
+
+  // the row is scrolled out of the page, and the keys still go on from it
+  await grid.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  await expect(grid).toBeFocused();
+  await press(page, 'ArrowDown');
+  await expect(row(page, 'Entry 8')).toBeFocused();
+
+  await press(page, 'Enter');
+  await page.keyboard.type('!');
+  await press(page, 'Enter');
+  await expect(row(page, 'Entry 8!')).toBeFocused();
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').focus();
+  await page.keyboard.press('Enter');
+  await expect(page.locator('tavrin-filter-terms')).toBeVisible();
+  await expect(page.locator('.tavrin-badge-heading:read-write')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await expect(page.locator('tavrin-list-filter-toggle').getByRole('button')).toBeFocused();
+
+  await row(page, 'Entry 9').focus();
+  await page.keyboard.press('Space');
+  await expect(page.locator('.tavrin-badge:not(.tavrin-badge-checked)').getByText('Entry 9', { exact: true })).toHaveCount(0);
+});
