@@ -6,6 +6,7 @@ import { readBody } from './http/body';
 import { answering, type Caller } from './http/caller';
 import { indexPage } from './http/clientFiles';
 import { errorBody, failure, toFailure } from './http/errors';
+import { handleOnce } from './http/idempotency';
 import { limitRequests } from './http/limits';
 import { isOwnHost } from './http/ownHost';
 import { Reply } from './http/replies';
@@ -79,7 +80,9 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
-      return { caller, ...answering(caller, () => runRoute(match, given, findRoute)) };
+      const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
+      const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
+      return { caller, ...answering(caller, () => handleOnce(key, methodAndPath, () => runRoute(match, given, findRoute))) };
     });
     sockets.deliver(pushes, caller);
     return result;

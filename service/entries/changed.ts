@@ -16,7 +16,8 @@ export function entriesAfter(list: List, watermark: Watermark | null | undefined
   for (;;) {
     const page = changedEntries(list.id, mark, limit - found.length);
     const wanted = page.filter(
-      ({ deprecated_at }) => !deprecated_at || !excludeDeprecatedBefore || deprecated_at >= excludeDeprecatedBefore,
+      // `deprecated_at` is the client's time, which lies long before the request when an entry was removed offline.
+      ({ deprecated_at, updated_at }) => !deprecated_at || !excludeDeprecatedBefore || updated_at >= excludeDeprecatedBefore,
     );
     found.push(...visibleOf(list.id, wanted));
     if (page.length) mark = markOf(page.at(-1)!);

@@ -3,6 +3,7 @@ import { buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { availableMigrations } from '../../src/shared/constants/lists';
 import { CODES, ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
+import { keepChangesOfOthers } from '../../src/shared/utils/mergeChanges';
 import { demand } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
@@ -108,9 +109,9 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId', 'list: updateListElements', {
     body: elementValues,
-    handle({ list, params, body }) {
+    handle({ list, params, body, formerValues }) {
       const before = findElement(list.id, params.elementAllId);
-      const element = changeElement(before, body);
+      const element = changeElement(before, keepChangesOfOthers(before, body, formerValues));
       fitEntries(element, before);
       recordRenaming({ list, element }, before, element);
       return changed(list.id);

@@ -1,10 +1,9 @@
-import { mapValues } from 'lodash-es';
 import { countEntries, filterAndPage, searchEntries } from '../../src/shared/compute/filterAndPage';
 import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
 import { CODES, type List } from '../../src/shared/records';
-import { mergeChanges } from '../../src/shared/utils/mergeChanges';
+import { keepChangesOfOthers } from '../../src/shared/utils/mergeChanges';
 import type { Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
@@ -21,7 +20,7 @@ import {
   restoreEntries,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
-import { entriesByUuid, entriesOf, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
+import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
 import { boolean, fields, integer, listOf, number, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
@@ -45,8 +44,6 @@ const board = {
   aggregateParams: optional(orNull(fields({ elementId: integer, aggregateModus: text }))),
 };
 
-type Values = Readonly<Record<string, unknown>>;
-
 const removal = { deprecated_at: optional(stamp), removeEntriesFromReferences: optional(boolean) };
 
 function restore(list: List, grant: Grant, id: string) {
@@ -55,12 +52,6 @@ function restore(list: List, grant: Grant, id: string) {
   if (entry.deprecated_at) recordActivity({ type: activityTypes.RESTORED_AT, list, entry: getEntry(entry.id) });
   return toEntryChange(list, grant, entry.id);
 }
-
-/** The given values. Lists whose former content the caller names are not written whole. */
-const keepChangesOfOthers = (before: StoredEntry, given: Values, formerValues: Values): Values =>
-  mapValues(given, (value, key) =>
-    Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, before[key] ?? null) : value,
-  );
 
 export default [
   route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {

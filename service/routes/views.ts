@@ -1,4 +1,5 @@
 import { CODES, type View, type ViewType } from '../../src/shared/records';
+import { mergeSettings } from '../../src/shared/utils/mergeChanges';
 import { collaboratorIdsOf } from '../access/rights';
 import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';
@@ -26,6 +27,10 @@ function rememberView(listId: number, viewId: number) {
   if (!known) lastViews.insert({ userId: user.id, listId, viewId });
   else if (known.viewId !== viewId) lastViews.update(known.id, { viewId });
 }
+
+/** Settings that others have changed since the caller saw the view stay. */
+const changeView = (view: View, { settings, ...values }: Partial<View>, formerValues: Readonly<Record<string, unknown>>) =>
+  views.update(view.id, { ...values, ...(settings && { settings: mergeSettings(formerValues.settings, settings, view.settings) }) });
 
 const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uuid, view.shortId].includes(String(id));
 
@@ -100,11 +105,11 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/views/:viewAllId', 'list: updateListViews', {
     body: changes,
-    handle({ list, params, body }) {
+    handle({ list, params, body, formerValues }) {
       const before = findView({ listId: list.id }, params.viewAllId);
       // a view that becomes private belongs to whoever makes it so
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
-      const view = views.update(before.id, { ...body, ...owner });
+      const view = changeView(before, { ...body, ...owner }, formerValues);
       pushViews('update', list.id, [view]);
       return view;
     },
@@ -156,8 +161,8 @@ export default [
   }),
   route('PUT /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: updateWorkspaceViews', {
     body: changes,
-    handle: ({ workspace, params, body }) =>
-      changedInWorkspace(workspace.id, views.update(findView({ workspaceId: workspace.id }, params.viewAllId).id, body)),
+    handle: ({ workspace, params, body, formerValues }) =>
+      changedInWorkspace(workspace.id, changeView(findView({ workspaceId: workspace.id }, params.viewAllId), body, formerValues)),
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: deprecateWorkspaceViews', {
     handle({ workspace, params }) {
@@ -199,7 +204,7 @@ export default [
   route('GET /api/v1/users/me/views/:viewAllId', 'user', { handle: ({ user, params }) => findOwnView(user.id, params.viewAllId) }),
   route('PUT /api/v1/users/me/views/:viewAllId', 'user', {
     body: changes,
-    handle: ({ user, params, body }) => views.update(findOwnView(user.id, params.viewAllId).id, body),
+    handle: ({ user, params, body, formerValues }) => changeView(findOwnView(user.id, params.viewAllId), body, formerValues),
   }),
   route('DELETE /api/v1/users/me/views/:viewAllId', 'user', {
     handle: ({ user, params }) => views.update(findOwnView(user.id, params.viewAllId).id, { deprecated_at: now() }),

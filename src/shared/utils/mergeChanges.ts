@@ -1,4 +1,4 @@
-import { isEqual, isPlainObject, union } from 'lodash-es';
+import { isEqual, isPlainObject, mapValues, union } from 'lodash-es';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -31,4 +31,18 @@ function mergeLists(former: readonly unknown[], mine: readonly unknown[], theirs
     return before.has(key) && isEqual(before.get(key), item) ? [] : [item];
   });
   return [...kept, ...theirs.filter((item) => !before.has(keyOf(item)) && !own.has(keyOf(item)))];
+}
+
+/** The values of a request. Those whose former content the sender names are merged with what is stored, not written whole. */
+export const keepChangesOfOthers = <Given extends object>(stored: object, given: Given, formerValues: Values): Given =>
+  mapValues(given, (value, key) =>
+    Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, (stored as Values)[key] ?? null) : value,
+  ) as Given;
+
+/** Like `mergeChanges`, but each setting is one value: a filter or an order that is mixed from two is what nobody chose. */
+export function mergeSettings<Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings {
+  if (!isRecord(former)) return mine;
+  const [own, others] = [mine as Values, theirs as Values];
+  const merged = union(Object.keys(own), Object.keys(others)).map((key) => [key, isEqual(former[key], own[key]) ? others[key] : own[key]]);
+  return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }

@@ -1,0 +1,81 @@
+import { isPlainObject, mapValues } from 'lodash-es';
+import type { Stamp } from '../../src/shared/records';
+import { grantOf } from '../access/rights';
+import { activities, readable, toActivity } from '../activity/activities';
+import { toCurrentUser } from '../auth/people';
+import type { Table } from '../db/database';
+import { lists, workspaces } from '../db/tables';
+import { toEntry, visibleOf } from '../entries/answers';
+import { deletedEntries, getEntry } from '../entries/store';
+import { visibleElements } from '../lists/elements';
+import { filters } from '../lists/filters';
+import { views } from '../lists/views';
+import { caller } from './caller';
+
+interface Named {
+  id: number;
+  uuid: string;
+  listId?: number | null;
+}
+
+const isNamed = (value: Partial<Named>): value is Named => typeof value.id === 'number' && typeof value.uuid === 'string';
+
+/** Ids are per table, so the uuid tells whether a record comes from this one. */
+function rowOf<Row extends Named>(source: Pick<Table<Row>, 'get'>, { id, uuid }: Named): Row | undefined {
+  const row = source.get(id);
+  return row?.uuid === uuid ? row : undefined;
+}
+
+const mayUse = (resource: 'list' | 'workspace', id: number | null | undefined) => Boolean(id && grantOf(caller().holder, resource, id));
+const isPublicOrOwn = ({ isPublic, userId }: { isPublic?: boolean; userId?: number | null }) => isPublic || userId === caller().user?.id;
+
+/** One for each kind of record that other users can change. Nothing: it is of another kind, or the caller may no longer see it. */
+const readers: ((record: Named) => object | null | undefined | false)[] = [
+  (record) => {
+    const entry = rowOf({ get: (id) => getEntry(id as number) }, record);
+    return entry && visibleOf(entry.listId, [entry]).length > 0 && toEntry(entry);
+  },
+  (record) => {
+    const activity = readable(rowOf(activities, record));
+    return activity && toActivity(activity);
+  },
+  ({ listId, uuid }) =>
+    mayUse('list', listId) && visibleElements(listId as number, { withRemoved: true }).find((element) => element.uuid === uuid),
+  (record) => {
+    const view = rowOf(views, record);
+    const isReachable = view && (mayUse('list', view.listId) || mayUse('workspace', view.workspaceId) || view.userId === caller().user?.id);
+    return isReachable && isPublicOrOwn(view) && view;
+  },
+  (record) => {
+    const filter = rowOf(filters, record);
+    return filter && mayUse('list', filter.listId) && isPublicOrOwn(filter) && filter;
+  },
+  (record) => mayUse('list', rowOf(lists, record)?.id) && { ...record, ...lists.get(record.id) },
+  (record) => mayUse('workspace', rowOf(workspaces, record)?.id) && { ...record, ...workspaces.get(record.id) },
+  (record) => record.uuid === caller().user?.uuid && 'emails' in record && toCurrentUser(record.id),
+];
+
+const wasDeletedSince = ({ uuid, listId }: Named, since: Stamp) =>
+  deletedEntries.select('"listId" = ? AND "updated_at" > ?', listId, since).some((deleted) => deleted.uuid === uuid);
+
+function readCurrent(record: Named): object {
+  for (const read of readers) {
+    const current = read(record);
+    if (current) return current;
+  }
+  return record;
+}
+
+/** A response that was made at `since`, with its records as they are now. Entries that were deleted for good are left out. */
+export function withCurrentRecords(response: unknown, since: Stamp): unknown {
+  if (Array.isArray(response)) {
+    return response.flatMap((item) => {
+      const current = withCurrentRecords(item, since);
+      return current === null && item !== null ? [] : [current];
+    });
+  }
+  if (!isPlainObject(response)) return response;
+  const record = response as Partial<Named>;
+  if (!isNamed(record)) return mapValues(record, (value) => withCurrentRecords(value, since));
+  return wasDeletedSince(record, since) ? null : readCurrent(record);
+}

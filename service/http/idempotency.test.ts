@@ -1,0 +1,58 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let list: TestList;
+let keyed: Record<string, string>;
+
+beforeEach(async () => {
+  service = await startService();
+  ada = await signUp(service);
+  list = await makeList(ada);
+  keyed = { 'idempotency-key': uuid() };
+});
+afterEach(() => service.close());
+
+const create = () => ask(ada, 'POST', `${list.path}/entries-bulk`, [{ [list.title]: 'Fern' }, { [list.title]: 'Moss' }], keyed);
+
+test('a repeat does nothing, and gets the records as they are now', async () => {
+  const [fern, moss] = await create();
+  await ask(ada, 'PUT', `${list.path}/entries/${fern.id}`, { [list.title]: 'Tree fern' });
+  await ask(ada, 'DELETE', `${list.path}/entries/${moss.id}`);
+  await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${moss.id}`);
+  expect(await create()).toMatchObject([{ id: fern.id, displayString: 'Tree fern' }]);
+  expect(await list.all()).toHaveLength(1);
+});
+
+test('a key is remembered by another server over the same database', async () => {
+  const made = await create();
+  const restarted = await startService({ folder: service.folder, keep: true });
+  const headers = { ...keyed, authorization: `Bearer ${ada.token}` };
+  const { body } = await request(restarted.url, 'POST', `/api/v1/${list.path}/entries-bulk`, [{}], headers);
+  await restarted.close();
+  expect(body).toEqual(made);
+});
+
+test('a key belongs to one user and one request, and a failed request leaves none', async () => {
+  const lookUp = `idempotency-keys/${keyed['idempotency-key']}`;
+  await expect(ask(ada, 'PUT', `${list.path}/entries/${uuid()}`, {}, keyed)).rejects.toThrow();
+  const unknown = await codeOf(ada, 'GET', lookUp);
+  expect(unknown).toBeDefined();
+
+  const made = await create();
+  expect((await ask(ada, 'GET', lookUp)).response).toEqual(made);
+  expect(await codeOf(await signUp(service, 'Ben'), 'GET', lookUp)).toBe(unknown);
+  await expect(ask(ada, 'POST', 'workspaces', { name: 'Other' }, keyed)).rejects.toThrow('another request');
+  await expect(ask(ada, 'POST', 'workspaces', { name: 'Other' }, { 'idempotency-key': '1' })).rejects.toThrow('16 to 200');
+});
+
+test('a secret in a remembered response is not stored in the clear', async () => {
+  const { api_key } = await ask(ada, 'PUT', 'users/me/apikey', undefined, keyed);
+  expect((await ask(ada, 'PUT', 'users/me/apikey', undefined, keyed)).api_key).toBe(api_key);
+  const stored = ['tavrin.db', 'tavrin.db-wal'].map((name) => readFileSync(join(service.folder, name), 'latin1')).join();
+  expect([api_key.length > 10, stored.includes(api_key)]).toEqual([true, false]);
+});
