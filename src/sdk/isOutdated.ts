@@ -1,8 +1,22 @@
 type Dated = { updated_at?: unknown } | null | undefined;
+type Named = Dated & { uuid?: unknown; id?: unknown };
 
 /**
- * Whether a record left the service before the one that is held: answers and pages overtake each other on their way, and nobody
- * would send the newer one again. Held records have the stamps of the service, never those of this device's clock.
+ * Whether a record left the server before the one that is held: responses overtake each other on their way, and nobody
+ * would send the newer one again. Held records have the timestamps of the server, never those of this device's clock.
  */
 export const isOutdated = (arrived: Dated, held: Dated): boolean =>
   Date.parse(String(held?.updated_at)) > Date.parse(String(arrived?.updated_at));
+
+const nameOf = (record: Named | undefined) => record?.uuid ?? record?.id;
+const newerOf = (arrived: Named, held: Named | undefined) =>
+  held && nameOf(arrived) !== undefined && nameOf(arrived) === nameOf(held) && isOutdated(arrived, held) ? held : arrived;
+
+/** What is stored of a record, or of a list of records, that has arrived: each held one that is newer stays. */
+export function keepNewer<Value>(arrived: Value, held: unknown): Value {
+  if (!arrived || typeof arrived !== 'object' || !held || typeof held !== 'object') return arrived;
+  if (!Array.isArray(arrived)) return newerOf(arrived as Named, held as Named) as Value;
+  const heldByName = new Map(Object.values(held).map((record) => [nameOf(record), record]));
+  const kept = arrived.map((record) => newerOf(record, heldByName.get(nameOf(record))));
+  return kept.some((record, index) => record !== arrived[index]) ? (kept as Value) : arrived;
+}

@@ -219,6 +219,8 @@ export interface UpdateOptions {
   forcePersist?: boolean;
   /** Tell the subscribers of the tree; true by default. */
   triggerChange?: boolean;
+  /** It stays in memory when the store refuses it: a saved edit must not vanish. The next synchronization stores it. */
+  evenIfNotStored?: boolean;
 }
 
 /** What the service has given, without the changes that still wait in the queue. */
@@ -245,6 +247,7 @@ export interface InMemoryDb {
     getIdentifiers?: (value: any) => Identifiers;
     forcePersist?: boolean;
     triggerChange?: boolean;
+    evenIfNotStored?: boolean;
     /** The values go. */
     remove?: boolean;
   }): Promise<null>;
@@ -437,7 +440,18 @@ export interface ActionObject extends NewAction {
   attemptCount: number;
   resource: string;
   availableOffline: boolean;
+  /** It was sent, and no response has shown that the server does not have it. Of a transaction the first member says so. */
+  mayBeSaved?: boolean;
 }
+
+/** Names the request of a queued change. With `isLookUp` only its response is fetched, if the server has carried it out. */
+export interface IdempotentRequest {
+  key: string;
+  isLookUp?: boolean;
+}
+
+/** What the server has of a change that the user has discarded. */
+export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 
 export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'>;
 
@@ -469,6 +483,8 @@ export interface ActionDefinition<Ids = any, Payload = any> {
     updatePayload: (payload: any) => Promise<unknown>,
     action: Pick<ActionObject, 'uuid' | 'formerValues'>,
   ): Promise<any>;
+  /** Like `save`, but nothing is written: NOT_FOUND unless an earlier attempt has taken effect. Derived from `save`. */
+  lookUpResponse?: ActionDefinition<Ids, Payload>['save'];
   /**
    * What stood, when the change was made, where its request writes a list whole. It goes along, so that the service can tell what
    * was added and taken away here from what others have done meanwhile, which stays.
@@ -526,6 +542,8 @@ export interface OptimisticStateTools {
   tavrinFetch: TavrinFetch;
   /** Tell whose queued changes were left behind; absent in old browsers. */
   locks?: LockManager;
+  /** Tells every page. */
+  emitEvent(event: SdkEvent): void;
 }
 
 /** What the files of the action table are made with. */
@@ -572,7 +590,7 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   takeLeftChanges(params: { userId: number | null; actions: NewAction[] }): Promise<boolean>;
   revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
   retryAction(params: { uuid: Uuid }): Promise<void>;
-  dropAction(params: { uuid: Uuid }): Promise<void>;
+  dropAction(params: { uuid: Uuid }): Promise<DropOutcome>;
   beginTransaction(): { transactionId: string };
   commitTransaction(params: { transactionId: string; waitForServerResponse?: boolean }): Promise<any>;
   rollbackTransaction(params: { transactionId: string }): Promise<void>;
@@ -588,7 +606,9 @@ interface Arrival {
 /** Store what the service sent and announce what is new in it. */
 export interface MergeHandlers {
   onListsArrived(params: { lists: List[]; user?: User | null }): Promise<unknown>;
-  onListEntriesArrived(params: Arrival & { listId: number; listEntries: ListEntry[] }): Promise<unknown>;
+  onListEntriesArrived(
+    params: Arrival & Pick<UpdateOptions, 'evenIfNotStored'> & { listId: number; listEntries: ListEntry[] },
+  ): Promise<unknown>;
   onListActivitiesArrived(params: Arrival & { listId: number; listActivities: Activity[] }): Promise<unknown>;
   onWorkspaceActivitiesArrived(params: Arrival & { workspaceId: number; workspaceActivities: Activity[] }): Promise<unknown>;
   onListElementsArrived(params: Arrival & { listId: number; listElements: ListElement[] }): Promise<unknown>;

@@ -386,6 +386,9 @@ export const revertErrors = {
   isUnknown: 'Action not registered.',
 } as const;
 
+/** Kept on a change that must not be sent before a failed, older change of the same record in another tab. */
+export const waitsForOtherTab = { code: 'WAITS_FOR_OTHER_TAB', message: 'An earlier change has failed in another tab.' } as const;
+
 export type WorkerErrorType = keyof typeof tavrinSDKConstants.workerErrors;
 export type ResourceKind = keyof typeof tavrinSDKConstants.resources;
 export type ActionName = keyof typeof tavrinSDKConstants.actions;

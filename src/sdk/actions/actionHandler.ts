@@ -7,8 +7,17 @@ import {
   type ValidatedParameters,
   validateParameters,
 } from '../../shared/utils/validateParameters';
-import { isOutdated } from '../isOutdated';
-import type { ActionDefinition, ActionHandler, ActionObject, ActionTools, Identifiers, ResourceHandler, StateTree } from '../types';
+import { keepNewer } from '../isOutdated';
+import type {
+  ActionDefinition,
+  ActionHandler,
+  ActionObject,
+  ActionTools,
+  FetchOptions,
+  Identifiers,
+  ResourceHandler,
+  StateTree,
+} from '../types';
 
 type ValuesOf<Descriptions> = string extends keyof Descriptions ? any : ValidatedParameters<Descriptions>;
 
@@ -44,6 +53,12 @@ export const stampParameter = {
 
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
 
+/** The records of a response, each replaced by the one that the user sees where that is newer. */
+export function asShown<Response>(kind: ResourceHandler, data: StateTree, identifiers: Identifiers, response: Response): Response {
+  const isNamed = Object.keys(kind.identifierValidation).every((key) => key in identifiers);
+  return isNamed ? keepNewer(response, kind.get(data, identifiers)) : response;
+}
+
 /** The action as the queue uses it: everything that the definition leaves out has its default. */
 export function normalizeActionHandler(definition: ActionDefinition, resourceHandler: ResourceHandler): ActionHandler {
   const { resource: kind, optimistic } = definition;
@@ -51,6 +66,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     resource: { type: 'string' },
     publishType: { type: 'string' },
     save: { type: 'function' },
+    lookUpResponse: aFunction(() => Promise.reject(TavrinErrorCodes.NOT_FOUND)),
     payloadValidation: { type: ['object', 'undefined'] },
     completePayload: aFunction((_data: StateTree, _identifiers: Identifiers, payload: unknown) => payload),
     identifierValidation: { type: 'object', default: resourceHandler.identifierValidation },
@@ -71,8 +87,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
         payload: { type: ['object', 'string', 'null'], default: null },
         resource: { type: ['object', 'null'] },
       });
-      const held = kind === 'LIST_ENTRY' ? resourceHandler.get(inMemoryDb.getData(), identifiers) : null;
-      return isOutdated(resource, held) ? null : inMemoryDb.update(kind, identifiers, resource);
+      return inMemoryDb.update(kind, identifiers, resource);
     }) satisfies ActionHandler['updateInMemoryDb']),
     updateInMemoryDbIfValueIsNil: { type: 'boolean', default: false },
     publishServerResponseAndReturnResource: aFunction(((params) => {
@@ -83,13 +98,11 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
         serverResponse: { default: null },
       });
       if (serverResponse === null) return null;
-      // of entries the state can have newer versions than the answer
-      const held = kind === 'LIST_ENTRY' || kind === 'LIST_ENTRIES' ? resourceHandler.get(data as StateTree, identifiers) : null;
-      const areMany = kind === 'LIST_ENTRIES' && Array.isArray(serverResponse);
-      const resource = areMany
-        ? serverResponse.map((entry) => held?.[entry.uuid] ?? entry)
-        : (kind === 'LIST_ENTRY' && held) || serverResponse;
-      resourceHandler.publish({ identifiers, publishType: publishType as ActionHandler['publishType'], resource });
+      const resource = asShown(resourceHandler, data as StateTree, identifiers, serverResponse);
+      const isRestored = serverResponse.deprecated_at && !resource.deprecated_at;
+      const isRemoved = !serverResponse.deprecated_at && resource.deprecated_at;
+      const type = (isRestored && 'CHANGED') || (isRemoved && 'REMOVED') || (publishType as ActionHandler['publishType']);
+      resourceHandler.publish({ identifiers, publishType: type, resource });
       return resource;
     }) satisfies ActionHandler['publishServerResponseAndReturnResource']),
   }) as ActionHandler;
@@ -119,9 +132,9 @@ export const isHeldByOpenTransaction = ({ transactionId, dependentOnTransactionI
 /** As above for payloads that name only what changes: the later action must write every key that the earlier one writes. */
 export function isOverwrittenByLaterAction(params: InQueue): boolean {
   const written = Object.keys(params.actionObject.payload ?? {});
-  return Boolean(
-    findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && written.every((key) => key in (later.payload ?? {}))),
-  );
+  // With former values the server applies only the difference that the later action makes.
+  const overwrites = (later: ActionObject) => !later.formerValues && written.every((key) => key in (later.payload ?? {}));
+  return Boolean(findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && overwrites(later)));
 }
 
 /** Infrastructure refuses longer headers; what does not fit is written whole. */
@@ -168,40 +181,19 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
     isUserViewCached: isHeld('USER_VIEW'),
 
     /**
-     * What the service makes of a new record. It refuses one that is there already: then an earlier attempt has made it and
-     * its answer was lost, and `readMade` reads what that would have been.
-     */
-    async makeOnce(
-      make: () => Promise<any>,
-      readMade: () => Promise<any>,
-      refusal = TavrinErrorCodes.RESOURCE_ALREADY_EXISTS,
-    ): Promise<any> {
-      try {
-        return await make();
-      } catch (error: any) {
-        if (error?.code !== refusal.code) throw error;
-        const made = await readMade().catch((failure) => {
-          // without an answer nobody knows: a later attempt asks again
-          if (!failure?.code) throw failure;
-        });
-        if (!made) throw error;
-        return made;
-      }
-    },
-
-    /**
      * Sends one file. `uuid` is the client's own name for it, under which an earlier attempt is recognised. The answer is
      * then the record of the file; `readStored` reads something else where an upload answers something else.
      */
     async uploadFile(
       url: string,
       { file, uuid, readStored }: { file: File; uuid?: string; readStored?: () => Promise<unknown> },
+      options?: FetchOptions,
     ): Promise<any> {
       const body = new FormData();
       if (uuid) body.append('uuid', uuid);
       body.append('file', file, file.name);
       try {
-        return await tavrinFetch(url, { method: 'post', body });
+        return await tavrinFetch(url, { ...options, method: 'post', body });
       } catch (error: any) {
         if (!uuid || error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
         if (readStored) return readStored();

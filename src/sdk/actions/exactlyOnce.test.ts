@@ -215,13 +215,7 @@ test.each([
   const { transactionId } = isTransaction ? await sdk.command('beginTransaction') : {};
   const identifiers = { listId: list.id, uuid: createUuid() };
   await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { [title]: 'Fern' }, transactionId });
-  if (isTransaction) {
-    await sdk.command('commitTransaction', { transactionId });
-    // the user sees that it has failed, and tries again
-    const { queue } = await sdk.event(({ queue }) => queue?.[0]?.error);
-    expect(await entries()).toHaveLength(1);
-    await sdk.command('retryAction', { uuid: queue[0].uuid });
-  }
+  if (isTransaction) await sdk.command('commitTransaction', { transactionId });
   await whenSent(sdk);
   if (!isTransaction) await sdk.event(({ queue }) => queue?.[0]?.retryCount === 1);
   expect((await entries()).map(({ uuid }) => uuid)).toEqual([identifiers.uuid]);

@@ -1,6 +1,7 @@
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
-import type { ActionDefinitions, ActionHandlers, ActionTools } from '../types';
+import type { ActionDefinitions, ActionHandlers, ActionTools, IdempotentRequest } from '../types';
 import { type FamilyTools, makeActionRoutines, normalizeActionHandler } from './actionHandler';
+import { withIdempotencyKey } from './idempotency';
 
 /** A file of `table/` makes the actions of one family: see `table/tagsAndNotifications.ts`. */
 const families = import.meta.glob(['./table/*.ts', '!./table/*.test.ts'], { eager: true, import: 'default' }) as Record<
@@ -8,18 +9,31 @@ const families = import.meta.glob(['./table/*.ts', '!./table/*.test.ts'], { eage
   (tools: FamilyTools) => ActionDefinitions
 >;
 
-/** Every change that the client can ask the service for, by name. */
+const withRoutines = (tools: ActionTools): FamilyTools => ({ ...tools, ...makeActionRoutines(tools) });
+
+/** Every change that the client can ask the server for, by name. */
 export function makeActionHandlers(tools: ActionTools): ActionHandlers {
   const handlers: ActionHandlers = {};
-  const familyTools = { ...tools, ...makeActionRoutines(tools) };
+  const toolsFor = (request: IdempotentRequest) =>
+    withRoutines({
+      ...tools,
+      tavrinFetch: withIdempotencyKey(tools.tavrinFetch, request),
+      tavrinFetchPreventSockets: withIdempotencyKey(tools.tavrinFetchPreventSockets, request),
+    });
 
   for (const make of Object.values(families)) {
-    for (const [name, definition] of Object.entries(make(familyTools))) {
+    for (const [name, definition] of Object.entries(make(withRoutines(tools)))) {
       if (!(name in tavrinSDKConstants.actions)) {
         console.warn('Action handler for non existent action found. Please add the action to constants.actions.', name, definition);
         continue;
       }
-      handlers[name] = normalizeActionHandler(definition, tools.resourceHandlers[definition.resource]);
+      // The family is built again over clients that carry the action's key, so no `save` can forget to send it.
+      const saveWith =
+        (isLookUp: boolean): typeof definition.save =>
+        (data, identifiers, payload, updatePayload, action) =>
+          make(toolsFor({ key: action.uuid, isLookUp }))[name].save(data, identifiers, payload, updatePayload, action);
+      const keyed = { ...definition, save: saveWith(false), lookUpResponse: saveWith(true) };
+      handlers[name] = normalizeActionHandler(keyed, tools.resourceHandlers[definition.resource]);
     }
   }
   return handlers;

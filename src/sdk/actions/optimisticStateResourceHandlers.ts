@@ -2,7 +2,7 @@ import { differenceBy, isEqual, keyBy, partition, pick, reject } from 'lodash-es
 import { activityTypes, minimalNewNotificationColumns } from '../../shared/constants/activities';
 import type { Activity, ActivityFilter, List, WorkspaceWithLists } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { isOutdated } from '../isOutdated';
+import { isOutdated, keepNewer } from '../isOutdated';
 import { mergePeople } from '../loaders/mergePeople';
 import type { Identifiers, InMemoryDb, MergeHandlers, ResourceHandlers, StateTree } from '../types';
 import { changedFirst } from './changes';
@@ -141,9 +141,10 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onListEntriesArrived(params) {
-      const { listId, user, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
+      const { listId, user, forcePersist, publishChanges, evenIfNotStored, ...arrived } = validateParameters(params, {
         listId: number,
         listEntries: array,
+        evenIfNotStored: { type: 'boolean', default: false },
         ...arrival,
       });
       if (!arrived.listEntries.length) return;
@@ -151,7 +152,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const listEntries = withoutOutdated('LIST_ENTRIES', { listId }, arrived.listEntries);
       const groups = makeGroups<any>();
       for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
-      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist });
+      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist, evenIfNotStored });
       if (!publishChanges) return;
       const asShown = (entry: any) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
       publishGroups('LIST_ENTRIES', { listId }, mapGroups(groups, asShown), user);
@@ -188,13 +189,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onListElementsArrived(params) {
-      const { listId, listElements, user, forcePersist, publishChanges } = validateParameters(params, {
+      const { listId, user, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
         listId: number,
         listElements: array,
         ...arrival,
       });
       await inMemoryDb.ensureListStateIsLoaded({ listId });
       const former = held('LIST_ELEMENTS', { listId }) ?? {};
+      const listElements = keepNewer(arrived.listElements, former);
       const groups = makeGroups<any>();
       for (const element of listElements) {
         const identifiers = { listId, uuid: element.uuid };
@@ -207,13 +209,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onListViewsArrived(params) {
-      const { listId, listViews, user, forcePersist, publishChanges } = validateParameters(params, {
+      const { listId, user, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
         listId: number,
         listViews: array,
         ...arrival,
       });
-      if (!listViews.length) return;
+      if (!arrived.listViews.length) return;
       await inMemoryDb.ensureListStateIsLoaded({ listId });
+      const listViews = withoutOutdated('VIEWS', { listId }, arrived.listViews);
       const groups = makeGroups<any>();
       for (const view of publishChanges ? listViews : []) {
         const identifiers = { listId, uuid: view.uuid };

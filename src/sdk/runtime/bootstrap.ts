@@ -135,6 +135,7 @@ export function bootstrapSdk(scope: SdkScope) {
     connectionChecker,
     tavrinFetch,
     locks: scope.navigator?.locks,
+    emitEvent,
   });
   optimisticState = state;
   let queue: ActionObject[] = [];

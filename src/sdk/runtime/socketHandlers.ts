@@ -24,6 +24,9 @@ interface Options {
   emitEvent: (event: SdkEvent) => void;
 }
 
+/** The rooms are joined first: what changes between reading and joining would be missed. */
+const CATCH_UP_DELAY = 500;
+
 const publishTypes: Record<string, PublishType | undefined> = {
   create: 'ADDED',
   update: 'CHANGED',
@@ -151,6 +154,25 @@ export function initSocketHandlers(options: Options): void {
       }
     });
   }
+
+  /** Nothing is pushed again that was pushed while the socket was down, however short that was. */
+  function catchUp() {
+    const { currentUser, elementsPerList } = inMemoryDb.getData();
+    for (const listId of Object.keys(elementsPerList).map(Number)) {
+      if (!inMemoryDb.isListAvailableOffline({ listId })) tellPages('tavrin-entries-might-be-outdated', { listId });
+    }
+    if (!currentUser) return;
+    // Both fail when the connection is gone again, and then the next reconnect catches up.
+    synchronization.triggerBackgroundSynchronization().catch(() => {});
+    commands.syncAllUserResources().catch(() => {});
+  }
+  let wasConnected = false;
+  let catchUpTimer: ReturnType<typeof setTimeout> | undefined;
+  SocketService.on('online', () => {
+    clearTimeout(catchUpTimer);
+    if (wasConnected) catchUpTimer = setTimeout(catchUp, CATCH_UP_DELAY);
+    wasConnected = true;
+  });
 
   SocketService.on('reconnected', () => emitEvent({ name: 'reconnectSucceeded' }));
   SocketService.on('disconnected', () => emitEvent({ name: 'reconnectFailed' }));

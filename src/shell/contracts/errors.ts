@@ -23,6 +23,8 @@ declare module '../../framework/injectables' {
     MobileHttpInterceptor: angular.IHttpInterceptor;
     /** What a failed change means to the user; the empty text for empty details. */
     getTranslatedErrorMessage: (details?: ActionErrorDetails | null) => string;
+    /** Drops a queued change, and tells the user when the server has it, or may have it, all the same. */
+    discardAction: (uuid: string) => Promise<void>;
     /** Resolves when the user wants to try again. */
     ActionFailedDialog: (details: ActionErrorDetails, buttons?: { cancelButtonText: string }) => DialogHandle;
   }

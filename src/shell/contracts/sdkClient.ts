@@ -1,4 +1,5 @@
 import type { Unsubscribe } from '../../binding/contracts';
+import type { DropOutcome } from '../../sdk/types';
 import type { Access, ElementCategory, WorkspaceWithLists } from '../../shared/records';
 import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants, WorkerErrorType } from '../../shared/sdkConstants';
 import type { ResourceModels } from './resourceModels';
@@ -99,6 +100,7 @@ interface CommandResults {
   isIndexedDBSupported: boolean;
   getSizeOfStorageInBytes: number;
   beginTransaction: { transactionId: string };
+  dropAction: DropOutcome;
 }
 
 /** One method for each command of the data SDK. */

@@ -20,6 +20,15 @@ module('tavrin.sdk')
     }),
   )
   .factory(
+    'discardAction',
+    inject(['$translate', 'TavrinStore', 'ToastService'], ($translate, TavrinStore, ToastService) => async (uuid) => {
+      const outcome = await TavrinStore.dropAction({ uuid });
+      if (outcome !== 'saved' && outcome !== 'unknown') return;
+      const text = outcome === 'saved' ? 'ACTION_FAILED_DIALOG.WAS_SAVED' : 'ACTION_FAILED_DIALOG.MAY_BE_SAVED';
+      ToastService.create({ type: ToastService.WARNING, message: $translate.instant(text), showOkayButton: true });
+    }),
+  )
+  .factory(
     'ActionFailedDialog',
     inject(
       ['$translate', 'getTranslatedErrorMessage', 'TavrinConfirmService'],

@@ -175,7 +175,11 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
             return commands.commitTransaction({ transactionId }).then(() => result);
           })
           .finally(() => unanswered.onTransactionEnd(transactionId))
-          .catch((error) => commands.rollbackTransaction({ transactionId }).then(() => $q.reject(error))),
+          .catch((error) => {
+            // A commit can fail after the transaction has ended: the caller needs that error, not the rollback's.
+            const rethrow = () => $q.reject(error);
+            return commands.rollbackTransaction({ transactionId }).then(rethrow, rethrow);
+          }),
       ) as angular.IPromise<any>,
 
     useOrCreateTransaction: (transactionId, body) =>

@@ -20,6 +20,7 @@ interface Surroundings {
   isUsingSharedWorker?: boolean;
   isInDesktopShell?: boolean;
   isOnline?: boolean;
+  dropOutcome?: string;
 }
 
 /** The application with its run blocks. */
@@ -78,7 +79,7 @@ function start(surroundings: Surroundings = {}) {
         onWorkerError: workerErrors.onChange,
         getActionErrorDetails: ({ uuid }: { uuid: string }) => $q.resolve({ translateId: uuid }),
         retryAction: command('retryAction'),
-        dropAction: command('dropAction'),
+        dropAction: command('dropAction', () => surroundings.dropOutcome),
         getReleaseNotes: command('getReleaseNotes', () => release),
         isSocketRoomActive: (room: string) => $q.resolve(activeRooms.includes(room)),
         requestSocketRoom: command('requestSocketRoom'),
@@ -106,6 +107,26 @@ test('the user decides about one failed change after the other', async () => {
   dialogs[1].confirm();
   await settle();
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
+});
+
+test('a change that another tab has retried, and that has failed again at once, is asked about and not dropped', async () => {
+  const { setQueue, failed, dialogs, calls } = start();
+  setQueue([failed('a')]);
+  await settle();
+  setQueue([failed('a', { error: null })]);
+  setQueue([failed('a')]);
+  await settle();
+  expect([dialogs.length, calls.filter(([name]: any) => name === 'dropAction')]).toEqual([2, []]);
+});
+
+test.each([
+  ['notSaved', []],
+  ['saved', ['ACTION_FAILED_DIALOG.WAS_SAVED']],
+  ['unknown', ['ACTION_FAILED_DIALOG.MAY_BE_SAVED']],
+])('discarding a change that is %s on the server shows %j', async (dropOutcome, messages) => {
+  const { injector, toasts } = start({ dropOutcome });
+  await injector.get('discardAction')('a');
+  expect(toasts.map(({ message }) => message)).toEqual(messages);
 });
 
 test('nobody is asked in the middle of a word', async () => {

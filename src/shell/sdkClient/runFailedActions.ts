@@ -60,9 +60,11 @@ runBlock(
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
 
     let dialog: DialogHandle | undefined;
+    /** Counts failures, not actions: one that was retried in another tab can have failed again before this tab has caught up. */
+    let currentFailure = 0;
 
-    async function ask({ uuid, error }: QueuedAction) {
-      const isCurrent = () => failed$.getValue()?.uuid === uuid;
+    async function ask({ uuid, error }: QueuedAction, failure: number) {
+      const isCurrent = () => failure === currentFailure;
       // nothing has failed then but the session, and the changes wait for the next one
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
       const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
@@ -77,14 +79,16 @@ runBlock(
       );
       if (dialog === opened) dialog = undefined;
       if (isConfirmed) await TavrinStore.retryAction({ uuid });
-      else if (isCurrent()) await TavrinStore.dropAction({ uuid });
+      // Only the user's own cancel drops the change, never that of the handler below.
+      else if (isCurrent()) await $injector.get('discardAction')(uuid);
     }
 
     failed$.stream((action, previous) => {
       if (action?.uuid === previous?.uuid) return;
+      currentFailure++;
       dialog?.cancel();
       dialog = undefined;
-      if (action) ask(action).catch((error) => console.error('Could not ask about a failed change:', error));
+      if (action) ask(action, currentFailure).catch((error) => console.error('Could not ask about a failed change:', error));
     });
   }),
 );

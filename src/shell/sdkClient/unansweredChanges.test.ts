@@ -68,11 +68,12 @@ test('files, secrets, transactions without an end and changes of who has left ar
       if (further) await store.dispatch({ ...rename(name), payload: further }, { transactionId });
     });
   inTransaction('whole');
+  store.runInTransaction(({ transactionId }) => store.dispatch(rename('dependent'), { dependentOnTransactionId: transactionId }));
   inTransaction('with a token', { name: 'with a token', providerData: { token: 'x' } });
   store.runInTransaction(({ transactionId }) => store.dispatch(rename('open'), { transactionId }).then(() => new Promise(() => {})));
-  await vi.waitFor(() => expect(sdk.sent('commitTransaction')).toHaveLength(2));
+  await vi.waitFor(() => expect(sdk.sent('commitTransaction')).toHaveLength(3));
   window.dispatchEvent(new Event('pagehide'));
-  expect(written()).toEqual(['whole']);
+  expect(written()).toEqual(['whole', 'dependent']);
 });
 
 test('a storage without room changes nothing for the dispatch', async () => {

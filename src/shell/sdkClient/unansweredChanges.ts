@@ -100,9 +100,9 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
       changes.set(action.uuid, { action, userId: getUserId() });
       if (isBeingLeft) write();
     },
-    /** The members of a transaction are safe with its end only. */
-    onAnswer({ uuid, transactionId }: ActionObject) {
-      if (!transactionId) forget(uuid);
+    /** The members and dependents of a transaction are safe with its end only. */
+    onAnswer(action: ActionObject) {
+      if (groupOf(action) === action.uuid) forget(action.uuid);
     },
     onCommit(transactionId: string) {
       committed.add(transactionId);
@@ -110,7 +110,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
     },
     onTransactionEnd(transactionId: string) {
       committed.delete(transactionId);
-      for (const { action } of [...changes.values()]) if (action.transactionId === transactionId) forget(action.uuid);
+      for (const { action } of [...changes.values()]) if (groupOf(action) === transactionId) forget(action.uuid);
     },
     handOverLeft,
   };

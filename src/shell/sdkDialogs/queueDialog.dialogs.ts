@@ -24,6 +24,7 @@ lazyModule('tavrin.dialogs').factory(
           [
             '$scope',
             'AuthenticationService',
+            'discardAction',
             'getTranslatedErrorMessage',
             'ObservableValue',
             'SharedAppLogic',
@@ -34,6 +35,7 @@ lazyModule('tavrin.dialogs').factory(
           (
             $scope,
             AuthenticationService,
+            discardAction,
             getTranslatedErrorMessage,
             ObservableValue,
             SharedAppLogic,
@@ -88,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
               ),
               retry: (uuid: string) => TavrinStore.retryAction({ uuid }).catch((error) => console.warn(error)),
               drop: (uuid: string) =>
-                TavrinStore.dropAction({ uuid }).catch((error) => {
+                discardAction(uuid).catch((error) => {
                   ToastService.create({
                     type: ToastService.ERROR,
                     title: 'Action could not be dropped.',

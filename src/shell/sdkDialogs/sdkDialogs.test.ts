@@ -35,10 +35,11 @@ test('each waiting change tells how it stands, and can be sent again or dropped'
     },
     getActionErrorDetails: vi.fn(async ({ uuid }) => ({ translateId: `reason of ${uuid}` })),
     retryAction: vi.fn(async () => {}),
-    dropAction: vi.fn(() => Promise.reject({ description: 'It is on its way.' })),
   };
+  const discardAction = vi.fn(() => Promise.reject({ description: 'It is on its way.' }));
   const kit = lazyDialogKit({
     TavrinStore,
+    discardAction,
     getTranslatedErrorMessage: ({ translateId }: any) => translateId,
     AuthenticationService: { currentUser: { fullname: 'Ada' }, getUserSettings: () => ({ dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm' }) },
     SharedAppLogic: {},

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { pick, sortBy } from 'lodash-es';
 import { toPlainText } from '../../../shared/compute/plainText';
 import type { ElementCategory, ElementCategoryName, ListElement, ReferencedEntry, Uuid } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
@@ -59,7 +59,9 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     return category;
   };
 
-  const listElementsOf = (data: StateTree, listId: number): ListElement[] => Object.values(LIST_ELEMENTS.get(data, { listId }) ?? {});
+  /** In the order of the list, as the server has them: the offline store gives them back by uuid. */
+  const listElementsOf = (data: StateTree, listId: number): ListElement[] =>
+    sortBy(Object.values<ListElement>(LIST_ELEMENTS.get(data, { listId }) ?? {}), 'sortOrder');
 
   function getElementsOfCategory(data: StateTree, listId: number, name: ElementCategoryName): ListElement[] {
     const category = (ELEMENTCATEGORIES.get(data, {}) ?? []).find((candidate: ElementCategory) => candidate.name === name);

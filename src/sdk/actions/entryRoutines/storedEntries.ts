@@ -1,6 +1,5 @@
-import { groupBy } from 'lodash-es';
+import { compact, groupBy } from 'lodash-es';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
-import { isOutdated } from '../../isOutdated';
 import type { ActionHandler, Identifiers, InMemoryDb, MarkResourceAsUpdated, PublishType, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
@@ -65,9 +64,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     inMemoryDb: InMemoryDb;
     triggerChange?: boolean;
   }): Promise<void> {
-    const stored = inMemoryDb.getData();
-    const newest = (listEntries ?? []).filter((entry) => entry && !isOutdated(entry, findEntry(stored, entry.listId, entry.uuid)));
-    const perList = Object.values(groupBy(newest, 'listId'));
+    const perList = Object.values(groupBy(compact(listEntries), 'listId'));
     // a step for each list: single writes would copy the list for each entry
     for (const [index, values] of perList.entries()) {
       const isLast = index === perList.length - 1;

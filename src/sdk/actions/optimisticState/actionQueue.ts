@@ -1,7 +1,8 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, isMatch, sortBy } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import type { ActionObject, Identifiers } from '../../types';
+import { isHeldByOpenTransaction } from '../actionHandler';
 import type { QueuePersistence } from './queuePersistence';
 
 type Queue = ActionObject[];
@@ -21,6 +22,8 @@ interface Preview {
   takeBack(withdraw: () => void): void;
 }
 
+const withoutPreview: Preview = { show() {}, takeBack: (withdraw) => withdraw() };
+
 interface ShownChange {
   modify(queue: Queue): Queue;
   preview: Preview;
@@ -37,22 +40,53 @@ interface Dependencies {
   persistence: QueuePersistence;
   /** Loads what an action changes, so that it can be shown. */
   loadStateFor(action: ActionObject): Promise<unknown>;
+  isOnline(): boolean;
+  /** The store has refused a change of the user. */
+  reportRefusal(error: unknown): void;
+  /** Changes have come into the queue that nobody is about to send. */
+  onTakenOver(): void;
 }
 
+/** How soon the store is tried again after it has refused a write. */
+const STORE_RETRY_DELAY = 2000;
+
+/** One names the record that the other names, or the list that holds it. */
+const overlap = (one: ActionObject, other: ActionObject) =>
+  isEqual(one.identifiers, {}) || isEqual(other.identifiers, {}) || 'id' in one.identifiers
+    ? one.resource === other.resource && isEqual(one.identifiers, other.identifiers)
+    : isMatch(one.identifiers, other.identifiers) || isMatch(other.identifiers, one.identifiers);
+
 /**
- * The changes that the service has not confirmed, oldest first. The list and its actions are never changed in place.
+ * The changes that the server has not confirmed, oldest first. The list and its actions are never changed in place.
  * Changes of the queue run one after the other, and each takes effect once it is stored.
  */
-export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
+export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRefusal, onTakenOver }: Dependencies) {
   let queue: Queue = [];
   let beingStored: Queue | undefined;
   let timesCleared = 0;
+  /** Actions that the store has refused and that are sent all the same, each with whoever waits for it to be safe. */
+  const unstored = new Map<Uuid, Waiter[]>();
   const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
-  const announce = () => triggerChange(queue);
+  // The pages take what they see in the queue as kept. They see an unstored action once the user has to decide on it.
+  const announce = () =>
+    triggerChange(unstored.size && !queue.some(({ error }) => error) ? queue.filter(({ uuid }) => !unstored.has(uuid)) : queue);
 
   /* --------------------------------------------------------------- the store */
 
   let wasRead = false;
+
+  let isRetryDue = false;
+
+  /** The store is behind the memory, or was not read: that must not last until the next change. */
+  function retryStoreLater() {
+    if (isRetryDue) return;
+    isRetryDue = true;
+    setTimeout(async () => {
+      isRetryDue = false;
+      await modifyQueue((held) => held, { evenIfNotStored: true });
+      onTakenOver();
+    }, STORE_RETRY_DELAY);
+  }
 
   async function read() {
     const stored = await persistence.takeOver();
@@ -62,11 +96,17 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
       loadStateFor(action).catch((error) => console.error('The state for a stored change could not be loaded.', action.action, error)),
     );
     await Promise.all(loaded);
-    if (stored.length) queue = [...stored, ...queue];
+    // The store holds the actions SDK by SDK, not in the order in which the user made them.
+    if (stored.length) queue = sortBy([...stored, ...queue], 'timestamp');
   }
 
   // what an SDK writes leaves unread actions alone, so it can work before they are read
-  const tryToRead = () => read().catch((error) => console.error('The stored changes could not be read.', error));
+  const tryToRead = () =>
+    read().catch((error) => {
+      console.error('The stored changes could not be read.', error);
+      wasRead = false;
+      retryStoreLater();
+    });
 
   const initialLoad = tryToRead().then(() => {
     announce();
@@ -83,15 +123,40 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     return turn;
   }
 
+  function endUnstored(uuid: Uuid, how: (waiter: Waiter) => void) {
+    unstored.get(uuid)?.forEach(how);
+    unstored.delete(uuid);
+  }
+
+  async function store(changed: Queue): Promise<void> {
+    try {
+      await persistence.write(changed);
+      for (const { uuid } of unstored.size ? changed : []) endUnstored(uuid, (waiter) => waiter.resolve(null));
+    } catch (error) {
+      if (!unstored.size) throw error;
+      // A large upload that does not fit must not keep the other changes out of the store.
+      retryStoreLater();
+      await persistence.write(changed.filter(({ uuid }) => !unstored.has(uuid)));
+    }
+  }
+
+  /** With a connection, a change that the store has refused is sent all the same. */
+  function keepInMemory(changed: Queue) {
+    const isNew = (action: ActionObject) => !isHeldByOpenTransaction(action) && !persistence.has(action.uuid) && !unstored.has(action.uuid);
+    for (const { uuid } of changed.filter(isNew)) unstored.set(uuid, []);
+    retryStoreLater();
+  }
+
   function modifyQueue(modify: (queue: Queue) => Queue, options: ChangeOptions = {}): Promise<void> {
     return inTurn(async () => {
       if (!wasRead) await tryToRead();
       const changed = modify(queue);
       try {
-        await persistence.write(changed);
+        await store(changed);
       } catch (error) {
         if (!options.evenIfNotStored) throw error;
         console.error('The queue could not be stored.', error);
+        retryStoreLater();
       }
       queue = changed;
       if (options.triggerChange !== false) announce();
@@ -121,15 +186,17 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     }
     if (!shown.length) return;
     try {
-      await persistence.write(changed);
+      await store(changed);
     } catch (error) {
-      for (const { change, before } of [...shown].reverse()) {
-        change.preview.takeBack(() => showAs(before));
+      reportRefusal(error);
+      if (shown.length === 1 && isOnline()) keepInMemory(changed);
+      else {
+        for (const { change, before } of [...shown].reverse()) change.preview.takeBack(() => showAs(before));
+        if (shown.length === 1) return shown[0].change.reject(error);
+        // one of them may be too large for the store
+        for (const { change } of shown) await storeTogether([change]);
+        return;
       }
-      if (shown.length === 1) return shown[0].change.reject(error);
-      // one of them may be too large for the store
-      for (const { change } of shown) await storeTogether([change]);
-      return;
     }
     queue = changed;
     showAs(changed);
@@ -137,8 +204,11 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     for (const { change } of shown) change.resolve();
   }
 
-  /** The change is shown at once. All that wait for the store at one time are a single write: hundreds of pasted lines take as long as one. */
-  function modifyAndShow(modify: (queue: Queue) => Queue, preview: Preview): Promise<void> {
+  /**
+   * A change that the user has made; it is shown at once. All that wait for the store at one time are a single write: hundreds
+   * of pasted lines take as long as one. It fails when it can neither be stored nor sent.
+   */
+  function accept(modify: (queue: Queue) => Queue, preview: Preview = withoutPreview): Promise<void> {
     return new Promise((resolve, reject) => {
       const change = { modify, preview, resolve, reject };
       if (openGroup) return void openGroup.push(change);
@@ -164,24 +234,25 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
   /* ----------------------------------------- who waits for the service's answer */
 
   const waiters = new Map<Uuid, Waiter>();
+  /** The actions that are being saved or taken back. */
+  const running = new Map<Uuid, ActionObject>();
 
   function settle(uuid: Uuid, how: (waiter: Waiter) => void) {
     const waiter = waiters.get(uuid);
     waiters.delete(uuid);
+    // Whoever is told may undo it at once.
+    running.delete(uuid);
     if (waiter) how(waiter);
+    endUnstored(uuid, how);
   }
   const reject = (uuid: Uuid, error: unknown) => settle(uuid, (waiter) => waiter.reject(error));
-
-  /* --------------------------------------------------------- what is being saved */
-
-  const running = new Map<Uuid, ActionObject>();
 
   return {
     initialLoad,
     onChange,
     announce,
     modifyQueue,
-    modifyAndShow,
+    accept,
     takeOver,
     getQueue: () => queue,
     /** What the user sees: also the change that is being stored. Nothing of it is sent before it is kept. */
@@ -192,6 +263,22 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
       queue.some((action) => action.resource === resource && isEqual(action.identifiers, identifiers)),
     /** Ends when the changes that were asked for until now have taken effect. */
     whenSettled: () => lastChange,
+    isStored: persistence.has,
+    /** Nothing when the store has the action. Otherwise it ends when the store or the server has it, and fails when it is dropped. */
+    whenSafe(uuid: Uuid): Promise<unknown> | undefined {
+      const waiting = unstored.get(uuid);
+      return waiting && new Promise((resolve, rejectWaiter) => waiting.push({ resolve, reject: rejectWaiter }));
+    },
+    /** An older change of one of the same records that the SDK of another tab has still to send. */
+    findEarlierOfOtherTab(request: readonly ActionObject[]): ActionObject | undefined {
+      const [{ timestamp, priority }] = request;
+      const isSentFirst = (other: ActionObject) =>
+        other.timestamp < timestamp && other.priority >= priority && !(other.error && other.manualErrorHandling);
+      const earlier = persistence.getActionsOfOthers().filter(isSentFirst);
+      if (!earlier.some((other) => request.some((action) => overlap(action, other)))) return undefined;
+      // A failed one holds up all that are behind it.
+      return earlier.find(({ error }) => error) ?? earlier[0];
+    },
 
     modifyAction: (uuid: Uuid, changes: Partial<ActionObject>, options?: ChangeOptions) =>
       modifyQueue((held) => held.map((action) => (action.uuid === uuid ? { ...action, ...changes } : action)), options),
@@ -230,8 +317,16 @@ export function makeActionQueue({ persistence, loadStateFor }: Dependencies) {
     fulfil: (uuid: Uuid, value: unknown) => settle(uuid, (waiter) => waiter.resolve(value)),
     reject,
 
-    addToRunning: (action: ActionObject) => running.set(action.uuid, action),
-    removeFromRunning: (uuid: Uuid) => running.delete(uuid),
+    /** Meanwhile nobody else sends or reverts the actions. */
+    async whileRunning<Result>(actions: readonly ActionObject[], task: () => Promise<Result>): Promise<Result> {
+      const claimed = actions.filter(({ uuid }) => !running.has(uuid));
+      for (const action of claimed) running.set(action.uuid, action);
+      try {
+        return await task();
+      } finally {
+        for (const { uuid } of claimed) running.delete(uuid);
+      }
+    },
     isActionRunning: (uuid: Uuid) => running.has(uuid),
     isAnyRunningWithPriority: (priority: number) => [...running.values()].some((action) => action.priority >= priority),
   };

@@ -1,14 +1,18 @@
-import { isEqual, maxBy } from 'lodash-es';
+import { isEqual, isNil, maxBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
+import { waitsForOtherTab } from '../../../shared/sdkConstants';
 import { serializeError } from '../../runtime/ports';
-import type { ActionHandler, ActionObject, ConnectionReport, OptimisticStateTools } from '../../types';
+import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
+import { isDefiniteRefusal, isUnknownKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
+import { withoutOvertakenRecords } from './lateResponses';
 import { completeIdentifiers } from './mergeIdentifiers';
 import type { OptimisticData } from './optimisticData';
 import { consolidateResourceUpdates, publishResourceUpdates } from './resourceUpdates';
 import { assertHasItsPassword, printable } from './secrets';
+import type { Transactions } from './transactions';
 
 const { NOT_AVAILABLE_OFFLINE, RESOURCE_ALREADY_EXISTS, UNKNOWN_ERROR } = TavrinErrorCodes;
 
@@ -19,39 +23,32 @@ const errorCodesForWhichAutomaticRetryMakesNoSense = [
   TavrinErrorCodes.DEPENDENCIES_CYCLE,
 ].map(({ code }) => code);
 
+/** How often a change that waits for one of another tab checks whether that is done. */
+const OTHER_TAB_POLL_INTERVAL = 500;
+
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'connectionChecker'> {
   queue: ActionQueue;
   optimisticData: OptimisticData;
+  transactions: Pick<Transactions, 'send' | 'mergeResponse'>;
   getActionHandler(actionName: string): ActionHandler;
-  dropAndRevert(uuid: Uuid, error: unknown): Promise<void>;
-  /** Sends all members of a transaction together. */
-  saveTransaction(transactionId: string): Promise<unknown>;
+  /** Takes the action out of the queue, with its transaction. */
+  discard(action: ActionObject, error: unknown): Promise<void>;
 }
 
-const isNil = (value: unknown) => value === null || value === undefined;
+/** What goes out as one request: the members of a transaction, or one action. The first carries the attempts and the error. */
+export const requestOf = (action: ActionObject, queue: readonly ActionObject[]): ActionObject[] =>
+  action.transactionId ? queue.filter(({ transactionId }) => transactionId === action.transactionId) : [action];
 
-/** The members of a transaction share the attempts and the error of the first one. */
-const carrierOf = (action: ActionObject, queue: readonly ActionObject[]): ActionObject =>
-  (action.transactionId && queue.find(({ transactionId }) => transactionId === action.transactionId)) || action;
-
-/** Keeps the error on the action, where the user finds it and decides. */
-export async function keepError(queue: ActionQueue, action: ActionObject, error: unknown): Promise<void> {
-  const errorToSave = serializeError(error);
-  await queue.modifyAction(action.uuid, { error: errorToSave }).catch((modifyActionError) => {
-    console.error('Could not save error for action', { errorToSave, modifyActionError, action: printable(action) });
-  });
-}
-
-/** The count may be raised without being stored: the request is worth more. */
-export const increaseAttemptCounter = (queue: ActionQueue, { uuid }: ActionObject) =>
-  queue.modifyAction(uuid, { attemptCount: (queue.find(uuid)?.attemptCount ?? 0) + 1 }, { triggerChange: false, evenIfNotStored: true });
-
-/** Takes the queued actions to the service: by priority, those of one priority one after the other. */
+/** Takes the queued actions to the server: by priority, those of one priority one after the other. */
 export function makeFlush(dependencies: Dependencies) {
-  const { queue, optimisticData, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, dropAndRevert, saveTransaction } =
-    dependencies;
+  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, discard } = dependencies;
+  const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
-  /** What is shown stays as long as the queue has it: an answer that arrives later than a sign-out must not come back. */
+  /** What has happened to an action holds for this SDK even when the store refuses it: otherwise the queue would stall. */
+  const note = (uuid: Uuid, changes: Partial<ActionObject>, { triggerChange = true } = {}) =>
+    queue.modifyAction(uuid, changes, { triggerChange, evenIfNotStored: true });
+
+  /** A response that arrives after a sign-out must not come back into the state. */
   const makeClearedTest = () => {
     const before = queue.getTimesCleared();
     return () => queue.getTimesCleared() !== before;
@@ -70,17 +67,17 @@ export function makeFlush(dependencies: Dependencies) {
     return onLine;
   }
 
-  async function mergeAnswer(action: ActionObject, answer: any, wasCleared: () => boolean) {
+  async function mergeResponse(action: ActionObject, response: any, wasCleared: () => boolean) {
     const actionHandler = getActionHandler(action.action);
     const kind = resourceHandlers[actionHandler.resource];
     const { uuid, payload } = queue.find(action.uuid) ?? action;
-    // the service has the change: whatever fails from here on, it must not be sent again
-    if (isNil(answer) && !actionHandler.updateInMemoryDbIfValueIsNil) {
+    // The server has the change: whatever fails from here on, it must not be sent again.
+    if (isNil(response) && !actionHandler.updateInMemoryDbIfValueIsNil) {
       await queue.dropAction(uuid, { evenIfNotStored: true });
       return;
     }
 
-    const identifiers = completeIdentifiers(action.identifiers, answer, kind);
+    const identifiers = completeIdentifiers(action.identifiers, response, kind);
     let displayed: unknown;
     try {
       displayed = kind.get(optimisticData.getData(), identifiers);
@@ -90,7 +87,7 @@ export function makeFlush(dependencies: Dependencies) {
     await queue.dropAction(uuid, { evenIfNotStored: true, triggerChange: false });
     try {
       if (wasCleared()) return;
-      await actionHandler.updateInMemoryDb({ inMemoryDb, identifiers, payload, resource: answer });
+      await actionHandler.updateInMemoryDb({ inMemoryDb: dbForResponses, identifiers, payload, resource: response });
     } catch (error) {
       console.error('A saved change could not be merged.', printable(action), error);
       return;
@@ -99,140 +96,174 @@ export function makeFlush(dependencies: Dependencies) {
     }
 
     const { resource, publishType, publishesAsShown } = actionHandler;
-    // what is removed for good looks as before
-    if (isNil(answer) || (isEqual(answer, displayed) && publishType !== 'REMOVED')) return;
-    // of a copy the action names the original
-    const answered = completeIdentifiers({}, answer, kind);
+    // What is removed for good looks as before.
+    if (isNil(response) || (isEqual(response, displayed) && publishType !== 'REMOVED')) return;
+    // Of a copy the action names the original.
+    const answered = completeIdentifiers({}, response, kind);
     const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
     if (isAffected && !publishesAsShown) return;
     try {
       const data = optimisticData.getData();
-      actionHandler.publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse: answer });
+      actionHandler.publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse: response });
     } catch (error) {
       console.error('The answer to a change could not be published.', printable(action), error);
     }
   }
 
-  async function updatePayload(uuid: Uuid, payload: any) {
-    await queue.modifyAction(uuid, { payload });
+  async function updatePayload(uuid: Uuid, payload: unknown) {
+    await note(uuid, { payload });
     publishResourceUpdates(optimisticData.getData(), consolidateResourceUpdates(optimisticData.getUpdates(uuid)), resourceHandlers);
   }
 
-  /** The record that an earlier attempt has made, when a push has brought it meanwhile. */
-  function findCreated({ action, identifiers }: ActionObject): unknown {
-    const { createsIdentifiedResource, resource } = getActionHandler(action);
+  /** Sends the request, or with `isLookUp` only fetches the response that the server has for it, and merges that response. */
+  async function exchange(members: ActionObject[], { isLookUp = false } = {}): Promise<void> {
+    const [action] = members;
+    const wasCleared = makeClearedTest();
+    if (action.transactionId) {
+      const response = await transactions.send(members, { isLookUp });
+      if (!wasCleared()) await transactions.mergeResponse(members, response);
+      for (const { uuid } of members) queue.fulfil(uuid, null);
+      return;
+    }
+    const save = getActionHandler(action.action)[isLookUp ? 'lookUpResponse' : 'save'];
+    const keepPayload = (payload: unknown) => updatePayload(action.uuid, payload);
+    const response = await save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
+    if (wasCleared()) return;
+    await mergeResponse(action, response, wasCleared);
+    queue.fulfil(action.uuid, response);
+  }
+
+  /** Finds out what has become of a request whose response was lost. One that the server has carried out leaves the queue. */
+  async function resolveDoubt(action: ActionObject): Promise<DropOutcome> {
+    const members = requestOf(queue.find(action.uuid) ?? action, queue.getQueue());
+    if (!members[0]?.mayBeSaved) return 'notSaved';
     try {
-      return createsIdentifiedResource ? resourceHandlers[resource].get(inMemoryDb.getData(), identifiers) : null;
-    } catch {
-      // incomplete identifiers name nothing
-      return null;
+      await exchange(members, { isLookUp: true });
+      return 'saved';
+    } catch (error) {
+      return isUnknownKey(error) ? 'notSaved' : 'unknown';
     }
   }
 
-  /** Answers what the service did, also after one more try. */
-  async function attempt(action: ActionObject): Promise<any> {
-    const { uuid } = action;
-    const actionHandler = getActionHandler(action.action);
-    if (actionHandler.isActionObsolete({ actionObject: action, queue: queue.getQueue() })) {
-      await queue.dropAction(uuid);
-      return null;
+  async function attempt(members: ActionObject[]): Promise<void> {
+    const [action] = members;
+    const { uuid, transactionId, attemptCount } = action;
+    if (!transactionId && getActionHandler(action.action).isActionObsolete({ actionObject: action, queue: queue.getQueue() })) {
+      await queue.dropAction(uuid, { evenIfNotStored: true });
+      queue.fulfil(uuid, null);
+      return;
     }
 
     const wasCleared = makeClearedTest();
-    let answer: any;
     try {
-      assertHasItsPassword(action);
-      await increaseAttemptCounter(queue, action);
-      const keepPayload = (payload: unknown) => updatePayload(uuid, payload);
-      answer = await actionHandler.save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
-    } catch (error: any) {
-      return wasCleared() ? null : recover(action, error);
+      members.forEach(assertHasItsPassword);
+      await note(uuid, { attemptCount: (attemptCount ?? 0) + 1, mayBeSaved: true }, { triggerChange: false });
+      await exchange(members);
+    } catch (error) {
+      if (!wasCleared()) await recover(members, error);
     }
-    if (wasCleared()) return null;
-    await mergeAnswer(action, answer, wasCleared);
-    return answer;
   }
 
-  async function recover(action: ActionObject, error: any): Promise<any> {
-    const { uuid } = action;
-    if (error?.code === RESOURCE_ALREADY_EXISTS.code) {
-      const created = findCreated(action);
-      if (!isNil(created)) {
-        await queue.dropAction(uuid, { evenIfNotStored: true });
-        return created;
-      }
+  /** `members` are as they were before the attempt that has failed. */
+  async function recover(members: ActionObject[], error: any): Promise<void> {
+    const [action] = members;
+    const { uuid, transactionId, retryCount = 0 } = action;
+    const { createsIdentifiedResource, resource } = getActionHandler(action.action);
+    // This is how a server that ignores idempotency keys says that an earlier attempt has made the record.
+    if (error?.code === RESOURCE_ALREADY_EXISTS.code && action.mayBeSaved && createsIdentifiedResource && !transactionId) {
+      await queue.dropAction(uuid, { evenIfNotStored: true });
+      queue.fulfil(uuid, resourceHandlers[resource].get(inMemoryDb.getData(), action.identifiers) ?? null);
+      return;
     }
+    if (isDefiniteRefusal(error)) await note(uuid, { mayBeSaved: false }, { triggerChange: false });
 
     let reported = error ?? UNKNOWN_ERROR;
-    if (!(await isOnlineAfter(error))) {
-      if (action.availableOffline) {
-        // it waits for the connection, however often that goes: such an attempt is none, and the user is not asked
-        await queue.modifyAction(uuid, { attemptCount: 0 }, { triggerChange: false, evenIfNotStored: true });
-        throw reported;
-      }
-      reported = NOT_AVAILABLE_OFFLINE;
+    const isOnline = await isOnlineAfter(error);
+    if (!isOnline && members.every(({ availableOffline }) => availableOffline)) {
+      // Attempts made while offline do not count towards the retry limit, and the user is not asked.
+      await note(uuid, { attemptCount: 0 }, { triggerChange: false });
+      return;
     }
+    if (!isOnline) reported = NOT_AVAILABLE_OFFLINE;
+
     const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(error?.code);
-    if (!action.manualErrorHandling && (action.retryCount ?? 0) < 1 && makesSense) {
-      await queue.modifyAction(uuid, { retryCount: (action.retryCount ?? 0) + 1 }, { evenIfNotStored: true });
+    if (!transactionId && !action.manualErrorHandling && retryCount < 1 && makesSense) {
+      await note(uuid, { retryCount: retryCount + 1 });
       const held = queue.find(uuid);
-      if (held) return attempt(held);
+      if (held) await attempt([held]);
+      return;
     }
-    if (action.failSilently) await dropAndRevert(uuid, reported);
-    else if (queue.find(uuid)) await keepError(queue, action, reported);
-    throw reported;
+    if (transactionId) console.error('Actions of transaction could not be saved', error);
+    await fail(action, reported);
   }
 
-  async function saveAction(action: ActionObject): Promise<any> {
-    queue.addToRunning(action);
-    let answer: any;
-    try {
-      answer = await attempt(action);
-    } finally {
-      queue.removeFromRunning(action.uuid);
-    }
-    queue.fulfil(action.uuid, answer);
-    return answer;
+  /** The user is only told that a change has failed when the server does not have it. */
+  async function fail(action: ActionObject, error: unknown): Promise<void> {
+    if (connectionChecker.isOnline() && (await resolveDoubt(action)) === 'saved') return;
+    if (!queue.find(action.uuid)) return;
+    if (action.failSilently && !action.transactionId) await discard(action, error);
+    else await note(action.uuid, { error: serializeError(error) });
   }
+
+  function pickNext(): ActionObject[] | undefined {
+    const all = queue.getQueue();
+    const isOffline = !connectionChecker.isOnline();
+    const carriers = new Map<string | undefined, ActionObject>();
+    const candidates = all.filter((action) => {
+      const { transactionId } = action;
+      if (transactionId && !carriers.has(transactionId)) carriers.set(transactionId, action);
+      const { error, manualErrorHandling } = carriers.get(transactionId) ?? action;
+      return !(isOffline && action.availableOffline) && !(error && manualErrorHandling) && !isHeldByOpenTransaction(action);
+    });
+    // The first of equal ones.
+    const next = maxBy(candidates, 'priority');
+    // Whoever has the running one goes on afterwards.
+    if (!next || queue.isActionRunning(next.uuid) || queue.isAnyRunningWithPriority(next.priority)) return undefined;
+    return requestOf(next, all);
+  }
+
+  /** With one SDK per tab, an older change of the same record goes first, or it would overwrite this one later. */
+  async function waitForOtherTab(members: ActionObject[]): Promise<void> {
+    await queue.takeOver();
+    const earlier = queue.findEarlierOfOtherTab(members);
+    if (!earlier) return;
+    // The other tab waits for its user, who may never look at it again.
+    if (earlier.error) await note(members[0].uuid, { error: waitsForOtherTab });
+    else await new Promise((resolve) => setTimeout(resolve, OTHER_TAB_POLL_INTERVAL));
+  }
+
+  let isWaitingForOtherTab = false;
 
   async function tryToFlushQueue(): Promise<void> {
-    for (;;) {
-      const all = queue.getQueue();
-      const isOffline = !connectionChecker.isOnline();
-      const candidates = all.filter((action) => {
-        const { error, manualErrorHandling } = carrierOf(action, all);
-        return !(isOffline && action.availableOffline) && !(error && manualErrorHandling) && !isHeldByOpenTransaction(action);
-      });
-      // the first of equal ones
-      const next = maxBy(candidates, 'priority');
-      if (!next) return;
-      // whoever saves the running one goes on afterwards
-      if (queue.isActionRunning(next.uuid) || queue.isAnyRunningWithPriority(next.priority)) return;
-
-      const carrier = carrierOf(next, all);
-      if (carrier.error) throw carrier.error;
-      if (carrier.attemptCount > 1) {
-        const error = new Error('Too many attempts without manual retry.');
-        if (carrier.failSilently) await dropAndRevert(carrier.uuid, error);
-        else await queue.modifyAction(carrier.uuid, { error: serializeError(error) });
-        return;
+    for (let members = pickNext(); members && !members[0].error; members = pickNext()) {
+      const request = members;
+      if (queue.findEarlierOfOtherTab(request)) {
+        if (isWaitingForOtherTab) return;
+        isWaitingForOtherTab = true;
+        await waitForOtherTab(request).finally(() => {
+          isWaitingForOtherTab = false;
+        });
+        continue;
       }
-      await (next.transactionId ? saveTransaction(next.transactionId) : saveAction(next));
+      await queue.whileRunning(request, () =>
+        request[0].attemptCount > 1 ? fail(request[0], new Error('Too many attempts without manual retry.')) : attempt(request),
+      );
     }
   }
 
   return {
-    tryToFlushQueue,
+    resolveDoubt,
     tryToFlushQueueInTheBackground() {
-      // what fails is kept on its action
-      tryToFlushQueue().catch(() => {});
+      tryToFlushQueue().catch((error) => console.error('The queue could not be sent.', error));
     },
 
     /** What failed for want of a connection gets another chance. */
     async clearOfflineErrors() {
+      const hasFailedOffline = ({ error }: ActionObject) => error?.code === NOT_AVAILABLE_OFFLINE.code;
       if (queue.isQueueEmpty()) return;
-      await queue.modifyQueue((held) =>
-        held.map((action) => (action.error?.code === NOT_AVAILABLE_OFFLINE.code ? { ...action, error: null, attemptCount: 0 } : action)),
+      await queue.modifyQueue(
+        (held) => held.map((action) => (hasFailedOffline(action) ? { ...action, error: null, attemptCount: 0 } : action)),
+        { evenIfNotStored: true },
       );
     },
   };

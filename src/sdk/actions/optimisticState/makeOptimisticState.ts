@@ -1,9 +1,11 @@
-import { groupBy, isEmpty } from 'lodash-es';
+import { groupBy, isEmpty, isEqual } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
+import { waitsForOtherTab } from '../../../shared/sdkConstants';
 import { validateParameters } from '../../../shared/utils/validateParameters';
-import type { ActionObject, Identifiers, NewAction, OptimisticState, OptimisticStateTools, ResourceUpdate } from '../../types';
+import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
+import type { ActionObject, DropOutcome, Identifiers, NewAction, OptimisticState, OptimisticStateTools, ResourceUpdate } from '../../types';
 import { toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
@@ -12,7 +14,7 @@ import { makeOptimisticData } from './optimisticData';
 import { makeQueuePersistence } from './queuePersistence';
 import { consolidateResourceUpdates, publishResourceUpdates, revertResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
-import { makeTransactions } from './transactions';
+import { goesWith, makeTransactions } from './transactions';
 import { makeUndo } from './undo';
 
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -38,7 +40,7 @@ const requestDescription = {
 
 /** The one way in which the client changes data: shown at once, kept until the service has it, and taken back if it refuses. */
 export function makeOptimisticState(tools: OptimisticStateTools): OptimisticState {
-  const { actionHandlers, resourceHandlers, inMemoryDb, connectionChecker, tavrinFetch } = tools;
+  const { actionHandlers, resourceHandlers, inMemoryDb, connectionChecker, tavrinFetch, emitEvent } = tools;
 
   function getHandlers(name: string) {
     const actionHandler = Object.hasOwn(actionHandlers, name) ? actionHandlers[name] : undefined;
@@ -63,7 +65,19 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   /* ------------------------------------------------ the queue and what it shows */
 
   const persistence = makeQueuePersistence(tools);
-  const queue = makeActionQueue({ persistence, loadStateFor: ensureRequiredStateIsLoadedForAction });
+  const flushInTheBackground = () => flush.tryToFlushQueueInTheBackground();
+  const queue = makeActionQueue({
+    persistence,
+    loadStateFor: ensureRequiredStateIsLoadedForAction,
+    isOnline: connectionChecker.isOnline,
+    onTakenOver: flushInTheBackground,
+    reportRefusal(error) {
+      console.error('A change could not be stored.', error);
+      const type = isQuotaExceededError(error) ? 'QUOTA_EXCEEDED' : 'INDEXED_DB_INVALID_STATE';
+      // A payload that cannot be copied says nothing about the store.
+      if ((error as Error)?.name !== 'DataCloneError') emitEvent({ name: 'workerError', error: { type } });
+    },
+  });
   const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });
   // the first subscriber: whoever hears of a change later finds it in the data
   inMemoryDb.onChange(optimisticData.update);
@@ -79,39 +93,48 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   const publish = (updates: readonly ResourceUpdate[]) => publishResourceUpdates(optimisticData.getData(), updates, resourceHandlers);
 
-  async function takeBack(uuid: Uuid, error: unknown) {
-    const { before, after } = revertResourceUpdates(optimisticData.getUpdates(uuid));
-    publish(before);
-    await queue.dropAction(uuid);
-    publish(after);
-    queue.reject(uuid, error);
+  /** In one step, during which none of them is sent: a transaction must not go out with some of its members. */
+  async function takeBack(actions: readonly ActionObject[], error: unknown, { evenIfNotStored = false } = {}) {
+    const uuids = new Set(actions.map(({ uuid }) => uuid));
+    const updates = [...uuids].reverse().flatMap((uuid) => optimisticData.getUpdates(uuid));
+    const { before, after } = revertResourceUpdates(updates);
+    const formerData = optimisticData.getData();
+    // What stays in the store would be sent after a restart.
+    const options = { evenIfNotStored: evenIfNotStored || ![...uuids].some(queue.isStored) };
+    await queue
+      .whileRunning(actions, () => queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), options))
+      .finally(flushInTheBackground);
+    publishResourceUpdates(formerData, before, resourceHandlers);
+    const isStillShown = ({ resource, identifiers }: ResourceUpdate) =>
+      !before.some((added) => added.resource === resource && isEqual(added.identifiers, identifiers));
+    publish(after.filter(isStillShown));
+    for (const uuid of uuids) queue.reject(uuid, error);
   }
-  async function dropAndRevert(uuid: Uuid, error: unknown) {
-    await takeBack(uuid, error);
-    undo.unregister(uuid);
+  async function discard(actions: readonly ActionObject[], error: unknown) {
+    await takeBack(actions, error, { evenIfNotStored: true });
+    for (const { uuid } of actions) undo.unregister(uuid);
   }
 
-  const flushInTheBackground = () => flush.tryToFlushQueueInTheBackground();
   const transactions = makeTransactions({
     queue,
     mergeHandlers,
     inMemoryDb,
     resourceHandlers,
     tavrinFetch,
-    getData: optimisticData.getData,
+    optimisticData,
     getActionHandler,
-    dropAndRevert,
+    discard,
     flushInTheBackground,
   });
   const flush = makeFlush({
     queue,
     optimisticData,
+    transactions,
     inMemoryDb,
     resourceHandlers,
     connectionChecker,
     getActionHandler,
-    dropAndRevert,
-    saveTransaction: transactions.saveTransaction,
+    discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
   });
 
   /* ------------------------------------------------------------- the dispatch */
@@ -168,10 +191,11 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       prepareUndo(action);
       isPrepared = true;
       const availableOffline = isOptimisticUpdatePossible(optimisticData.getData(), action.identifiers, action.payload);
-      appended = { ...action, ...findFormerValues(action), availableOffline };
+      // The timestamps give the order of the queue, also among the SDKs of several tabs.
+      appended = { ...action, ...findFormerValues(action), availableOffline, timestamp: new Date() };
       return [...held, appended];
     };
-    await queue.modifyAndShow(add, preview).catch((error) => {
+    await queue.accept(add, preview).catch((error) => {
       if (isPrepared) undo.unregister(action.uuid);
       throw error;
     });
@@ -200,15 +224,14 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const appended = await append(action);
     const { uuid, waitForServerResponse, transactionId } = appended;
 
-    if (isShownAtOnce(appended)) {
+    if (isShownAtOnce(appended) || waitForServerResponse === false) {
+      const response = isShownAtOnce(appended) ? optimisticServerResponse(optimisticData.getData(), identifiers, action.payload) : null;
+      const safe = queue.whenSafe(uuid);
       flushInTheBackground();
-      return optimisticServerResponse(optimisticData.getData(), identifiers, action.payload);
+      await safe;
+      return response;
     }
-    if (waitForServerResponse === false || transactionId) {
-      flushInTheBackground();
-      if (waitForServerResponse === false) return null;
-      throw new Error('Waiting for the server response is not supported within a transaction.');
-    }
+    if (transactionId) throw new Error('Waiting for the server response is not supported within a transaction.');
     const answer = queue.waitForActionResponse(uuid);
     flushInTheBackground();
     return answer;
@@ -226,16 +249,27 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   }
 
-  async function dispatchMulitipleInTransaction(actions: NewAction[]) {
-    const { transactionId } = transactions.beginTransaction();
+  async function inTransaction(dispatchMembers: (transactionId: string) => Promise<void>, id?: string) {
+    const { transactionId } = transactions.beginTransaction(id);
     try {
-      // nobody waits for single members
-      for (const action of actions) await dispatch({ ...action, transactionId, waitForServerResponse: false });
+      await dispatchMembers(transactionId);
+      return await transactions.commitTransaction({ transactionId });
     } catch (error) {
-      await transactions.rollbackTransaction({ transactionId });
+      if (transactions.isTransactionInProgress(transactionId)) await transactions.rollbackTransaction({ transactionId });
       throw error;
     }
-    return transactions.commitTransaction({ transactionId });
+  }
+
+  /** A change, or a transaction with its dependents. Its page is gone, so nobody waits for a response. */
+  async function dispatchLeftChanges(group: NewAction[]) {
+    const id = group.find(({ transactionId }) => transactionId)?.transactionId;
+    const dispatchAll = async () => {
+      for (const { dependentOnTransactionId, ...action } of group) {
+        await dispatch({ ...action, ...(id && dependentOnTransactionId && { dependentOnTransactionId }), waitForServerResponse: false });
+      }
+    };
+    // Under its former id, by which the server knows it if it was sent after all.
+    await (id ? inTransaction(dispatchAll, id) : dispatchAll());
   }
 
   async function takeLeftChanges({ userId, actions }: { userId: number | null; actions: NewAction[] }): Promise<boolean> {
@@ -248,11 +282,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
         // another page may have handed them over meanwhile
         const isLost = ({ uuid }: NewAction) => uuid && unknown.has(uuid) && !arriving.has(uuid) && !queue.find(uuid);
         const lost = candidates.filter(isLost);
-        for (const group of Object.values(groupBy(lost, ({ uuid, transactionId }) => transactionId ?? uuid))) {
+        const groupOf = ({ uuid, transactionId, dependentOnTransactionId }: NewAction) => transactionId ?? dependentOnTransactionId ?? uuid;
+        for (const group of Object.values(groupBy(lost, groupOf))) {
           try {
-            if (group[0].transactionId) await dispatchMulitipleInTransaction(group);
-            // its page is gone: nobody waits for what the service says
-            else await dispatch({ ...group[0], waitForServerResponse: false });
+            await dispatchLeftChanges(group);
           } catch (error) {
             console.error('A change of a page that was left is lost.', group.map(printable), error);
           }
@@ -268,7 +301,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     takeBack,
     dispatch,
     dispatchAgain: (action) => enqueue(action, { wasDispatchedBefore: true }),
-    dispatchMulitipleInTransaction,
+    inTransaction,
   });
 
   /* --------------------------------------------------------- failed actions */
@@ -287,6 +320,9 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const action = findQueued(uuid);
     const { identifiers, payload, error } = action;
     if (!error) throw new Error('This action does not have an error attached to it.');
+    if (error.code === waitsForOtherTab.code) {
+      return { translateId: 'STORE.ERROR_MESSAGES.WAITS_FOR_OTHER_TAB', code: error.code, actionIsAvailableOffline: true };
+    }
     const { code, message, description } = error.code ? error : { ...TavrinErrorCodes.UNKNOWN_ERROR, message: undefined };
     const details = {
       translateId: 'ERRORS.UNKNOWN_ERROR.NAME',
@@ -304,20 +340,25 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   };
 
   async function retryAction({ uuid }: { uuid: Uuid }) {
-    // what fails is kept on the action, where the user sees it
-    await queue.modifyAction(uuid, { error: null, attemptCount: 0 }).then(flushInTheBackground, () => {});
+    await queue.modifyAction(uuid, { error: null, attemptCount: 0 }, { evenIfNotStored: true });
+    flushInTheBackground();
   }
 
-  async function dropAction({ uuid }: { uuid: Uuid }) {
+  /** After a lost response the server may have the change: the user is told so instead of seeing it vanish and come back. */
+  async function dropAction({ uuid }: { uuid: Uuid }): Promise<DropOutcome> {
     const action = findQueued(uuid);
-    const { transactionId, committed } = action;
-    const meant =
-      transactionId && committed
-        ? queue.getQueue().filter((other) => [other.transactionId, other.dependentOnTransactionId].includes(transactionId))
-        : [action];
+    const together = goesWith(action, queue.getQueue());
     const error = action.error ?? new Error('dropFailedAction: Unexpected lack of error for action.');
-    for (const other of [...meant].reverse()) await dropAndRevert(other.uuid, error);
-    flushInTheBackground();
+    const isBeingSent = queue.isActionRunning(uuid);
+    try {
+      return await queue.whileRunning(together, async () => {
+        const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);
+        if (outcome !== 'saved') await discard(together, error);
+        return outcome;
+      });
+    } finally {
+      flushInTheBackground();
+    }
   }
 
   async function clearQueue(options?: { keptFor?: number }) {
@@ -372,7 +413,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     revertAction: undo.revert,
     retryAction,
     dropAction,
-    beginTransaction: transactions.beginTransaction,
+    beginTransaction: () => transactions.beginTransaction(),
     commitTransaction: transactions.commitTransaction,
     rollbackTransaction: transactions.rollbackTransaction,
     ...mergeHandlers,

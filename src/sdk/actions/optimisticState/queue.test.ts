@@ -155,8 +155,9 @@ describe('sending', () => {
     },
   );
 
-  it('counts a record as made when an earlier attempt has made it', async () => {
-    const { dispatch, hold, queue } = startState({ service: refusal('RESOURCE_ALREADY_EXISTS') });
+  it('counts a record as made when a server that ignores idempotency keys refuses the repeat', async () => {
+    const service = vi.fn(refusal('RESOURCE_ALREADY_EXISTS')).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+    const { dispatch, hold, queue } = startState({ service });
     await hold({ uuid: 'a', title: 'Arrived by a push' });
     const answer = dispatch('CREATE', 'a', { title: 'New' }, { waitForServerResponse: true });
     expect(await answer).toMatchObject({ title: 'Arrived by a push' });
@@ -383,7 +384,7 @@ describe('the store', () => {
   });
 
   it('takes hundreds of changes that come together in a few writes, and refuses only the one that does not fit', async () => {
-    const { state, dispatch, title, queue, tavrinIndexedDB } = startState({ service: never });
+    const { state, dispatch, title, queue, tavrinIndexedDB } = startState({ isOnline: false });
     await state.initialLoad;
     const { modifyItem } = tavrinIndexedDB.keyValueStore;
     const write = vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem');
@@ -405,7 +406,7 @@ describe('the store', () => {
 
   it('is not waited for by the pages, only by the service and by who asked', async () => {
     const service = vi.fn(async () => null);
-    const { dispatch, hold, title, events, queue, tavrinIndexedDB, state } = startState({ service });
+    const { dispatch, hold, title, events, queue, tavrinIndexedDB, state } = startState({ service, isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
     let refuse = (_error: Error) => {};
     const refusal = new Promise<void>((_resolve, reject) => {
@@ -421,6 +422,41 @@ describe('the store', () => {
     expect(title('a')).toBe('Old');
     expect(events).toMatchObject([{ changes: { changed: [{ title: 'New' }] } }, { changes: { changed: [{ title: 'Old' }] } }]);
     expect(service).not.toHaveBeenCalled();
+  });
+
+  it('is full: with a connection a change is sent all the same, and accepted only once the server has it', async () => {
+    quietly();
+    let respond: (() => void) | undefined;
+    const { dispatch, hold, title, queues, sdkEvents, tavrinIndexedDB, inMemoryDb } = startState({
+      service: (_name, identifiers, payload) => new Promise((resolve) => (respond = () => resolve({ ...identifiers, ...payload }))),
+    });
+    await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, wasSynchronizedAtLeastOnce: true });
+    await hold({ uuid: 'a', title: 'Old' });
+    const full = new DOMException('Full', 'QuotaExceededError');
+    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValue(full);
+    vi.spyOn(tavrinIndexedDB, 'setItem').mockRejectedValue(full);
+
+    const accepted = vi.fn();
+    dispatch('UPDATE', 'a', { title: 'New' }).then(accepted);
+    await vi.waitFor(() => expect(respond).toBeDefined());
+    expect([title('a'), accepted.mock.calls, queues.flat()]).toEqual(['New', [], []]);
+    expect(sdkEvents).toEqual([{ name: 'workerError', error: { type: 'QUOTA_EXCEEDED' } }]);
+    respond?.();
+    await vi.waitFor(() => expect(accepted).toHaveBeenCalled());
+    expect(title('a')).toBe('New');
+  });
+
+  it('is full: a failure is shown all the same, and can be retried', async () => {
+    quietly();
+    const service = vi.fn(refusal('API_LIMIT_EXCEEDED'));
+    const { state, dispatch, connect, queue, tavrinIndexedDB } = startState({ service, isOnline: false });
+    await dispatch('CREATE', 'a', {}, { uuid: 'u' });
+    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValue(new Error('No room'));
+    connect(true);
+    await vi.waitFor(() => expect(queue()[0].error?.code).toBe('D2'));
+    service.mockResolvedValue(null as never);
+    await state.retryAction({ uuid: 'u' });
+    await vi.waitFor(() => expect(queue()).toEqual([]));
   });
 
   it('is read again after a failed reading, and nothing in it is lost', async () => {

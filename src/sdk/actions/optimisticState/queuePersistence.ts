@@ -28,7 +28,9 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
   const ownId = createUuid();
   const files = makeStoredFiles(globals);
   let hasTakenOver = false;
-  let ownUuids: Uuid[] = [];
+  let ownUuids = new Set<Uuid>();
+  /** As of the last read or write. */
+  let actionsOfOthers: StoredAction[] = [];
 
   const isAlive = new Promise<boolean>((resolve) => {
     if (!locks) return resolve(false);
@@ -53,16 +55,28 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     files.beforeWrite(queue.filter((action) => !isHeldByOpenTransaction(action)).map(withoutPasswords));
   const isOfOthers = ({ keptBy }: StoredAction) => keptBy !== ownId;
 
+  /** Without locks nobody could tell whether the SDK that has them is still there. */
+  function noteActionsOfOthers(stored: readonly StoredAction[] | null) {
+    const willBeSent = (action: StoredAction) => action.keptFor === undefined && action.action in actionHandlers;
+    actionsOfOthers = locks ? (stored ?? []).filter((action) => isOfOthers(action) && willBeSent(action)) : [];
+  }
+
   return {
+    has: (uuid: Uuid) => store.isSupported === false || ownUuids.has(uuid),
+    getActionsOfOthers: (): readonly ActionObject[] => actionsOfOthers.filter(({ uuid }) => !ownUuids.has(uuid)),
+
     /** The actions that were left behind, which belong to this SDK from now on. */
     async takeOver(): Promise<ActionObject[]> {
       // the start may make the store anew, and keeps the queue meanwhile in its own hands
       await inMemoryDb.initialLoad.catch(() => {});
       // without locks only the start may suppose that there is nobody else
       if (store.isSupported === false || (hasTakenOver && !(await isAlive))) return [];
-      const isEmpty = !(await store.keyValueStore.getItem(KEY))?.length;
-      hasTakenOver = true;
-      if (isEmpty) return [];
+      const present: StoredAction[] | null = await store.keyValueStore.getItem(KEY);
+      noteActionsOfOthers(present);
+      if (!present?.some(isOfOthers)) {
+        hasTakenOver = true;
+        return [];
+      }
 
       const taken: ActionObject[] = [];
       await amongOthers((livingIds) =>
@@ -81,7 +95,8 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
           }),
         ),
       );
-      ownUuids.push(...taken.map(({ uuid }) => uuid));
+      hasTakenOver = true;
+      for (const { uuid } of taken) ownUuids.add(uuid);
       return files.afterRead(taken);
     },
 
@@ -89,17 +104,17 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
       if (store.isSupported === false) return;
       const own = await toStored(queue);
       const remaining = new Set(own.map(({ uuid }) => uuid));
-      const ended = ownUuids.filter((uuid) => !remaining.has(uuid));
+      const ended = [...ownUuids].filter((uuid) => !remaining.has(uuid));
       const remember = (former: Uuid[] | null) => [...ended, ...(former ?? [])].slice(0, Math.max(REMEMBERED, ended.length));
       await store.keyValueStore.modifyItem(
         KEY,
-        (stored: StoredAction[] | null) => [
-          ...(stored ?? []).filter(isOfOthers),
-          ...own.map((action): StoredAction => ({ ...action, keptBy: ownId })),
-        ],
+        (stored: StoredAction[] | null) => {
+          noteActionsOfOthers(stored);
+          return [...(stored ?? []).filter(isOfOthers), ...own.map((action): StoredAction => ({ ...action, keptBy: ownId }))];
+        },
         ended.length ? { key: ENDED, change: remember } : undefined,
       );
-      ownUuids = [...remaining];
+      ownUuids = remaining;
     },
 
     /** Gives `task` those of the uuids that no SDK has ever stored; one SDK after the other. */

@@ -12,6 +12,7 @@ import type {
   ConnectionReport,
   NewAction,
   ResourceChange,
+  SdkEvent,
   TavrinFetch,
 } from '../../types';
 import { normalizeActionHandler } from '../actionHandler';
@@ -92,6 +93,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     tavrinFetch: { get: async () => [{ id: 1 }] },
     emitEvent() {},
   });
+  const sdkEvents: SdkEvent[] = [];
   const queues: ActionObject[][] = [];
   const state = makeOptimisticState({
     globals: { isMobileApp: false } as BuildConstants,
@@ -102,6 +104,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     tavrinIndexedDB,
     tavrinFetch: tavrinFetch as TavrinFetch,
     locks,
+    emitEvent: (event) => sdkEvents.push(event),
     connectionChecker: {
       isOnline: () => report.onLine,
       onConnectionChanged(observer) {
@@ -118,6 +121,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     inMemoryDb,
     tavrinIndexedDB,
     events,
+    sdkEvents,
     /** The queue as the pages were told, oldest first. */
     queues,
     queue: () => queues.at(-1) ?? [],

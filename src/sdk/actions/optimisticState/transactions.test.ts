@@ -44,13 +44,13 @@ describe('a transaction', () => {
           { action: 'CREATE', identifiers: { listId: 1, uuid: 'b' }, payload: { title: 'B' } },
         ],
       },
-      { headers: { 'Tavrin-Captcha-Key': 'k', 'Tavrin-Captcha-Solution': 's' } },
+      { headers: { 'Tavrin-Captcha-Key': 'k', 'Tavrin-Captcha-Solution': 's', 'idempotency-key': transactionId } },
     );
     expect([title('b'), queue(), await stored()]).toEqual(['B, as the service has it', [], []]);
     await expect(state.commitTransaction({ transactionId })).rejects.toThrow(`Transaction not in progress ${transactionId}.`);
   });
 
-  it('is rolled back from its end, and who waits is told', async () => {
+  it('is rolled back in one step, and who waits is told', async () => {
     const { state, dispatch, title, events, queue, send } = start();
     const { transactionId } = state.beginTransaction();
     await dispatch('CREATE', 'a', { title: 'A' }, { transactionId });
@@ -62,7 +62,7 @@ describe('a transaction', () => {
     await state.rollbackTransaction({ transactionId });
     await expect(dependent).rejects.toThrow('Rollback');
     expect([title('a'), queue(), send.mock.calls]).toEqual([undefined, [], []]);
-    expect(events).toMatchObject([{ changes: { changed: [{ title: 'A' }] } }, { changes: { removed: [{ title: 'A' }] } }]);
+    expect(events).toMatchObject([{ changes: { removed: [{ uuid: 'a' }] } }]);
   });
 
   it('takes no member that comes too late', async () => {
@@ -203,7 +203,8 @@ describe('undo and redo', () => {
     expect([title('a'), title('b'), queue().map(({ uuid }) => uuid)]).toEqual(['C', 'B', ['1', '2', '3']]);
   });
 
-  it('go on where a redo has stopped', async () => {
+  it('bring a transaction back whole or not at all', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
     const { state, dispatch, queue, tavrinIndexedDB } = start(undefined, { isOnline: false });
     const { transactionId } = state.beginTransaction();
     for (const uuid of ['1', '2', '3']) await dispatch('CREATE', uuid, {}, { transactionId, uuid });
@@ -214,7 +215,7 @@ describe('undo and redo', () => {
     const write = vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem');
     write.mockImplementationOnce(modifyItem).mockRejectedValueOnce(new Error('No room'));
     await expect(state.revertAction({ uuid: '1' })).rejects.toThrow('No room');
-    expect(queue().map(({ uuid }) => uuid)).toEqual(['1']);
+    expect(queue()).toEqual([]);
     expect((await state.revertAction({ uuid: '1' })).removeFromSourceStack).toEqual(['1', '2', '3']);
     expect(queue().map(({ uuid }) => uuid)).toEqual(['1', '2', '3']);
   });
@@ -229,7 +230,7 @@ describe('undo and redo', () => {
     const { removeFromSourceStack, addToTargetStack } = await state.revertAction({ uuid: '1' });
     expect([removeFromSourceStack.sort(), addToTargetStack.length]).toEqual([['1', '2'], 1]);
     await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
-    expect(send.mock.calls[1][1].actions.map(({ action }: any) => action).sort()).toEqual(['REMOVE', 'UPDATE']);
+    expect(send.mock.calls[1][1].actions.map(({ action }: any) => action)).toEqual(['REMOVE', 'UPDATE']);
 
     const second = state.beginTransaction();
     await dispatch('REMOVE', 'a', undefined, { ...second, uuid: '4' });

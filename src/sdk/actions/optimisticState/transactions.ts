@@ -1,25 +1,32 @@
 import { groupBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { Uuid } from '../../../shared/records';
-import type { ActionHandler, ActionObject, MergeHandlers, OptimisticStateTools, StateTree } from '../../types';
+import type { ActionHandler, ActionObject, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
+import { withIdempotencyKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
-import { increaseAttemptCounter, keepError } from './flush';
-import { assertHasItsPassword, printable } from './secrets';
+import type { OptimisticData } from './optimisticData';
+import { publishResourceUpdates } from './resourceUpdates';
+import { printable } from './secrets';
 
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch'> {
   queue: ActionQueue;
   mergeHandlers: Pick<MergeHandlers, 'onListEntriesArrived' | 'onListsArrived'>;
-  /** The tree as the user sees it. */
-  getData(): StateTree;
+  optimisticData: OptimisticData;
   getActionHandler(actionName: string): ActionHandler;
-  dropAndRevert(uuid: Uuid, error: unknown): Promise<void>;
+  /** Takes the actions out of the queue for good. */
+  discard(actions: ActionObject[], error: unknown): Promise<void>;
   flushInTheBackground(): void;
 }
 
 /** Members and dependents alike. */
-export const belongsToTransaction = ({ transactionId, dependentOnTransactionId }: ActionObject, id: string) =>
+const belongsToTransaction = ({ transactionId, dependentOnTransactionId }: ActionObject, id: string) =>
   transactionId === id || dependentOnTransactionId === id;
+
+/** What can only leave the queue together: a committed transaction with its dependents, or the action alone. */
+export function goesWith(action: ActionObject, queue: readonly ActionObject[]): ActionObject[] {
+  const { transactionId, committed } = action;
+  return transactionId && committed ? queue.filter((other) => belongsToTransaction(other, transactionId)) : [action];
+}
 
 /**
  * Changes that the service applies together or not at all. Until the commit they are shown, but neither stored nor sent.
@@ -31,9 +38,9 @@ export function makeTransactions(dependencies: Dependencies) {
     inMemoryDb,
     resourceHandlers,
     tavrinFetch,
-    getData,
+    optimisticData,
     getActionHandler,
-    dropAndRevert,
+    discard,
     flushInTheBackground,
   } = dependencies;
   const open = new Set<string>();
@@ -52,7 +59,7 @@ export function makeTransactions(dependencies: Dependencies) {
     await Promise.all([
       ...Object.entries(entriesPerList ?? {}).map(
         ([listId, listEntries]: [string, any]) =>
-          listEntries && mergeHandlers.onListEntriesArrived({ listId: Number(listId), listEntries }),
+          listEntries && mergeHandlers.onListEntriesArrived({ listId: Number(listId), listEntries, evenIfNotStored: true }),
       ),
       lists?.length && mergeHandlers.onListsArrived({ lists }),
       currentUser && storeCurrentUser(),
@@ -60,8 +67,8 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   /**
-   * The service knows a record that the transaction makes. It applies all members or none, so when that is an entry of
-   * ours, an earlier attempt has done everything and only its answer was lost.
+   * For a server that ignores idempotency keys and refuses a record that it has already. It applies all members or none, so when
+   * that is an entry of ours, an earlier attempt has done everything and only its response was lost.
    */
   async function findLostAnswer(members: ActionObject[]) {
     const isCreation = ({ action }: ActionObject) => getActionHandler(action).createsIdentifiedResource;
@@ -77,7 +84,7 @@ export function makeTransactions(dependencies: Dependencies) {
     return isOurs || members.every(isCreation) ? { entriesPerList: groupBy(entries, 'listId') } : null;
   }
 
-  async function send(members: ActionObject[]) {
+  async function send(members: ActionObject[], { isLookUp }: { isLookUp: boolean }) {
     const withCaptcha = members.filter(({ captcha }) => captcha);
     if (withCaptcha.length > 1) {
       console.warn('Found more actions with a captcha solution than expected.', withCaptcha.map(printable));
@@ -86,14 +93,16 @@ export function makeTransactions(dependencies: Dependencies) {
     const actions = members.map(({ action, identifiers, payload, formerValues }) => ({
       action,
       identifiers,
-      payload: getActionHandler(action).completePayload(getData(), identifiers, payload),
+      payload: getActionHandler(action).completePayload(optimisticData.getData(), identifiers, payload),
       ...(formerValues ? { formerValues } : {}),
     }));
     const headers = captcha ? { 'Tavrin-Captcha-Key': captcha.key, 'Tavrin-Captcha-Solution': captcha.solution } : undefined;
     try {
-      return await tavrinFetch.post('actions', { actions }, { headers });
+      const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, isLookUp });
+      return await client.post('actions', { actions }, { headers });
     } catch (error: any) {
-      const lost = error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code && (await findLostAnswer(members));
+      const isRepeat = members[0].mayBeSaved && error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
+      const lost = isRepeat && (await findLostAnswer(members));
       if (!lost) throw error;
       return lost;
     }
@@ -102,16 +111,15 @@ export function makeTransactions(dependencies: Dependencies) {
   return {
     isTransactionInProgress: (transactionId: string) => open.has(transactionId),
 
-    beginTransaction() {
-      const transactionId = createUuid();
+    beginTransaction(transactionId: string = createUuid()) {
       open.add(transactionId);
       return { transactionId };
     },
 
     async commitTransaction({ transactionId, waitForServerResponse }: { transactionId: string; waitForServerResponse?: boolean }) {
       assertIsOpen(transactionId);
-      const change = queue.modifyQueue((held) => {
-        // from here on nothing can join
+      const change = queue.accept((held) => {
+        // From here on nothing can join.
         open.delete(transactionId);
         return held.map((action) => (belongsToTransaction(action, transactionId) ? { ...action, committed: true } : action));
       });
@@ -120,45 +128,35 @@ export function makeTransactions(dependencies: Dependencies) {
         throw error;
       });
       const first = queue.getQueue().find((action) => action.transactionId === transactionId);
-      const answer = waitForServerResponse && first ? queue.waitForActionResponse(first.uuid) : null;
+      const answer = first && (waitForServerResponse ? queue.waitForActionResponse(first.uuid) : queue.whenSafe(first.uuid));
       flushInTheBackground();
-      return answer;
+      await answer;
+      return null;
     },
 
     async rollbackTransaction({ transactionId }: { transactionId: string }) {
       assertIsOpen(transactionId);
       open.delete(transactionId);
-      // members whose dispatch has come this far are in the queue by then, and later ones are refused
+      // Members whose dispatch has come this far are in the queue by then, and later ones are refused.
       await queue.whenSettled();
       const members = queue.getQueue().filter((action) => belongsToTransaction(action, transactionId));
-      for (const { uuid } of members.reverse()) await dropAndRevert(uuid, new Error('Rollback'));
-      flushInTheBackground();
+      await discard(members, new Error('Rollback'));
     },
 
-    async saveTransaction(transactionId: string) {
-      const members = queue.getQueue().filter((action) => action.transactionId === transactionId);
-      const timesCleared = queue.getTimesCleared();
-      const wasCleared = () => queue.getTimesCleared() !== timesCleared;
-      for (const member of members) queue.addToRunning(member);
-      try {
-        members.forEach(assertHasItsPassword);
-        await increaseAttemptCounter(queue, members[0]);
-        const answer = await send(members);
-        if (wasCleared()) return;
-        // the service has the changes: whatever fails from here on, they must not be sent again
-        await handleTransactionResponse(answer).catch((error) => {
-          console.error('The answer to a transaction could not be merged.', error);
-        });
-        await queue.modifyQueue((held) => held.filter((action) => action.transactionId !== transactionId), { evenIfNotStored: true });
-      } catch (error) {
-        if (wasCleared()) return;
-        console.error('Actions of transaction could not be saved', error);
-        await keepError(queue, members[0], error);
-        throw error;
-      } finally {
-        for (const { uuid } of members) queue.removeFromRunning(uuid);
-      }
-      for (const { uuid } of members) queue.fulfil(uuid, null);
+    send,
+
+    /** The server has the changes: whatever fails here, they must not be sent again. */
+    async mergeResponse(members: ActionObject[], response: unknown) {
+      await handleTransactionResponse(response).catch((error) => console.error('The answer to a transaction could not be merged.', error));
+      const sent = new Set(members.map(({ uuid }) => uuid));
+      const changedEntries = [...sent]
+        .flatMap((uuid) => optimisticData.getUpdates(uuid))
+        .filter(({ resource, publishType }) => resource === 'LIST_ENTRY' && publishType === 'CHANGED');
+      await queue.modifyQueue((held) => held.filter(({ uuid }) => !sent.has(uuid)), { evenIfNotStored: true });
+      // Until now the members were applied on top of their own result, which counts a comment twice, for example.
+      const data = optimisticData.getData();
+      const isLive = ({ identifiers }: ResourceUpdate) => !resourceHandlers.LIST_ENTRY.get(data, identifiers)?.deprecated_at;
+      publishResourceUpdates(data, changedEntries.filter(isLive), resourceHandlers);
     },
   };
 }

@@ -1,14 +1,19 @@
-import { sortBy } from 'lodash-es';
+import { pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
 import type { ActionObject, NewAction, UndoAction } from '../../types';
 import type { ActionQueue } from './actionQueue';
-import { belongsToTransaction, type Transactions } from './transactions';
+import { goesWith, type Transactions } from './transactions';
 
 interface Registration {
   action: ActionObject;
   undoAction: (UndoAction & { uuid: Uuid }) | null;
+}
+
+interface Reverted {
+  removeFromSourceStack: Uuid[];
+  addToTargetStack: Uuid[];
 }
 
 /** The pages remember a thousand each. */
@@ -17,45 +22,57 @@ const LONGEST_MEMORY = 10_000;
 interface Dependencies {
   queue: ActionQueue;
   transactions: Pick<Transactions, 'isTransactionInProgress'>;
-  /** Takes the action back, and answers who waits for it with the error. */
-  takeBack(uuid: Uuid, error: unknown): Promise<void>;
+  /** Takes the actions out of the queue in one step, and answers who waits for them with the error. */
+  takeBack(actions: ActionObject[], error: unknown): Promise<void>;
   dispatch(action: NewAction): Promise<unknown>;
   /** An action that was dispatched before: its payload is in the form that the queue keeps. */
   dispatchAgain(action: NewAction): Promise<unknown>;
-  dispatchMulitipleInTransaction(actions: NewAction[]): Promise<unknown>;
+  /** Commits what `dispatchMembers` dispatches, or rolls it back. */
+  inTransaction(dispatchMembers: (transactionId: string) => Promise<void>): Promise<unknown>;
+}
+
+/** The action as the page asked for it. */
+function asRequested(held: ActionObject): NewAction {
+  const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
+  const optional = pick(held, 'waitForServerResponse', 'formerValues');
+  return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
 }
 
 /** Undo and redo alike: both take back what a uuid stands for, and name what takes it back in turn. */
-export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgain, dispatchMulitipleInTransaction }: Dependencies) {
+export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgain, inTransaction }: Dependencies) {
+  /** In the order in which the actions entered the queue. */
   const registrations = new Map<Uuid, Registration>();
   /** What an undo took out of the queue, until a redo brings it back. */
-  const dropped = new Map<Uuid, { all: ActionObject[]; remaining: ActionObject[] }>();
+  const dropped = new Map<Uuid, ActionObject[]>();
 
-  async function takeOutOfQueue(action: ActionObject) {
-    const { transactionId, committed, uuid } = action;
-    const meant = transactionId && committed ? queue.getQueue().filter((other) => belongsToTransaction(other, transactionId)) : [action];
-    if (meant.some((other) => queue.isActionRunning(other.uuid))) throw new Error(revertErrors.isRunning);
-    for (const other of [...meant].reverse()) await takeBack(other.uuid, new Error('Action was dropped via undo.'));
-    dropped.set(uuid, { all: meant, remaining: meant });
-    return { removeFromSourceStack: meant.map((other) => other.uuid), addToTargetStack: [uuid] };
+  async function takeOutOfQueue(uuid: Uuid, actions: ActionObject[]): Promise<Reverted> {
+    await takeBack(actions, new Error('Action was dropped via undo.'));
+    dropped.set(uuid, actions);
+    return { removeFromSourceStack: actions.map((action) => action.uuid), addToTargetStack: [uuid] };
   }
 
-  async function bringBack(uuid: Uuid, { all, remaining }: { all: ActionObject[]; remaining: ActionObject[] }) {
-    for (const [index, held] of remaining.entries()) {
-      const { action, identifiers, payload, failSilently, manualErrorHandling, waitForServerResponse, priority, committed } = held;
-      const again: NewAction = { uuid: held.uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority };
-      if (waitForServerResponse !== undefined) again.waitForServerResponse = waitForServerResponse;
-      for (const key of ['transactionId', 'dependentOnTransactionId'] as const) {
-        const id = held[key];
-        // without its transaction it goes out on its own
-        if (id && (committed || transactions.isTransactionInProgress(id))) Object.assign(again, { [key]: id, committed });
+  function bringBackOne(action: ActionObject) {
+    const { transactionId, dependentOnTransactionId } = action;
+    const isOpen = transactions.isTransactionInProgress(transactionId ?? dependentOnTransactionId ?? '');
+    // Without its transaction it goes out on its own.
+    const membership = transactionId ? { transactionId } : { dependentOnTransactionId };
+    return dispatchAgain({ ...asRequested(action), ...(isOpen && membership) });
+  }
+
+  /** As a new transaction, which holds every member back until the last one is queued. */
+  const bringBackTransaction = (actions: ActionObject[]) =>
+    inTransaction(async (id) => {
+      for (const action of actions) {
+        const membership = action.transactionId ? { transactionId: id } : { dependentOnTransactionId: id };
+        await dispatchAgain({ ...asRequested(action), ...membership, waitForServerResponse: false });
       }
-      await dispatchAgain(again);
-      // a redo that fails half-way must not bring the first ones back twice
-      dropped.set(uuid, { all, remaining: remaining.slice(index + 1) });
-    }
+    });
+
+  async function bringBack(uuid: Uuid, actions: ActionObject[]): Promise<Reverted> {
+    const isTransaction = actions.some(({ transactionId, committed }) => transactionId && committed);
+    await (isTransaction ? bringBackTransaction(actions) : bringBackOne(actions[0]));
     dropped.delete(uuid);
-    return { removeFromSourceStack: all.map((action) => action.uuid), addToTargetStack: [uuid] };
+    return { removeFromSourceStack: actions.map((action) => action.uuid), addToTargetStack: [uuid] };
   }
 
   const undoOf = ({ undoAction }: Registration) => {
@@ -63,15 +80,15 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
     return undoAction;
   };
 
-  async function undoTransaction(registration: Registration) {
+  async function undoTransaction(registration: Registration): Promise<Reverted> {
     const { transactionId } = registration.action;
-    const members = sortBy(
-      [...registrations.values()].filter(({ action }) => action.transactionId === transactionId && !dropped.has(action.uuid)),
-      ({ action }) => -action.timestamp.getTime(),
-    );
-    const undoActions = members.map(undoOf);
-    await dispatchMulitipleInTransaction(undoActions);
-    return { removeFromSourceStack: members.map(({ action }) => action.uuid), addToTargetStack: [undoOf(registration).uuid] };
+    const isMember = ({ action }: Registration) => action.transactionId === transactionId && !dropped.has(action.uuid);
+    const newestFirst = [...registrations.values()].filter(isMember).reverse();
+    const undoActions = newestFirst.map(undoOf);
+    await inTransaction(async (id) => {
+      for (const action of undoActions) await dispatch({ ...action, transactionId: id, waitForServerResponse: false });
+    });
+    return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [undoOf(registration).uuid] };
   }
 
   return {
@@ -81,19 +98,22 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
       registrations.set(uuid, { action, undoAction: undoAction && { ...undoAction, uuid: undoAction.uuid ?? createUuid() } });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
-    /** For actions that never reach the service: undoing them would write old values over what others saved meanwhile. */
+    /** For actions that never reach the server: undoing them would write old values over what others saved meanwhile. */
     unregister: (uuid: Uuid) => registrations.delete(uuid),
 
-    async revert({ uuid }: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }> {
-      const registration = registrations.get(uuid);
-      if (!registration) throw new Error(revertErrors.isUnknown);
-      if (queue.isActionRunning(uuid)) throw new Error(revertErrors.isRunning);
-
-      // before the queue, which holds the first ones again after a redo that failed half-way
+    async revert({ uuid }: { uuid: Uuid }): Promise<Reverted> {
       const taken = dropped.get(uuid);
       if (taken) return bringBack(uuid, taken);
+      const registration = registrations.get(uuid);
+      if (!registration) throw new Error(revertErrors.isUnknown);
+
       const queued = queue.find(uuid);
-      if (queued) return takeOutOfQueue(queued);
+      const together = queued ? goesWith(queued, queue.getQueue()) : [];
+      if (queue.isActionRunning(uuid) || together.some((other) => queue.isActionRunning(other.uuid))) {
+        throw new Error(revertErrors.isRunning);
+      }
+      // After a lost response the server may have the change. It then stays in the queue, and its opposite follows it.
+      if (queued && !together.some(({ mayBeSaved }) => mayBeSaved)) return takeOutOfQueue(uuid, together);
       if (registration.action.transactionId) return undoTransaction(registration);
       const undoAction = undoOf(registration);
       await dispatch(undoAction);

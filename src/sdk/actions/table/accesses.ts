@@ -16,7 +16,7 @@ const holder = { uuid: text, roleId: optionalText, userUUID: textOrNull, groupUU
 const keysOfChange = ['roleId', 'elementRestrictions', 'entryRestrictions'];
 
 /** Who may do what in a list or a workspace. */
-export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
+export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { USERS, GROUPS } = resourceHandlers;
 
   const findUser = (data: StateTree, where: Partial<User>): User | undefined =>
@@ -45,16 +45,7 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
           const created = { uuid, ...identifiers, roleId: roleId || defaultRoleId, ...whose };
           return accesses.set(data, identifiers, held.some((access) => access.uuid === uuid) ? held : [...held, created]);
         },
-        save: (_data, identifiers, payload) =>
-          makeOnce(
-            () => tavrinFetch.post(urlOf('accesses', identifiers), payload),
-            async () => {
-              const { accesses: held, ...people } = await tavrinFetch.get(urlOf('accesses', identifiers));
-              const access = held.find(({ uuid }: Access) => uuid === payload.uuid);
-              // somebody else may have given the person another one
-              return access && { access, ...people };
-            },
-          ),
+        save: (_data, identifiers, payload) => tavrinFetch.post(urlOf('accesses', identifiers), payload),
         getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
       },
 

@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest';
 import { activityTypes, enrichmentTypes } from '../../../shared/constants/activities';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../../shared/testing/listFixture';
 import type { StateTree } from '../../types';
@@ -95,7 +94,7 @@ describe('new comments', () => {
     expect([commentIn(trial.merged, identifiers).id, trial.mergeEvents.length, trial.undo]).toEqual([3, 1, null]);
   });
 
-  it('fail with a file that is nowhere, and take what an earlier attempt has sent', async () => {
+  it('fail with a file that is nowhere', async () => {
     const create = (enrichments: object[] | undefined, answer: any) =>
       tryAction('CREATE_LIST_COMMENT', {
         identifiers: inList,
@@ -106,12 +105,6 @@ describe('new comments', () => {
     const lost = await create([{ uuid: 'e', type: enrichmentTypes.FILE }], comment());
     expect([lost.error.message, lost.requests]).toEqual(['Invalid file enrichment, either a fileId or fileBlob must be passed.', []]);
     expect(lost.message).toEqual({ translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED', translateValues: { message: 'Hi' } });
-
-    const again = await create(undefined, ({ method }: any) => {
-      if (method === 'post') throw TavrinErrorCodes.RESOURCE_ALREADY_EXISTS;
-      return comment({ id: 3 });
-    });
-    expect([again.requests[0].body.enrichments, again.requests[1].url, again.saved.id]).toEqual([[], `lists/1/activities/${uuidOf(1)}`, 3]);
   });
 
   it.each([

@@ -3,8 +3,16 @@ import { activityTypes, enrichmentTypes } from '../../../shared/constants/activi
 import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import { now } from '../../../shared/utils/now';
-import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
-import { action, type FamilyTools, stampParameter } from '../actionHandler';
+import type {
+  ActionDefinition,
+  ActionDefinitions,
+  Identifiers,
+  MarkResourceAsUpdated,
+  PublishType,
+  ResourceHandler,
+  StateTree,
+} from '../../types';
+import { action, asShown, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -30,7 +38,7 @@ const toSent = (enrichment: NewEnrichment) => {
 
 /** Comments on lists, entries and workspaces, with their attachments and reactions. */
 export default (tools: FamilyTools) => {
-  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, uploadFile, makeOnce } = tools;
+  const { resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, uploadFile } = tools;
   const { isCurrentUserCached, isListCached, isWorkspaceCached, isCommentCached, areListElementsCached } = tools;
   const { CURRENT_USER, LIST, WORKSPACE, USERS } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
@@ -82,15 +90,6 @@ export default (tools: FamilyTools) => {
     return resourceHandlers[kind].set(data, identifiers, comment);
   }
 
-  const createOnce = ({ listId, workspaceId, uuid }: Identifiers, create: () => Promise<any>) =>
-    makeOnce(create, () =>
-      tavrinFetch.get(
-        listId
-          ? buildUrl('lists/:listAllId/activities/:activityAllId', { listAllId: listId, activityAllId: uuid })
-          : buildUrl('workspaces/:workspaceAllId/activities/:activityAllId', { workspaceAllId: workspaceId, activityAllId: uuid }),
-      ),
-    );
-
   /* ----------------------------------------------------------------- creation */
 
   const addresses: Record<CommentKind, { comments: string; files: string }> = {
@@ -99,9 +98,9 @@ export default (tools: FamilyTools) => {
     WORKSPACE_ACTIVITY: { comments: 'users/me/workspaces/:workspaceAllId/activities', files: 'workspaces/:workspaceAllId/files' },
   };
 
-  async function upload(url: string, { uuid, type, created_at, fileBlob, fileUUID }: NewEnrichment): Promise<NewEnrichment> {
+  async function upload(url: string, key: string, { uuid, type, created_at, fileBlob, fileUUID }: NewEnrichment): Promise<NewEnrichment> {
     if (!fileBlob) throw new Error('Invalid file enrichment, either a fileId or fileBlob must be passed.');
-    const [file] = [await uploadFile(url, { file: fileBlob, uuid: fileUUID })].flat();
+    const [file] = [await uploadFile(url, { file: fileBlob, uuid: fileUUID }, { headers: { 'idempotency-key': key } })].flat();
     return { uuid, type, created_at, fileId: file.id, file };
   }
 
@@ -118,19 +117,19 @@ export default (tools: FamilyTools) => {
       },
       isOptimisticUpdatePossible: isPlaceCached,
       optimistic: (data, identifiers, payload, mark) => addComment(data, kind, identifiers, payload, mark),
-      async save(_data, identifiers, payload, updatePayload) {
+      async save(_data, identifiers, payload, updatePayload, { uuid: actionUuid }) {
         const { listId, workspaceId, listEntryUuid, uuid } = identifiers;
         const values = { listAllId: listId, workspaceAllId: workspaceId, entryAllId: listEntryUuid };
         let current: typeof payload = payload;
         for (const [index, enrichment] of (payload.enrichments ?? []).entries()) {
           if (enrichment.type !== enrichmentTypes.FILE || enrichment.fileId) continue;
-          const uploaded = await upload(buildUrl(addresses[kind].files, values), enrichment);
+          const uploaded = await upload(buildUrl(addresses[kind].files, values), `${actionUuid}.${index}`, enrichment);
           current = { ...current, enrichments: current.enrichments?.with(index, uploaded) };
           // kept before the next one starts: a later attempt uploads only the rest
           await updatePayload(current);
         }
         const body = { ...current, uuid, enrichments: (current.enrichments ?? []).map(toSent) };
-        return createOnce(identifiers, () => tavrinFetch.post(buildUrl(addresses[kind].comments, values), body));
+        return tavrinFetch.post(buildUrl(addresses[kind].comments, values), body);
       },
       getErrorMessage: (_data, _identifiers, { message }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED',
@@ -158,7 +157,7 @@ export default (tools: FamilyTools) => {
           workspaceAllId: identifiers.workspaceId,
           entryAllId: identifiers.listEntryUuid,
         });
-        return createOnce(identifiers, () => tavrinFetch.post(url, { uuid: identifiers.uuid }));
+        return tavrinFetch.post(url, { uuid: identifiers.uuid });
       },
     });
 
@@ -311,10 +310,11 @@ export default (tools: FamilyTools) => {
           inMemoryDb.update('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry),
           inMemoryDb.update(kindOf(activity), idsOf(activity), activity),
         ]),
-      publishServerResponseAndReturnResource({ serverResponse: { entry, activity } }) {
-        const identifiers = { listId: entry.listId, uuid: entry.uuid };
-        resourceHandlers.LIST_ENTRY.publish({ identifiers, publishType: 'ADDED', resource: entry });
-        resourceHandlers[kindOf(activity)].publish({ identifiers: idsOf(activity), publishType: 'CHANGED', resource: activity });
+      publishServerResponseAndReturnResource({ data, serverResponse: { entry, activity } }) {
+        const publish = (kind: ResourceHandler, identifiers: Identifiers, publishType: PublishType, record: object) =>
+          kind.publish({ identifiers, publishType, resource: asShown(kind, data, identifiers, record) });
+        publish(resourceHandlers.LIST_ENTRY, { listId: entry.listId, uuid: entry.uuid }, 'ADDED', entry);
+        publish(resourceHandlers[kindOf(activity)], idsOf(activity), 'CHANGED', activity);
         return entry;
       },
     }),

@@ -1,4 +1,4 @@
-import { isEmpty, pick, sortBy } from 'lodash-es';
+import { isEmpty, omit, pick, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
@@ -6,9 +6,11 @@ import { now } from '../../../shared/utils/now';
 import type { ActionDefinitions, Identifiers } from '../../types';
 import {
   action,
+  asShown,
   type FamilyTools,
   isOverwrittenByLaterAction,
   isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
+  tellFormerValues,
 } from '../actionHandler';
 
 const number = { type: 'number' } as const;
@@ -45,7 +47,7 @@ const findIn = (answer: any, identifiers: Identifiers): ListElement | undefined 
 /** The fields of a list. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools) => {
   const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
-  const { isListElementCached, areListElementsCached, makeOnce } = tools;
+  const { isListElementCached, areListElementsCached } = tools;
 
   const urlOf = (path: string, { listId, uuid }: any) =>
     tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, elementAllId: uuid });
@@ -57,10 +59,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       createsIdentifiedResource: true,
       async save(_data, { listId, uuid }, payload) {
         const url = urlOf('elements', { listId });
-        const elements = await makeOnce(
-          () => tavrinFetch.post(url, [{ ...payload, listId, uuid }]),
-          () => tavrinFetch.get(url),
-        );
+        const elements = await tavrinFetch.post(url, [{ ...payload, listId, uuid }]);
         return findIn(elements, { uuid });
       },
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.CREATING_ELEMENT_FAILED' }),
@@ -71,10 +70,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       async save(_data, { listId, uuid }, { uuidOfElementToCopy, ...copy }) {
-        const elements = await makeOnce(
-          () => tavrinFetch.post(urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }), copy),
-          () => tavrinFetch.get(urlOf('elements', { listId })),
-        );
+        const elements = await tavrinFetch.post(urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }), copy);
         return findIn(elements, { uuid });
       },
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.COPYING_ELEMENT_FAILED' }),
@@ -94,8 +90,15 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       },
       optimistic: (data, identifiers, payload) =>
         LIST_ELEMENT.set(data, identifiers, { ...LIST_ELEMENT.get(data, identifiers), ...pick(payload, keysOfChange) }),
-      save: async (_data, identifiers, payload) =>
-        findIn(await tavrinFetch.put(urlOf('elements/:elementAllId', identifiers), changeToSend(payload)), identifiers),
+      getFormerValues(data, identifiers, payload) {
+        const elementData = payload.elementData && LIST_ELEMENT.get(data, identifiers)?.elementData;
+        // The fields of a referenced list are large, and the server does not store them.
+        return elementData ? changeToSend({ elementData: omit(elementData, 'childListElements') }) : {};
+      },
+      async save(_data, identifiers, payload, _updatePayload, { formerValues }) {
+        const headers = tellFormerValues(formerValues);
+        return findIn(await tavrinFetch.put(urlOf('elements/:elementAllId', identifiers), changeToSend(payload), { headers }), identifiers);
+      },
       getErrorMessage(data, identifiers, payload, error) {
         const name = LIST_ELEMENT.get(data, identifiers)?.name ?? payload.name;
         return error?.code === TavrinErrorCodes.LIST_ELEMENT_DESCRIPTION_TOO_LONG.code
@@ -186,8 +189,9 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       },
       save: (_data, identifiers) => tavrinFetch.delete(urlOf('elements/:elementAllId', identifiers)),
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) => inMemoryDb.update('LIST_ELEMENTS', { listId }, resource),
-      publishServerResponseAndReturnResource({ identifiers: { listId }, serverResponse }) {
-        LIST_ELEMENTS.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: serverResponse });
+      publishServerResponseAndReturnResource({ data, identifiers: { listId }, serverResponse }) {
+        const resource = asShown(LIST_ELEMENTS, data, { listId }, serverResponse);
+        LIST_ELEMENTS.publish({ identifiers: { listId }, publishType: 'CHANGED', resource });
         return serverResponse;
       },
       getUndoAction: (_data, identifiers) => ({ action: 'RESTORE_LIST_ELEMENT', identifiers, payload: {} }),

@@ -31,7 +31,7 @@ const placeQuery = (beforeAnchorUuid: Uuid | null | undefined) => ({
 
 /** New entries. The page names them, so that the service's records take the place of those shown until then. */
 export default (tools: FamilyTools) => {
-  const { resourceHandlers, tavrinFetch, areListElementsCached, makeOnce } = tools;
+  const { resourceHandlers, tavrinFetch, areListElementsCached } = tools;
   const { ELEMENTCATEGORIES, LIST_ELEMENT } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const routines = makeEntryRoutines(tools);
@@ -55,8 +55,6 @@ export default (tools: FamilyTools) => {
 
   const readEntry = (listId: number, uuid: Uuid) =>
     tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
-  const readEntries = (listId: number, entries: readonly { uuid?: Uuid }[]) =>
-    Promise.all(entries.map(({ uuid }) => readEntry(listId, uuid as Uuid)));
 
   async function create(data: StateTree, { listId, uuid }: Identifiers, url: string, prototype: Entry) {
     const reduce = await makeReducer(data, listId);
@@ -64,7 +62,7 @@ export default (tools: FamilyTools) => {
       return await tavrinFetch.post(url, reduce({ ...prototype, listId, uuid }));
     } catch (error: any) {
       if (error?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
-      // an earlier attempt has made it, and its answer was lost
+      // A server that ignores idempotency keys says so when an earlier attempt has made the entry.
       return readEntry(listId, uuid).catch((refusal) => {
         // visitors who fill in a form may not read what they have sent
         if (!refusal?.code) throw refusal;
@@ -245,10 +243,7 @@ export default (tools: FamilyTools) => {
       },
       async save(data, { listId }, { entries }) {
         const reduce = await makeReducer(data, listId);
-        return makeOnce(
-          () => tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce)),
-          () => readEntries(listId, entries),
-        );
+        return tavrinFetch.post(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
       },
       updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId }, { entries }) => undoByRemovingAll(listId, entries),
@@ -277,13 +272,7 @@ export default (tools: FamilyTools) => {
       async save(data, identifiers, { subentry, listElementUuid, beforeAnchorUuid }) {
         const reduce = await makeReducer(data, identifiers.listId);
         const url = subentriesUrl('subentries', identifiers, listElementUuid);
-        return makeOnce(
-          () => tavrinFetch.post(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) }),
-          async () => {
-            const [parentEntry, made] = await readEntries(identifiers.listId, [identifiers, subentry]);
-            return { parentEntry, subentry: made };
-          },
-        );
+        return tavrinFetch.post(url, reduce(subentry), { query: placeQuery(beforeAnchorUuid) });
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { subentry, parentEntry } }) =>
         updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
@@ -341,14 +330,7 @@ export default (tools: FamilyTools) => {
         const { wrappers } = completeWrappers(data, identifiers, payload);
         const url = subentriesUrl('subentries-bulk', identifiers, payload.listElementUuid);
         const body = wrappers.map((wrapper) => ({ ...wrapper, entry: reduce(wrapper.entry) }));
-        return makeOnce(
-          () => tavrinFetch.post(url, body, { query: placeQuery(payload.beforeAnchorUuid) }),
-          async () => {
-            const made = wrappers.map(({ entry }) => entry);
-            const [parentEntry, ...subentries] = await readEntries(identifiers.listId, [identifiers, ...made]);
-            return { parentEntry, subentries };
-          },
-        );
+        return tavrinFetch.post(url, body, { query: placeQuery(payload.beforeAnchorUuid) });
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource: { parentEntry, subentries } }) =>
         updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

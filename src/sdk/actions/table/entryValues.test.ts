@@ -31,8 +31,9 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect(trial.requests).toEqual([{ method: 'put', url: `${url}?include=entries`, body: withKeys(values), isSilent: false }]);
     expect(entriesIn(trial.merged, ['sortOrder'])).toEqual({ 1: 4, 2: 5 });
     expect(told(trial.mergeEvents)).toEqual(['changed 1,2']);
-    // what was not there cannot be given back
-    expect(trial.undo).toEqual({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: withKeys({ Textfield_text: 'Old' }) });
+    // What was not there is emptied again.
+    expect(trial.undo).toMatchObject({ action: 'UPDATE_LIST_ENTRY' });
+    expect(Object.values(trial.undo?.payload)).toEqual(['Old', null]);
   });
 
   it.each([

@@ -1,4 +1,4 @@
-import { difference, isEmpty, isPlainObject, omit, pick } from 'lodash-es';
+import { difference, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
@@ -14,6 +14,8 @@ const isoDate = /^\d{4}-\d\d-\d\d/;
 /** Who puts other things in the place of the former ones has chosen the whole value. */
 const isChosenAnew = (former: unknown, chosen: unknown) =>
   Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
+
+const emptyValueLike = (value: unknown) => (Array.isArray(value) ? [] : null);
 
 /** The values of one entry. */
 export default (tools: FamilyTools) => {
@@ -176,10 +178,13 @@ export default (tools: FamilyTools) => {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) return null;
         const adjusted = pick(payload, Object.keys(findFormerValues(data, identifiers, payload)));
+        const undone = pickBy(payload, (_value, key) => key !== 'updated_at' && (key in entry || splitValueKey(key)));
+        // A new entry lacks the keys of its empty fields until the server has answered.
+        const formerValue = (value: unknown, key: string) => (entry[key] === undefined ? emptyValueLike(value) : entry[key]);
         return {
           action: 'UPDATE_LIST_ENTRY',
           identifiers,
-          payload: omit(pick(entry, Object.keys(payload)), 'updated_at'),
+          payload: mapValues(undone, formerValue),
           ...(isEmpty(adjusted) ? {} : { formerValues: adjusted }),
         };
       },
@@ -199,7 +204,7 @@ export default (tools: FamilyTools) => {
       getUndoAction(data, identifiers, checklists) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
-        return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists, formerValues: { checklists } };
+        return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists ?? [], formerValues: { checklists } };
       },
       getErrorMessage: titleMessage,
     }),

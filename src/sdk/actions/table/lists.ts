@@ -27,16 +27,9 @@ function listsWith(list: List, others: List[], beforeAnchorId: number | undefine
 }
 
 /** Lists as wholes: what they are called and look like, where they stand, who sees and owns them. */
-export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: FamilyTools) => {
+export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS, ACTIVITIES, BACKGROUND } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
-
-  /** The new list gets a name of the client's, under which a later attempt finds it. */
-  const make = (url: string, uuid: string, body: object) =>
-    makeOnce(
-      () => tavrinFetch.post(url, body),
-      () => tavrinFetch.get(buildUrl('lists/:listAllId', { listAllId: uuid })),
-    );
 
   const urlOf = (path: string, { id }: Identifiers, further = {}) => buildUrl(path, { listAllId: id, listId: id, ...further });
 
@@ -198,7 +191,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: Famil
       },
       save(_data, identifiers, { workspaceId, uuid, ...payload }, _updatePayload, { uuid: actionUuid }) {
         const list = { uuid: uuid ?? actionUuid, ...pick(payload, 'name', 'cloneEntries') };
-        return make(urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }), list.uuid, list);
+        return tavrinFetch.post(urlOf('clone/list/:listId/workspace/:workspaceId', identifiers, { workspaceId }), list);
       },
       // the action names the list that was copied
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('LIST', { id: resource.id }, resource),
@@ -235,7 +228,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: Famil
       payloadValidation: { name: text, workspaceId: number, uuid: optionalText, defaultViewModus: optionalNumber },
       save(_data, _identifiers, { workspaceId, ...payload }, _updatePayload, { uuid: actionUuid }) {
         const list = { ...payload, uuid: payload.uuid ?? actionUuid };
-        return make(buildUrl('workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId }), list.uuid, list);
+        return tavrinFetch.post(buildUrl('workspaces/:workspaceAllId/lists', { workspaceAllId: workspaceId }), list);
       },
       getErrorMessage: (_data, _identifiers, { name }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',
@@ -251,7 +244,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached, makeOnce }: Famil
       save(_data, { workspaceId }, { list, elements }, _updatePayload, { uuid: actionUuid }) {
         const uuid = list.uuid ?? actionUuid;
         const url = buildUrl('workspaces/:workspaceAllId/lists-with-elements', { workspaceAllId: workspaceId });
-        return make(url, uuid, { list: { ...list, uuid }, elements });
+        return tavrinFetch.post(url, { list: { ...list, uuid }, elements });
       },
       getErrorMessage: (_data, _identifiers, { list }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',

@@ -1,6 +1,4 @@
-import { isEqual } from 'lodash-es';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { RecurrenceRule, Reminder } from '../../../shared/records';
+import type { Reminder } from '../../../shared/records';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import type { ActionDefinitions } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
@@ -9,14 +7,8 @@ const number = { type: 'number' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const textOrNull = { type: ['string', 'null'], default: null } as const;
 
-/** What is absent and what is null mean the same. */
-const recursAlike = (one: Partial<RecurrenceRule>, other: Partial<RecurrenceRule>) =>
-  (['frequency', 'interval', 'byDay', 'byMonthDay', 'until', 'count'] as const).every((key) =>
-    isEqual(one[key] ?? null, other[key] ?? null),
-  );
-
 /** Reminders, repeated entries and the order of the columns of a board: only the service knows what comes of them. */
-export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
+export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const failedToSave = () => ({ translateId: 'REMINDERS.REMINDER_MODAL.SAVE_ERROR' });
@@ -51,10 +43,7 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
         if (payload.elementId === null && payload.alarmDate === null) {
           throw new Error('Reminder payload needs either an elementId or alarmDate.');
         }
-        const reminders = await makeOnce(
-          () => tavrinFetch.post('users/me/reminders', { reminders: [{ uuid, ...payload }] }),
-          () => tavrinFetch.get('users/me/reminders'),
-        );
+        const reminders = await tavrinFetch.post('users/me/reminders', { reminders: [{ uuid, ...payload }] });
         return reminders.find((reminder: Reminder) => reminder.uuid === uuid);
       },
       getErrorMessage: failedToSave,
@@ -86,22 +75,9 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
       identifierValidation: { listId: number },
       payloadValidation: { elementId: number, entryId: number, rule: { type: 'object' } },
       save: (_data, { listId }, { elementId, entryId, rule }) =>
-        makeOnce(
-          () =>
-            tavrinFetch.post(
-              buildUrl('/lists/:listId/elements/:elementId/entries/:entryId/recurrence/rules', { listId, elementId, entryId }),
-              rule,
-            ),
-          async () => {
-            const { occurrence } = await tavrinFetch.get(
-              buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: entryId }),
-            );
-            if (!occurrence) return null;
-            const made = await tavrinFetch.get(buildUrl('lists/:listId/recurrence/rules/:ruleId', { listId, ruleId: occurrence.ruleId }));
-            return made.elementId === elementId && recursAlike(made, rule) ? made : null;
-          },
-          // an entry has one rule
-          TavrinErrorCodes.NOT_ELIGIBLE,
+        tavrinFetch.post(
+          buildUrl('/lists/:listId/elements/:elementId/entries/:entryId/recurrence/rules', { listId, elementId, entryId }),
+          rule,
         ),
     }),
 

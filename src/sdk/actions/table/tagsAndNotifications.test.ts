@@ -82,8 +82,7 @@ describe('new notifications', () => {
     const { shown, merged, requests } = await tryAction('MARK_NOTIFICATIONS_AS_READ', {
       payload: { where },
       before,
-      // the service had one more
-      answer: [notification(3, 2)],
+      answer: before.minimalNewNotifications.filter(({ id }) => id === 3 || !(remaining as number[]).includes(id)),
     });
     expect(idsOf(shown.minimalNewNotifications)).toEqual(remaining);
     expect(idsOf(merged.minimalNewNotifications)).toEqual(remaining.filter((id) => id !== 3));

@@ -8,7 +8,7 @@ const number = { type: 'number' } as const;
 const entryAndTag = { listId: number, listEntryId: number, tagId: number };
 
 /** The user's own labels on entries of any list, and the notifications that are still new. */
-export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
+export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { CURRENT_USER, USER_TAGS, USER_TAG_ASSIGNMENTS, MINIMAL_NEW_NOTIFICATIONS } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
@@ -42,26 +42,33 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
     },
   };
 
-  /** Answers the notifications that the service changed, or all that are new when it does not say. */
-  const markNotifications = async (
-    where: object,
+  /**
+   * The response names the notifications that have changed. They are merged into what is held when it arrives, since pushes
+   * bring new ones meanwhile. Where the server does not name them, all new ones are read.
+   */
+  const marksNotifications = (
     update: Pick<MinimalNotification, 'isNew' | 'isRead'>,
-    merge: (changed: MinimalNotification[]) => MinimalNotification[],
-  ) => {
-    const changed = await tavrinFetch.put('users/me/notifications', { update, where });
-    return isEmpty(changed) ? tavrinFetch.get('users/me/new-notifications-in-minimal-format') : merge(changed);
-  };
+    merge: (held: MinimalNotification[], changed: MinimalNotification[]) => MinimalNotification[],
+  ): Pick<ActionDefinition, 'save' | 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> => ({
+    async save(_data, _identifiers, { where }) {
+      const changed = await tavrinFetch.put('users/me/notifications', { update, where });
+      return isEmpty(changed) ? { all: await tavrinFetch.get('users/me/new-notifications-in-minimal-format') } : { changed };
+    },
+    updateInMemoryDb: ({ inMemoryDb, resource: { all, changed } }) =>
+      inMemoryDb.modify('MINIMAL_NEW_NOTIFICATIONS', {}, (held: MinimalNotification[] | undefined) => all ?? merge(held ?? [], changed)),
+    publishServerResponseAndReturnResource({ data, identifiers, publishType }) {
+      const resource = newNotificationsIn(data);
+      MINIMAL_NEW_NOTIFICATIONS.publish({ identifiers, publishType, resource });
+      return resource;
+    },
+  });
 
   return {
     CREATE_USER_TAG: action({
       resource: 'USER_TAGS',
       publishType: 'CHANGED',
       payloadValidation: { name: { type: 'string', customCheck: Boolean }, colorHex: { type: 'string' } },
-      save: (_data, _identifiers, payload, _updatePayload, { uuid }) =>
-        makeOnce(
-          () => tavrinFetch.post('/users/me/tags', { ...payload, uuid }),
-          async () => (await tavrinFetch.get('users/me/tags-and-assignments')).tags.find((tag: UserTag) => tag.uuid === uuid),
-        ),
+      save: (_data, _identifiers, payload, _updatePayload, { uuid }) => tavrinFetch.post('/users/me/tags', { ...payload, uuid }),
       updateInMemoryDb: ({ inMemoryDb, resource }) =>
         inMemoryDb.modify('USER_TAGS', {}, (held: UserTag[] | undefined) => sortBy(changedFirst([resource], held, 'uuid'), 'sortOrder')),
       publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
@@ -130,10 +137,7 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
           newNotificationsIn(data).filter((notification) => !isMeant(notification)),
         );
       },
-      save(data, _identifiers, { where }) {
-        const remaining = newNotificationsIn(data);
-        return markNotifications(where, { isNew: false, isRead: true }, (read) => differenceBy(remaining, read, 'uuid'));
-      },
+      ...marksNotifications({ isNew: false, isRead: true }, (held, read) => differenceBy(held, read, 'uuid')),
     }),
 
     MARK_NOTIFICATIONS_AS_NEW: action({
@@ -145,10 +149,7 @@ export default ({ resourceHandlers, tavrinFetch, makeOnce }: FamilyTools) => {
         const held = newNotificationsIn(data);
         return MINIMAL_NEW_NOTIFICATIONS.set(data, {}, [...held, ...differenceBy(minimalNewNotifications, held, 'uuid')]);
       },
-      save(data, _identifiers, { where }) {
-        const held = newNotificationsIn(data);
-        return markNotifications(where, { isNew: true, isRead: false }, (renewed) => [...held, ...differenceBy(renewed, held, 'uuid')]);
-      },
+      ...marksNotifications({ isNew: true, isRead: false }, (held, renewed) => [...held, ...differenceBy(renewed, held, 'uuid')]),
     }),
   } satisfies ActionDefinitions;
 };

@@ -1,10 +1,10 @@
-import { isEmpty, sortBy } from 'lodash-es';
+import { isEmpty, pick, sortBy } from 'lodash-es';
 import type { Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
-import type { ActionDefinition, ActionDefinitions } from '../../types';
-import { action, type FamilyTools, isOverwrittenByLaterAction } from '../actionHandler';
+import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
+import { action, type FamilyTools, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';
 import { presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
@@ -40,7 +40,7 @@ const moveBack = (views: Record<Uuid, View>, { toSortUuid }: Move): Move => {
 /** Views of a list, of a workspace, and the user's own across all lists; and the saved filters of a list. */
 export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const { VIEW, VIEWS, WORKSPACE_VIEWS, USER_VIEW, USER_VIEWS, LIST_FILTER, LIST_ELEMENT } = resourceHandlers;
-  const { isListViewCached, isWorkspaceViewCached, isUserViewCached, makeOnce } = tools;
+  const { isListViewCached, isWorkspaceViewCached, isUserViewCached } = tools;
   const { buildUrl } = tavrinFetch;
 
   const urlOfList = (path: string, { listId, uuid }: any) =>
@@ -48,7 +48,6 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const urlOfWorkspace = (path: string, { workspaceId, uuid }: any) =>
     buildUrl(`workspaces/:workspaceAllId/${path}`, { workspaceAllId: workspaceId, viewAllId: uuid });
   const urlOfUserView = ({ uuid }: any) => buildUrl('users/me/views/:viewAllId/', { viewAllId: uuid });
-  const readNamed = async (url: string, uuid: Uuid) => (await tavrinFetch.get(url)).find((record: { uuid: Uuid }) => record.uuid === uuid);
   const asSort = ({ toSortUuid, beforeAnchorUuid }: Move) => ({ toSortAllId: toSortUuid, beforeAnchorAllId: beforeAnchorUuid });
 
   const failedToCreate = (_data: unknown, _identifiers: unknown, payload: any) => ({
@@ -65,7 +64,9 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       optimistic: (data, identifiers, payload) => set(data, identifiers, { ...get(data, identifiers), ...payload }),
       getUndoAction(data, identifiers, payload) {
         const view = get(data, identifiers);
-        return view ? { action: name, identifiers, payload: presentValuesOf(view, payload) } : null;
+        if (!view) return null;
+        const formerValues = payload.settings && kind !== 'USER_VIEW' && { formerValues: { settings: payload.settings } };
+        return { action: name, identifiers, payload: presentValuesOf(view, payload), ...formerValues };
       },
       getErrorMessage: (_data, _identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
@@ -73,6 +74,15 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       }),
     } satisfies Partial<ActionDefinition>;
   };
+
+  /** Several users change a shared view: the server keeps the settings that others have changed meanwhile. */
+  const savesSharedView = (kind: string, urlOf: (identifiers: Identifiers) => string) =>
+    ({
+      getFormerValues: (data, identifiers, payload) =>
+        payload.settings ? pick(resourceHandlers[kind].get(data, identifiers), 'settings') : {},
+      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
+        tavrinFetch.put(urlOf(identifiers), payload, { headers: tellFormerValues(formerValues) }),
+    }) satisfies Partial<ActionDefinition>;
 
   const removesView = (kind: string) => {
     const { get, set } = resourceHandlers[kind];
@@ -103,10 +113,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       payloadValidation: { name: text, type: number },
       save(_data, { listId, uuid }, payload) {
         const url = buildUrl('users/me/lists/:listAllId/views', { listAllId: listId });
-        return makeOnce(
-          () => tavrinFetch.post(url, { ...payload, uuid }),
-          () => readNamed(url, uuid),
-        );
+        return tavrinFetch.post(url, { ...payload, uuid });
       },
       getErrorMessage: failedToCreate,
     }),
@@ -116,10 +123,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       publishType: 'ADDED',
       payloadValidation: { name: optionalText },
       save: (_data, identifiers, payload, _updatePayload, { uuid }) =>
-        makeOnce(
-          () => tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), { ...payload, uuid }),
-          () => readNamed(buildUrl('users/me/lists/:listAllId/views', { listAllId: identifiers.listId }), uuid),
-        ),
+        tavrinFetch.post(urlOfList('views/:viewAllId/copy', identifiers), { ...payload, uuid }),
       // the action names the view that was copied
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('VIEW', { listId: resource.listId, uuid: resource.uuid }, resource),
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.COPY_LIST_VIEW_FAILED' }),
@@ -146,7 +150,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       ...changesView('UPDATE_LIST_VIEW', 'VIEW'),
       payloadValidation: change,
       isOptimisticUpdatePossible: isListViewCached,
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfList('views/:viewAllId', identifiers), payload),
+      ...savesSharedView('VIEW', (identifiers) => urlOfList('views/:viewAllId', identifiers)),
     }),
 
     REORDER_LIST_VIEW: action({
@@ -171,11 +175,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       payloadValidation: { name: text, type: number },
-      save: (_data, identifiers, payload) =>
-        makeOnce(
-          () => tavrinFetch.post(urlOfWorkspace('views', identifiers), { ...payload, uuid: identifiers.uuid }),
-          () => readNamed(urlOfWorkspace('views', identifiers), identifiers.uuid),
-        ),
+      save: (_data, identifiers, payload) => tavrinFetch.post(urlOfWorkspace('views', identifiers), { ...payload, uuid: identifiers.uuid }),
       getErrorMessage: failedToCreate,
     }),
 
@@ -183,7 +183,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       ...changesView('UPDATE_WORKSPACE_VIEW', 'WORKSPACE_VIEW'),
       payloadValidation: change,
       isOptimisticUpdatePossible: isWorkspaceViewCached,
-      save: (_data, identifiers, payload) => tavrinFetch.put(urlOfWorkspace('views/:viewAllId', identifiers), payload),
+      ...savesSharedView('WORKSPACE_VIEW', (identifiers) => urlOfWorkspace('views/:viewAllId', identifiers)),
     }),
 
     REORDER_WORKSPACE_VIEW: action({
@@ -213,11 +213,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       payloadValidation: { type: number, name: optionalText, settings: optionalObject },
-      save: (_data, { uuid }, payload) =>
-        makeOnce(
-          () => tavrinFetch.post('users/me/views', { ...payload, uuid }),
-          () => readNamed('users/me/views', uuid),
-        ),
+      save: (_data, { uuid }, payload) => tavrinFetch.post('users/me/views', { ...payload, uuid }),
     }),
 
     UPDATE_USER_VIEW: action({
@@ -262,10 +258,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       createsIdentifiedResource: true,
       save(_data, { listId, uuid }, payload) {
         const url = buildUrl('users/me/lists/:listAllId/filters', { listAllId: listId });
-        return makeOnce(
-          () => tavrinFetch.post(url, { ...payload, uuid }),
-          () => readNamed(url, uuid),
-        );
+        return tavrinFetch.post(url, { ...payload, uuid });
       },
       getErrorMessage: (_data, _identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FILTER_FAILED',

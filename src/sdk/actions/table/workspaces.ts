@@ -10,7 +10,7 @@ const number = { type: 'number' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
 /** Workspaces, and the order of the lists in them. */
-export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: FamilyTools) => {
+export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS } = resourceHandlers;
 
   const urlOf = (path: string, { id }: Identifiers, further = {}) =>
@@ -57,11 +57,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: 
         organizationId: { type: ['number', 'undefined'] },
         resourceTags: { type: ['array', 'undefined'] },
       },
-      save: (_data, _identifiers, payload, _updatePayload, { uuid }) =>
-        makeOnce(
-          () => tavrinFetch.post('workspaces', { ...payload, uuid }),
-          async () => ({ ...(await tavrinFetch.get(urlOf('workspaces/:workspaceAllId', { id: uuid }))), lists: [] }),
-        ),
+      save: (_data, _identifiers, payload, _updatePayload, { uuid }) => tavrinFetch.post('workspaces', { ...payload, uuid }),
       getErrorMessage: (_data, _identifiers, { name }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_RESOURCE_FAILED',
         translateValues: { name },
@@ -110,13 +106,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached, makeOnce }: 
       publishType: 'ADDED',
       payloadValidation: { name: { type: ['string', 'undefined'] } },
       save: (_data, identifiers, { name }, _updatePayload, { uuid }) =>
-        makeOnce(
-          () => tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name, uuid }),
-          async () => ({
-            ...(await tavrinFetch.get(urlOf('workspaces/:workspaceAllId', { id: uuid }))),
-            lists: await tavrinFetch.get(urlOf('workspaces/:workspaceAllId/lists', { id: uuid })),
-          }),
-        ),
+        tavrinFetch.post(urlOf('clone/workspace/:workspaceId', identifiers), { name, uuid }),
       // the action names the workspace that was copied
       updateInMemoryDb: ({ inMemoryDb, resource }) => inMemoryDb.update('WORKSPACE', { id: resource.id }, resource),
     }),

@@ -5,6 +5,7 @@ import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
+import { keepNewer } from '../../isOutdated';
 import type {
   Identifiers,
   InMemoryDb,
@@ -278,7 +279,11 @@ export function makeInMemoryDb({
   }
 
   const modify: InMemoryDb['modify'] = (kind, identifiers, change, givenOptions) => {
-    const options = validateParameters(givenOptions, { forcePersist: flag(false), triggerChange: flag(true) });
+    const options = validateParameters(givenOptions, {
+      forcePersist: flag(false),
+      triggerChange: flag(true),
+      evenIfNotStored: flag(false),
+    });
 
     return writeWhenReady(identifiers, async () => {
       const value = change(resourceHandlers[kind].get(getData(), identifiers));
@@ -295,6 +300,10 @@ export function makeInMemoryDb({
       } catch (error) {
         // without the value, which may be the access token
         reportWriteError(error, kind, identifiers, options);
+        if (options.evenIfNotStored) {
+          history.settle(step);
+          return getData();
+        }
         history.takeBack(step);
         if (options.triggerChange) triggerChange();
         throw error;
@@ -308,8 +317,8 @@ export function makeInMemoryDb({
     modify(
       kind,
       identifiers,
-      () => {
-        if (value !== undefined) return value;
+      (held) => {
+        if (value !== undefined) return keepNewer(value, held);
         console.error('inMemoryDb.update: value cannot be undefined. Use null to remove a resource instead.');
         throw TavrinErrorCodes.BAD_REQUEST;
       },
@@ -327,11 +336,19 @@ export function makeInMemoryDb({
   }
 
   const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async (params) => {
-    const { resource: kind, values, getIdentifiers, forcePersist = false, triggerChange: isAnnounced = true, remove = false } = params;
-    if (!values.length) return null;
+    const {
+      resource: kind,
+      values: arrived,
+      getIdentifiers,
+      forcePersist = false,
+      triggerChange: isAnnounced = true,
+      remove = false,
+    } = params;
+    if (!arrived.length) return null;
     const handler = resourceHandlers[kind];
     const identifiersOf = getIdentifiers ?? ((value: any) => pick(value, Object.keys(handler.identifierValidation)));
-    return writeWhenReady(identifiersOf(values[0]), async () => {
+    return writeWhenReady(identifiersOf(arrived[0]), async () => {
+      const values = remove ? arrived : arrived.map((value) => keepNewer(value, handler.get(getData(), identifiersOf(value))));
       if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
       const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
@@ -350,6 +367,10 @@ export function makeInMemoryDb({
         await inOrder(() => saveMultiple({ values, getIdentifiers: identifiersOf, remove }));
       } catch (error) {
         reportWriteError(error, kind, identifiersOf(values[0]));
+        if (params.evenIfNotStored) {
+          history.settle(step);
+          return null;
+        }
         history.takeBack(step);
         if (isAnnounced) triggerChange();
         throw error;

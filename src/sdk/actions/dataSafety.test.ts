@@ -1,0 +1,336 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../service/testing';
+import type { TestService, TestUser } from '../../../tests/fixtures/service';
+import type { ActionName } from '../../shared/sdkConstants';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+import type { ActionObject, NewAction } from '../types';
+
+/** Stories of edits and faults: Ada works through a real SDK, Ben straight on the real server. */
+
+let service: TestService;
+let ada: TestUser;
+let ben: TestUser;
+let workspaceId: number;
+const running: TestSdk[] = [];
+
+beforeAll(async () => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  [service, ada, ben] = await startWith('Ada', 'Ben');
+  workspaceId = (await ask(ada, 'POST', 'workspaces', { name: 'Shared' })).id;
+  await ask(ada, 'POST', `workspaces/${workspaceId}/accesses`, { userUUID: await meet(ada, ben), roleId: 'workspaceAdmin' });
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+});
+afterAll(() => service.close());
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+
+/** What happens to a write of the SDK; `send` takes it to the server. */
+type Fault = (send: () => Promise<Response>) => Promise<Response>;
+const refuse: Fault = async () => Response.json({ error: { code: 'S1', statusCode: 500 } }, { status: 500 });
+const loseResponse: Fault = async (send) => {
+  await send();
+  throw new TypeError('Failed to fetch');
+};
+
+/** A tab of Ada that keeps the list offline. It gets no pushes unless it has a socket, and then no faults. */
+async function openTab(list: TestList, { store = makeStore(), hasSocket = false } = {}) {
+  const listId = list.id;
+  const line = { isOnline: true, faults: [] as Fault[], areLookUpsRefused: false };
+  const faultyFetch: typeof fetch = async (url, request) => {
+    if (!line.isOnline) throw new TypeError('Failed to fetch');
+    const send = () => fetch(url, request);
+    if (line.areLookUpsRefused && String(url).includes('idempotency-keys')) return refuse(send);
+    const fault = new Headers(request?.headers).has('idempotency-key') && line.faults.shift();
+    return fault ? fault(send) : send();
+  };
+  const sdk = startSdk({ store, url: service.url, ...(!hasSocket && { fetch: faultyFetch }) });
+  running.push(sdk);
+  const { optimisticState, connectionChecker, synchronization, inMemoryDb } = sdk.components;
+
+  async function synchronize() {
+    const before = inMemoryDb.getListSynchronization({ listId });
+    await (before ? synchronization.triggerBackgroundSynchronization() : synchronization.createListSynchronization({ listId }));
+    await until(() => expect(inMemoryDb.getListSynchronization({ listId })?.last_completed_at).not.toBe(before?.last_completed_at ?? null));
+    await optimisticState.ensureListStateIsLoaded({ listId });
+  }
+  async function setOnline(isOnline: boolean) {
+    line.isOnline = isOnline;
+    connectionChecker.checkConnection();
+    await until(() => expect(connectionChecker.isOnline()).toBe(isOnline));
+  }
+  async function dispatch(action: ActionName, target: string | null, payload?: object, further?: Partial<NewAction>) {
+    const actionUuid = uuid();
+    await sdk.dispatch({ action, identifiers: target ? { listId, uuid: target } : {}, payload, uuid: actionUuid, ...further });
+    return actionUuid;
+  }
+  const queue = (): ActionObject[] => sdk.events.findLast(({ name }) => name === 'queueChanged')?.queue ?? [];
+
+  await optimisticState.initialLoad;
+  if (!inMemoryDb.getData().currentUser) await sdk.command('loginViaToken', { token: ada.token });
+  await sdk.command('syncAllUserResources');
+  await synchronize();
+  return {
+    sdk,
+    store,
+    line,
+    synchronize,
+    setOnline,
+    dispatch,
+    data: optimisticState.getData,
+    titleOf: (entry: { uuid: string }) => optimisticState.getData().entriesPerList[listId][entry.uuid].displayString,
+    rename: (entry: { uuid: string }, title: string, further?: Partial<NewAction>) =>
+      dispatch('UPDATE_LIST_ENTRY', entry.uuid, { [list.title]: title }, further),
+    async inTransaction(dispatchMembers: (membership: { transactionId: string }) => Promise<string>) {
+      const membership = await sdk.command('beginTransaction');
+      const last = await dispatchMembers(membership);
+      await sdk.command('commitTransaction', membership);
+      return last;
+    },
+    revert: async (actionUuid: string): Promise<string> => (await sdk.command('revertAction', { uuid: actionUuid })).addToTargetStack[0],
+    whenSent: () => until(() => expect([optimisticState.isQueueEmpty(), queue()]).toEqual([true, []])),
+    whenFailed: (code = 'S1') => until(() => expect(queue()[0]?.error?.code).toBe(code)),
+
+    /** The server gets the change, and the tab goes offline before it hears of that. */
+    async withLostResponse<Result>(change: () => Promise<Result>) {
+      line.faults.push((send) => {
+        line.isOnline = false;
+        return loseResponse(send);
+      });
+      const result = await change();
+      await until(() => expect(connectionChecker.isOnline()).toBe(false));
+      return result;
+    },
+    /** The response to the change arrives after `meanwhile`, and after the tab has synchronized that. */
+    async withLateResponse(change: () => Promise<unknown>, meanwhile: () => Promise<unknown>) {
+      line.faults.push(async (send) => {
+        const response = await send();
+        await meanwhile();
+        await synchronize();
+        return response;
+      });
+      await change();
+      await this.whenSent();
+    },
+  };
+}
+
+async function setUp(options?: Parameters<typeof openTab>[1]) {
+  const predefinedCategories = [{ name: 'Red' }, { name: 'Green' }];
+  const fields = [
+    { name: 'Count', elementcategory: 2 },
+    { name: 'Labels', elementcategory: 6, elementData: { multiple: true, predefinedCategories } },
+    { name: 'Files', elementcategory: 15 },
+  ];
+  const list = await makeList(ada, fields, { workspaceId });
+  const [fern, moss] = [await list.add('Fern'), await list.add('Moss')];
+  const view = await ask(ada, 'POST', `users/me/${list.path}/views`, { name: 'Mine', type: 0, settings: { zoom: 1, color: 'red' } });
+  const byBen = (method: string, path: string, body?: unknown) => ask(ben, method, `${list.path}/${path}`, body);
+  const titles = async () => Object.keys(await list.byTitle()).sort();
+  return { list, listId: list.id, fern, moss, view, byBen, titles, tab: await openTab(list, options) };
+}
+type World = Awaited<ReturnType<typeof setUp>>;
+
+const comment = (tab: World['tab'], listId: number, entry: { uuid: string }, commentUuid: string, further?: Partial<NewAction>) =>
+  tab.dispatch(
+    'CREATE_LIST_ENTRY_COMMENT',
+    commentUuid,
+    { message: 'First', created_at: new Date() },
+    { identifiers: { listId, uuid: commentUuid, listEntryUuid: entry.uuid }, ...further },
+  );
+
+const stories: Record<string, (world: World) => Promise<void>> = {
+  async 'a repeated request leaves the later value of another user, and the tab shows that'({ tab, fern, byBen, list, titles }) {
+    await tab.withLostResponse(() => tab.rename(fern, 'Ada'));
+    await byBen('PUT', `entries/${fern.uuid}`, { [list.title]: 'Ben' });
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect([await titles(), tab.titleOf(fern)]).toEqual([['Ben', 'Moss'], 'Ben']);
+  },
+
+  async 'a repeated removal leaves what another user has restored'({ tab, fern, byBen, titles }) {
+    await tab.withLostResponse(() => tab.dispatch('DEPRECATE_LIST_ENTRY', fern.uuid, { deprecated_at: new Date() }));
+    await byBen('PUT', `entries/${fern.uuid}/restore`);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Fern', 'Moss']);
+  },
+
+  async 'what cannot be done twice does not fail after a lost response'({ tab, listId, fern, moss, view, byBen }) {
+    tab.line.faults.push(loseResponse);
+    await tab.inTransaction(async (membership) => {
+      await tab.rename(fern, 'Ada', membership);
+      return comment(tab, listId, moss, uuid(), membership);
+    });
+    await tab.whenSent();
+    tab.line.faults.push(loseResponse, loseResponse);
+    await tab.dispatch('DEPRECATE_LIST_VIEW', view.uuid);
+    await tab.whenSent();
+    expect(tab.sdk.events.filter(({ queue }) => queue?.[0]?.error)).toEqual([]);
+    expect(await byBen('GET', `entries/${moss.uuid}`)).toMatchObject({ comment_count: 1 });
+  },
+
+  async 'a removal made offline reaches a device that signed in meanwhile'({ tab, list, listId, fern, moss, byBen }) {
+    await tab.setOnline(false);
+    await tab.dispatch('DEPRECATE_LIST_ENTRY', fern.uuid, { deprecated_at: new Date(Date.now() - 60_000) });
+    await byBen('PUT', `entries/${moss.uuid}`, { [list.title]: 'Ben' });
+    const device = await openTab(list);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    await device.synchronize();
+    expect(device.data().entriesPerList[listId][fern.uuid].deprecated_at).toBeTruthy();
+  },
+
+  async 'a late response leaves newer fields, views and comments'({ tab, list, listId, fern, view, byBen }) {
+    const { Count, Labels } = list.byName;
+    const fieldNames = () =>
+      Object.values(tab.data().elementsPerList[listId]).flatMap(({ name, deprecated_at }) => (deprecated_at ? [] : name));
+    await tab.withLateResponse(
+      () => tab.dispatch('UPDATE_LIST_ELEMENT', Count.uuid, { name: 'Ada' }),
+      () => byBen('PUT', `elements/${Count.uuid}`, { name: 'Ben' }),
+    );
+    expect(fieldNames()).toContain('Ben');
+
+    await tab.withLateResponse(
+      () => tab.dispatch('DEPRECATE_LIST_ELEMENT', Count.uuid),
+      async () => {
+        await byBen('POST', 'elements', [{ name: 'Added', elementcategory: 2 }]);
+        await byBen('DELETE', `elements/${Labels.uuid}`);
+      },
+    );
+    expect(['Added', 'Ben', 'Labels'].filter((name) => fieldNames().includes(name))).toEqual(['Added']);
+
+    await tab.withLateResponse(
+      () => tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { name: 'Ada' }),
+      () => ask(ada, 'DELETE', `${list.path}/views/${view.uuid}`),
+    );
+    expect(tab.data().viewsPerList[listId][view.uuid]).toBeUndefined();
+
+    const commentUuid = uuid();
+    await tab.withLateResponse(
+      () => comment(tab, listId, fern, commentUuid),
+      () => ask(ada, 'PUT', `${list.path}/activities/${commentUuid}`, { message: 'Second' }),
+    );
+    expect(tab.data().activitiesPerList[listId][commentUuid].message).toBe('Second');
+  },
+
+  async 'undo takes back a change whose response was lost'({ tab, fern, titles }) {
+    const change = await tab.withLostResponse(() => tab.rename(fern, 'Ada'));
+    await until(() => tab.revert(change));
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect([await titles(), tab.titleOf(fern)]).toEqual([['Fern', 'Moss'], 'Fern']);
+  },
+
+  async 'discarding says whether the server has the change'({ tab, fern, moss, titles }) {
+    tab.line.areLookUpsRefused = true;
+    for (const [entry, fault, outcome] of [
+      [fern, loseResponse, 'saved'],
+      [moss, refuse, 'notSaved'],
+    ] as const) {
+      tab.line.faults.push(fault, refuse);
+      const change = await tab.rename(entry, 'Ada');
+      await tab.whenFailed();
+      tab.line.areLookUpsRefused = false;
+      expect(await tab.sdk.command('dropAction', { uuid: change })).toBe(outcome);
+    }
+    expect([await titles(), tab.titleOf(fern), tab.titleOf(moss)]).toEqual([['Ada', 'Moss'], 'Ada', 'Moss']);
+  },
+
+  async 'undo empties the first value of a new entry'({ tab, list }) {
+    const [entryUuid, count] = [uuid(), `${list.byName.Count.uuid}_number`];
+    await tab.setOnline(false);
+    await tab.dispatch('CREATE_LIST_ENTRY', entryUuid, { [list.title]: 'New' });
+    const labels = { [`${list.byName.Labels.uuid}_categories`]: [list.byName.Labels.elementData.predefinedCategories[0].id] };
+    const change = await tab.dispatch('UPDATE_LIST_ENTRY', entryUuid, { [count]: 5, ...labels });
+    await tab.setOnline(true);
+    await tab.whenSent();
+    await tab.revert(change);
+    await tab.whenSent();
+    expect((await list.byTitle()).New).toMatchObject({ [count]: null, [Object.keys(labels)[0]]: [] });
+  },
+
+  async 'a transaction that undo took out of the queue is redone whole'({ tab, fern, moss, titles }) {
+    await tab.setOnline(false);
+    const last = await tab.inTransaction(async (membership) => {
+      await tab.rename(fern, 'One', membership);
+      await tab.rename(fern, 'Two', membership);
+      return tab.rename(moss, 'Three', membership);
+    });
+    await tab.revert(last);
+    await tab.setOnline(true);
+    await tab.revert(last);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Three', 'Two']);
+    await tab.revert(last);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Fern', 'Moss']);
+  },
+
+  async 'no member of a transaction is sent while undo takes it out of the queue'({ tab, fern, moss, titles }) {
+    await tab.setOnline(false);
+    const last = await tab.inTransaction(async (membership) => {
+      await tab.rename(fern, 'One', membership);
+      return tab.rename(moss, 'Two', membership);
+    });
+    tab.line.isOnline = true;
+    vi.spyOn(tab.sdk.components.connectionChecker, 'isOnline').mockReturnValue(true);
+    // "Try again" starts a flush right behind the undo.
+    await Promise.all([tab.sdk.command('retryAction', { uuid: last }), tab.revert(last)]);
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Fern', 'Moss']);
+  },
+
+  async 'a change waits for an older one of the same entry that has failed in another tab'({ tab, list, fern, moss, titles }) {
+    const other = await openTab(list, { store: tab.store });
+    tab.line.faults.push(refuse, refuse);
+    const older = await tab.rename(fern, 'Older');
+    await tab.whenFailed();
+    await other.rename(moss, 'Unrelated');
+    await other.whenSent();
+    const newer = await other.rename(fern, 'Newer');
+    await other.whenFailed('WAITS_FOR_OTHER_TAB');
+    await tab.sdk.command('retryAction', { uuid: older });
+    await other.sdk.command('retryAction', { uuid: newer });
+    await Promise.all([tab.whenSent(), other.whenSent()]);
+    expect(await titles()).toEqual(['Newer', 'Unrelated']);
+  },
+
+  async 'two users keep their changes of different options, settings and links'({ tab, list, fern, view, byBen }) {
+    const { Labels, Files } = list.byName;
+    const renameOption = (index: number, name: string) => {
+      const options: object[] = Labels.elementData.predefinedCategories;
+      return { elementData: { ...Labels.elementData, predefinedCategories: options.with(index, { ...options[index], name }) } };
+    };
+    const files = ['ada', 'ben'].map((fileName) => ({ fileName, provider: 'link', fileUrl: `https://example.com/${fileName}` }));
+    const [own, others] = await byBen('POST', `elements/${Files.uuid}/fileLinks`, { files });
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_LIST_ELEMENT', Labels.uuid, renameOption(0, 'Ada'));
+    await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { settings: { ...view.settings, zoom: 2 } });
+    await tab.dispatch('ADD_FILES_TO_LIST_ENTRY', fern.uuid, { files: [own], elementUuid: Files.uuid });
+    await byBen('PUT', `elements/${Labels.uuid}`, renameOption(1, 'Ben'));
+    await ask(ada, 'PUT', `${list.path}/views/${view.uuid}`, { settings: { ...view.settings, color: 'blue' } });
+    await byBen('PUT', `entries/${fern.uuid}`, { [`${Files.uuid}_files`]: [others.id] });
+    await tab.setOnline(true);
+    await tab.whenSent();
+
+    const { elementsPerList, viewsPerList, entriesPerList } = tab.data();
+    expect(elementsPerList[list.id][Labels.uuid].elementData.predefinedCategories).toMatchObject([{ name: 'Ada' }, { name: 'Ben' }]);
+    expect(viewsPerList[list.id][view.uuid].settings).toEqual({ zoom: 2, color: 'blue' });
+    expect(entriesPerList[list.id][fern.uuid]).toMatchObject({ [`${Files.uuid}_files`]: [own.id, others.id] });
+  },
+};
+
+test.each(Object.keys(stories))('%s', async (name) => stories[name](await setUp()));
+
+test('what was pushed during a short socket loss is caught up, and the pages are not told of the loss', async () => {
+  const { tab, list, fern, byBen } = await setUp({ hasSocket: true });
+  const { SocketService } = tab.sdk.components;
+  await until(() => expect(SocketService.isOnline()).toBe(true));
+  SocketService.close();
+  await byBen('PUT', `entries/${fern.uuid}`, { [list.title]: 'Ben' });
+  SocketService.reconnect();
+  await until(() => expect(tab.titleOf(fern)).toBe('Ben'));
+  expect(tab.sdk.events.filter(({ name }) => name.startsWith('reconnect'))).toEqual([]);
+});

@@ -1,0 +1,42 @@
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { FetchOptions, IdempotentRequest, TavrinFetch } from '../types';
+
+async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
+  const found = await client.get(client.buildUrl('idempotency-keys/:key', { key }));
+  // The page of a network that wants a sign-in must not be read as "saved".
+  if (found?.key !== key) throw new Error('Unexpected response to the look-up of an idempotency key.');
+  return found.response;
+}
+
+/**
+ * The REST client for one queued change: its write request carries the key, so the server carries it out once however often it
+ * is sent. A change that writes several times gives the other requests an `idempotency-key` header of their own.
+ * With `isLookUp` nothing is written: the server gives the response that it has for the key, or NOT_FOUND.
+ */
+export function withIdempotencyKey(client: TavrinFetch, { key, isLookUp = false }: IdempotentRequest): TavrinFetch {
+  function write(options: FetchOptions | undefined, send: (options: FetchOptions) => Promise<unknown>) {
+    const headers = { 'idempotency-key': key, ...options?.headers };
+    return isLookUp ? lookUp(client, headers['idempotency-key']) : send({ ...options, headers });
+  }
+  const withJson = (method: 'post' | 'put' | 'delete') => (url: string, data?: unknown, options?: FetchOptions) =>
+    write(options, (keyed) => client[method](url, data, keyed));
+
+  function fetch(urlOrOptions: string | (FetchOptions & { url: string }), given?: FetchOptions) {
+    const { url, ...options } = typeof urlOrOptions === 'string' ? { ...given, url: urlOrOptions } : urlOrOptions;
+    const isRead = (options.method ?? 'get').toLowerCase() === 'get';
+    return isRead ? client(url, options) : write(options, (keyed) => client(url, keyed));
+  }
+  const { get, buildUrl } = client;
+  return Object.assign(fetch, { get, buildUrl, post: withJson('post'), put: withJson('put'), delete: withJson('delete') });
+}
+
+/**
+ * Whether an error proves that no attempt has taken effect. The server answers a key that it knows before it checks anything
+ * but the session and the rate limit. Errors without a status, and 5xx, may come from the way there.
+ */
+export function isDefiniteRefusal(error: unknown): boolean {
+  const status = (error as { statusCode?: number } | null | undefined)?.statusCode ?? 0;
+  return status >= 400 && status < 500 && status !== 401 && status !== 429;
+}
+
+export const isUnknownKey = (error: unknown) => (error as { code?: string } | null | undefined)?.code === TavrinErrorCodes.NOT_FOUND.code;

@@ -1,0 +1,56 @@
+import type { Stamp } from '../../../shared/records';
+import type { Identifiers, InMemoryDb, ListSynchronization, ResourceHandlers } from '../../types';
+
+interface ListRecord {
+  listId: number;
+  uuid: string;
+  updated_at?: Stamp;
+}
+
+/** Up to when the offline copy of a list holds everything of a kind that exists. */
+const downloadedUntil: Record<string, ((copy: ListSynchronization) => Stamp | undefined) | undefined> = {
+  LIST_ENTRY: (copy) => copy.nextWatermark?.updated_at,
+  LIST_ELEMENT: (copy) => copy.nextElementWatermark,
+  VIEW: (copy) => copy.nextViewWatermark,
+  LIST_FILTER: (copy) => copy.nextFilterWatermark,
+  RECURRENCE_RULE: (copy) => copy.nextRecurrenceRuleWatermark,
+};
+
+/** The collections that a response can hold whole, with the kind of their members. */
+const memberKinds: Record<string, string | undefined> = { LIST_ELEMENTS: 'LIST_ELEMENT', VIEWS: 'VIEW' };
+
+/**
+ * The state as the response to a change may write it. The state itself keeps a record that is newer than the one that arrives
+ * (`keepNewer`). Beyond that, a response that was overtaken by the synchronization must neither bring back what has gone since
+ * nor take away what has come since.
+ */
+export function withoutOvertakenRecords(inMemoryDb: InMemoryDb, resourceHandlers: ResourceHandlers): InMemoryDb {
+  function isGone(kind: string, record: ListRecord): boolean {
+    // A response can name entries of a list that is still in the store only.
+    if (!(record.listId in inMemoryDb.getData().entriesPerList)) return false;
+    const copy = inMemoryDb.getListSynchronization({ listId: record.listId });
+    const until = copy?.wasSynchronizedAtLeastOnce && downloadedUntil[kind]?.(copy);
+    if (!until || !(Date.parse(String(record.updated_at)) < Date.parse(until))) return false;
+    const handler = resourceHandlers[kind];
+    const identifiers = Object.fromEntries(Object.keys(handler.identifierValidation).map((key) => [key, (record as Identifiers)[key]]));
+    return !handler.get(inMemoryDb.getData(), identifiers);
+  }
+
+  const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async (update) => {
+    const { resource, values, remove } = update;
+    const isChecked = !remove && downloadedUntil[resource];
+    const present = isChecked ? values.filter((record) => !isGone(resource, record)) : values;
+    return inMemoryDb.updateMultipleOf({ ...update, values: present, evenIfNotStored: true });
+  };
+
+  const update: InMemoryDb['update'] = async (kind, identifiers, value, options) => {
+    const memberKind = memberKinds[kind];
+    if (value && memberKind) await updateMultipleOf({ resource: memberKind, values: Object.values(value), ...options });
+    else if (!value || !downloadedUntil[kind] || !isGone(kind, value)) {
+      await inMemoryDb.update(kind, identifiers, value, { ...options, evenIfNotStored: true });
+    }
+    return inMemoryDb.getData();
+  };
+
+  return Object.assign(Object.create(inMemoryDb), { update, updateMultipleOf });
+}
