@@ -3,6 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategoryName, List, ListElement, ListEntry } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
+import { getEntryValue } from '../shared/utils/entryValue';
 import { escapeHtmlAndAngular } from '../shared/utils/html';
 import { shorten } from '../shared/utils/text';
 import type { ViewModel } from '../workspaces/contracts';
@@ -128,10 +129,10 @@ module('tavrin.collection').factory(
           const { uuid, elementData } = element;
           const name = categoryNameOf(element);
           if (name === 'Subentries') {
-            const showsPath = elementData?.showPath && !isEmpty(values[`${uuid}_path`]);
-            return Boolean(showsPath || (checkReferencesForSubentries && values[`${uuid}_references`]?.length > 0));
+            const showsPath = elementData?.showPath && !isEmpty(getEntryValue(values, { uuid }, 'path'));
+            return Boolean(showsPath || (checkReferencesForSubentries && getEntryValue(values, { uuid }, 'references')?.length));
           }
-          if (name === 'Date' && requireTimeForDate && values[`${uuid}_hasTime`] === false) return false;
+          if (name === 'Date' && requireTimeForDate && getEntryValue(values, { uuid }, 'hasTime') === false) return false;
           return !isEmpty(values[$injector.get('ControlService').getPrimaryKey(element)]);
         });
       },

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ElementCategory, ListElement, ListEntry } from '../shared/records';
+import { entryValueKey } from '../shared/utils/entryValue';
 
 interface Options {
   text: string;
@@ -34,7 +35,7 @@ export function getValuesOfTitle({ text, elements, entry, elementcategories, now
       const category = options.find(({ name, deprecated_at }) => !deprecated_at && withoutBlanks(name) === tag.slice(1).toLowerCase());
       if (!category) continue;
 
-      const key = `${uuid}_categories`;
+      const key = entryValueKey({ uuid }, 'categories');
       const chosen: number[] = values[key] ?? (entry as any)?.[key] ?? [];
       const changed = elementData.multiple ? [...new Set([...chosen, category.id])] : [category.id];
       if (!isEqual(changed, chosen)) values[key] = changed;
@@ -42,7 +43,7 @@ export function getValuesOfTitle({ text, elements, entry, elementcategories, now
     }
   }
   const primary = elements.find(({ isPrimary }) => isPrimary);
-  if (primary) values[`${primary.uuid}_text`] = title;
+  if (primary) values[entryValueKey(primary, 'text')] = title;
 
   values.updated_at = now;
   if (!entry) values.created_at = now;

@@ -3,6 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategoryName, ListElement, ListEntry } from '../shared/records';
 import { hasDateChanged } from '../shared/utils/dates';
+import { entryValueKey, getEntryValue } from '../shared/utils/entryValue';
 import { getDisplayStringForHierarchyValue } from '../shared/utils/subentryPaths';
 import type { ControlService } from './contracts';
 
@@ -21,9 +22,11 @@ const differsIn =
     before[property] !== after[property];
 
 const hasDateValueChanged: DirtyTest = ({ uuid }, before, after) =>
-  [`${uuid}_date`, `${uuid}_endDate`].some((key) => before[key] !== after[key] && hasDateChanged(before[key], after[key])) ||
-  Boolean(before[`${uuid}_hasTime`]) !== Boolean(after[`${uuid}_hasTime`]) ||
-  before[`${uuid}_duration`] !== after[`${uuid}_duration`];
+  [entryValueKey({ uuid }, 'date'), entryValueKey({ uuid }, 'endDate')].some(
+    (key) => before[key] !== after[key] && hasDateChanged(before[key], after[key]),
+  ) ||
+  Boolean(getEntryValue(before, { uuid }, 'hasTime')) !== Boolean(getEntryValue(after, { uuid }, 'hasTime')) ||
+  getEntryValue(before, { uuid }, 'duration') !== getEntryValue(after, { uuid }, 'duration');
 
 const hasPrimaryValueChanged: DirtyTest = ({ primaryKey }, before, after) => !isEqual(before[primaryKey], after[primaryKey]);
 
@@ -34,7 +37,8 @@ const dirtyTests: Partial<Record<ElementCategoryName, DirtyTest>> = {
   Formula: () => true,
   Date: hasDateValueChanged,
   Dependencies: (field, before, after) =>
-    !isEqual(before[`${field.uuid}_references`], after[`${field.uuid}_references`]) || differsUnder('milestone')(field, before, after),
+    !isEqual(getEntryValue(before, field, 'references'), getEntryValue(after, field, 'references')) ||
+    differsUnder('milestone')(field, before, after),
   Created_by: differsIn('created_by'),
   Updated_by: differsIn('updated_by'),
   Deprecated_by: differsIn('deprecated_by'),
@@ -72,7 +76,7 @@ module('kelbro.ui.controls').factory(
 
       getKeysToStore(element) {
         const { name } = getCategory(element);
-        if (name === 'Textfield') return [`${element.uuid}_text`, `${element.uuid}_textType`];
+        if (name === 'Textfield') return [entryValueKey(element, 'text'), entryValueKey(element, 'textType')];
         return name === 'Date' ? getKeys(element) : [getPrimaryKey(element)];
       },
 

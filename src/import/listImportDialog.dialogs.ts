@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { ignoreCancel } from '../binding/ignoreCancel';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -22,7 +23,7 @@ lazyModule('tavrin.dialogs').factory(
                   : await $injector.get('SelectWorkspaceDialog')().open({ showHeader: true });
               const dialog = await makeDialog({ workspace: target });
               $dialog.submit();
-              dialog.open().catch(() => {});
+              ignoreCancel(dialog.open());
             }
             expose($scope, {
               importers: sortBy(TavrinListImporters, 'sortOrder'),

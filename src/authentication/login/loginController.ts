@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type ErrorCodeRecord, TavrinErrorCodes } from '../../shared/errorCodes';
@@ -127,7 +128,7 @@ lazyModule('tavrin.auth.login').controller(
         } else if (failure?.code === TavrinErrorCodes.TWO_FA_NO_TOKEN.code) {
           const dialog = await makeTwoFactorDialog({ email, password, nextState });
           // nobody waits for the code: it belongs to that page
-          dialog.open({ containerKey: $dialog.containerKey }).catch(() => {});
+          ignoreCancel(dialog.open({ containerKey: $dialog.containerKey }));
         } else {
           throw failure;
         }
@@ -159,10 +160,12 @@ lazyModule('tavrin.auth.login').controller(
       if (passedUrlParams.errorCode) {
         const error: ErrorCodeRecord =
           Object.values(TavrinErrorCodes).find(({ code }) => code === passedUrlParams.errorCode) ?? TavrinErrorCodes.UNKNOWN_ERROR;
-        TavrinConfirmService.alert({
-          title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
-          text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
-        }).catch(() => {});
+        ignoreCancel(
+          TavrinConfirmService.alert({
+            title: error.nameTranslateId ? $translate.instant(error.nameTranslateId) : error.name,
+            text: error.descriptionTranslateId ? $translate.instant(error.descriptionTranslateId) : error.description,
+          }),
+        );
       }
     },
   ),

@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -162,13 +163,14 @@ lazyModule('tavrin.auth.register').controller(
           screen.showSpinner = false;
         }
         if (!screen.userWasInvited) {
-          tavrinLazyLoad
-            .makeDialog(
-              'tavrin.dialogs',
-              'RegisterVerificationInfoDialog',
-            )({ emailAddress: screen.user.email, nextState })
-            .then((dialog) => dialog.open())
-            .catch(() => {});
+          ignoreCancel(
+            tavrinLazyLoad
+              .makeDialog(
+                'tavrin.dialogs',
+                'RegisterVerificationInfoDialog',
+              )({ emailAddress: screen.user.email, nextState })
+              .then((dialog) => dialog.open()),
+          );
         }
         close();
       }

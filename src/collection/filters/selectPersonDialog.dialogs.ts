@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -72,14 +73,13 @@ lazyModule('tavrin.dialogs').factory(
                 offersToAddMember: Boolean(list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list })),
                 choose,
                 addMember: () =>
-                  ShareDialogService.openListAddMemberModal({
-                    list: list as List,
-                    initialSearch: query$.getValue().trim(),
-                    containerKey: $dialog.containerKey,
-                  })
-                    .then(choose)
-                    // nobody was added
-                    .catch(() => {}),
+                  ignoreCancel(
+                    ShareDialogService.openListAddMemberModal({
+                      list: list as List,
+                      initialSearch: query$.getValue().trim(),
+                      containerKey: $dialog.containerKey,
+                    }).then(choose),
+                  ),
               });
             },
           ),

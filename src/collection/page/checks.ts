@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi, mobileViewTypes } from '../../shared/constants/views';
 import type { List, ViewType } from '../../shared/records';
@@ -53,12 +54,11 @@ export function ensureViewIsSupported(page: ListPage, view: ViewModel) {
   // no view is shown, so that each can be chosen, the last one too
   CollectionService.setView(null);
   showInHead(page, view);
-  $injector
-    .get('TavrinConfirmService')
-    .alert({
+  ignoreCancel(
+    $injector.get('TavrinConfirmService').alert({
       title: instant('VIEW_NOT_SUPPORED_MESSAGES.VIEW_NOT_SUPPORED'),
       text: instant(isOffline ? 'VIEW_NOT_SUPPORED_MESSAGES.OFFLINE' : 'VIEW_NOT_SUPPORED_MESSAGES.ON_MOBILE', { viewName: view.name }),
-    })
-    .catch(() => {});
+    }),
+  );
   throw new Error(isOffline ? 'View is not supported offline' : 'View is not supported on mobile');
 }

@@ -3,6 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PredefinedCategory } from '../../shared/records';
+import { entryValueKey } from '../../shared/utils/entryValue';
 import { mergeChanges } from '../../shared/utils/mergeChanges';
 import { controlDirective } from './valueControl';
 
@@ -50,7 +51,7 @@ lazyModule('tavrin.controls.values').directive(
             const categories = categories$.getValue().flatMap(({ id }) => id ?? []);
             // a field that was empty and stays so has not been touched
             if (categories.length === 0 && !getStored('categories')?.length) return;
-            if (ControlService.isControlDirty(element, listEntry$.getValue(), { [`${element.uuid}_categories`]: categories }))
+            if (ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'categories')]: categories }))
               save({ categories });
           },
         });

@@ -1,6 +1,7 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { entryValueKey } from '../../shared/utils/entryValue';
 import { controlDirective } from './valueControl';
 
 lazyModule('tavrin.controls.values').directive(
@@ -40,7 +41,7 @@ lazyModule('tavrin.controls.values').directive(
             const link = linkEdit$.getValue();
             // others may have changed it meanwhile: who only looked takes nothing back
             if ((link ?? '') === (untouchedLink ?? '')) return $q.resolve();
-            const isDirty = ControlService.isControlDirty(element, listEntry$.getValue(), { [`${element.uuid}_link`]: link });
+            const isDirty = ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'link')]: link });
             return isDirty ? save({ link }) : $q.resolve();
           },
           focusMe: () => linkInputElement$.getValue()?.trigger('focus'),

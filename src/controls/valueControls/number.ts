@@ -2,6 +2,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
+import { entryValueKey } from '../../shared/utils/entryValue';
 import { getDecimalPattern, getFormattedNumberText, parseNumberFromInput } from '../../shared/utils/numbers';
 import { controlDirective } from './valueControl';
 
@@ -76,7 +77,7 @@ lazyModule('tavrin.controls.values').directive(
             const listElement = listElement$.getValue();
             const isDirty =
               number !== undefined &&
-              ControlService.isControlDirty(listElement, listEntry$.getValue(), { [`${listElement.uuid}_number`]: number });
+              ControlService.isControlDirty(listElement, listEntry$.getValue(), { [entryValueKey(listElement, 'number')]: number });
             return isDirty ? save({ number }) : $q.resolve();
           },
           focusMe: () => inputElement$.getValue()?.trigger('focus'),

@@ -1,4 +1,5 @@
 import { isReleaseOfGesture } from '../../binding/directives/press';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
 import type { CardScope } from './tavrinBadge';
@@ -33,10 +34,7 @@ export function makeCardClicks({ $injector, scope }: { $injector: Injector; scop
     const listEntry = listEntry$.getValue();
     scope.onOpen({ args: { openAsModal: true, listEntry } });
     if (scope.noActionOnOpen) return;
-    $injector
-      .get('EntryService')
-      .openEntryModal({ list: list$.getValue(), listEntry, reloadListEntry: true })
-      .catch(() => {}); // closed
+    ignoreCancel($injector.get('EntryService').openEntryModal({ list: list$.getValue(), listEntry, reloadListEntry: true }));
   }
 
   /** What a repetition promises becomes an entry when somebody wants to open it. */

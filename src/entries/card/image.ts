@@ -1,6 +1,7 @@
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { FileRecord } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
 import type { CardScope } from './tavrinBadge';
 
 const heightOfImage = 300;
@@ -15,7 +16,7 @@ export function makeCardImage({ $injector, scope }: { $injector: Injector; scope
     if (!elements) return undefined;
     const categories = $injector.get('TavrinStore').getEcMap();
     const element = elements.find(({ elementcategory }) => categories[elementcategory]?.name === 'Files');
-    const stored: FileRecord[] = (element && (listEntry$.getValue() as any)[`${element.uuid}_filesData`]) ?? [];
+    const stored: FileRecord[] = (element && getEntryValue(listEntry$.getValue(), element, 'filesData')) ?? [];
     const file = stored.findLast((candidate) => files.canBeShownAsImage(candidate));
     return file && { file, element: element! };
   }

@@ -4,6 +4,7 @@ import type { Injector } from '../../framework/injectables';
 import { toPlainText } from '../../shared/compute/plainText';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User } from '../../shared/records';
+import { entryValueKey } from '../../shared/utils/entryValue';
 import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
 import type { InlineEditHandle } from '../../ui/contracts';
 import type { CardScope } from './tavrinBadge';
@@ -20,7 +21,7 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
   let skipsMenu = false;
   let closeMenu: (() => void) | undefined;
 
-  const keyOfTitle = () => `${primaryElement$.getValue()!.uuid}_text` as const;
+  const keyOfTitle = () => entryValueKey(primaryElement$.getValue()!, 'text');
 
   const update = (values: Record<`${string}_${string}`, unknown>) => {
     const { uuid } = listEntry$.getValue();
@@ -117,7 +118,7 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
     } catch {
       return; // the user may not create fields
     }
-    const [key, displayKey] = [`${persons.uuid}_persons`, `${persons.uuid}_persons_sort`] as const;
+    const [key, displayKey] = [entryValueKey(persons, 'persons'), entryValueKey(persons, 'persons_sort')] as const;
     const listEntry: Record<string, any> = listEntry$.getValue();
     const ids: number[] = listEntry[key] ?? [];
     if (ids.includes(user.id)) return;

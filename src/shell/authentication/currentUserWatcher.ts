@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { CurrentUser } from '../../shared/records';
 import type { TavrinConfirmService } from '../../ui/contracts';
 import type { AuthenticationService, TavrinStore } from '../contracts';
@@ -47,10 +48,11 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
     try {
       await prepare?.();
       const translate = await options.getTranslate();
-      await options
-        .getConfirmService()
-        .alert({ title: translate(title), text: translate(text, values), okButtonText: translate(button, values) })
-        .catch(() => {});
+      await ignoreCancel(
+        options
+          .getConfirmService()
+          .alert({ title: translate(title), text: translate(text, values), okButtonText: translate(button, values) }),
+      );
       await goOn();
     } catch (error) {
       console.error('Could not follow a change of the signed-in user:', error);

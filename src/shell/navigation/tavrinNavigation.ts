@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -176,7 +177,7 @@ module('kelbro').component('tavrinNavigation', {
       const openAddEntryDialogForList = async (selectedList: List) =>
         (await appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList }))?.open();
       /** A dialog that was closed without an answer is no failure. */
-      const ignoringCancel = (open: (list: List) => Promise<unknown>) => (list: List) => void open(list).catch(() => {});
+      const ignoringCancel = (open: (list: List) => Promise<unknown>) => (list: List) => void ignoreCancel(open(list));
 
       const deprecateList = ignoringCancel(async (list) => $injector.get('ListActionsService').deprecateList(list));
 

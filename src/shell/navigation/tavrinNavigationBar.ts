@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -132,7 +133,7 @@ module('kelbro')
           NotificationDialog: makeDialog('NotificationDialog'),
           NavigationDialog,
           ViewSettingsDialog: makeDialog('ViewSettingsDialog'),
-          createWorkspace: () => WorkspaceService.openCreateWorkspaceModal().catch(() => {}), // cancelled
+          createWorkspace: () => ignoreCancel(WorkspaceService.openCreateWorkspaceModal()),
           WorkspaceListsDialog: makeDialog('WorkspaceListsDialog'),
           ListDialog: makeDialog('ListDialog'),
         });

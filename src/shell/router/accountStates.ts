@@ -1,4 +1,5 @@
 import type { Transition } from '@uirouter/angularjs';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { errorOf } from '../../shared/utils/errorOf';
@@ -133,10 +134,11 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
               'tavrin.auth.password-protected-access',
               'AuthenticatePasswordProtectedAccessDialog',
             );
-            PasswordDialog({ accessAllId })
-              .then((dialog) => dialog.open())
-              .then(goOn)
-              .catch(() => {});
+            ignoreCancel(
+              PasswordDialog({ accessAllId })
+                .then((dialog) => dialog.open())
+                .then(goOn),
+            );
           } else {
             const goHome = () => $state.go('index');
             TavrinConfirmService.alert({
@@ -181,13 +183,14 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Reset Password') },
       onEnter: inject(['$transition$', 'tavrinLazyLoad'], ($transition$, tavrinLazyLoad) => {
         const { userShortId, hash } = $transition$.params();
-        tavrinLazyLoad
-          .makeDialog(
-            'tavrin.dialogs',
-            'AuthenticationControllerPasswordResetFinishDialog',
-          )({ userShortId, hash })
-          .then((dialog) => dialog.open())
-          .catch(() => {});
+        ignoreCancel(
+          tavrinLazyLoad
+            .makeDialog(
+              'tavrin.dialogs',
+              'AuthenticationControllerPasswordResetFinishDialog',
+            )({ userShortId, hash })
+            .then((dialog) => dialog.open()),
+        );
       }),
     })
 
@@ -219,9 +222,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
         }),
       },
       onEnter: inject(['OrganizationAcquisitionDialog', 'acquisitionData'], (OrganizationAcquisitionDialog, acquisitionData) => {
-        OrganizationAcquisitionDialog(acquisitionData)
-          .open()
-          .catch(() => {});
+        ignoreCancel(OrganizationAcquisitionDialog(acquisitionData).open());
       }),
     })
 

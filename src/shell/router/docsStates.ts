@@ -1,5 +1,6 @@
 import type { Transition } from '@uirouter/angularjs';
 import { pick } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import type { DialogName, DialogOpener } from '../contracts';
@@ -24,7 +25,7 @@ function detailState(name: string, url: string, dialogName: DialogName, paramete
         const fetched = mainDialogDeferred.promise.then(() =>
           (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
         );
-        slot.open(fetched, { containerKey, useAsDetails: true }).catch(() => {});
+        ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true }));
       },
     ),
     onExit: inject([], () => slot.close(`apiDocumentation.${name}:onExit`)),

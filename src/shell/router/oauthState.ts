@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import { isSafeLink } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -61,13 +62,14 @@ export const oauthAuthorizationState = {
           ? $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE')
           : $translate.instant('OAUTH.AUTHORIZE.DIALOG_TITLE', { clientName: client?.name }),
       );
-      tavrinLazyLoad
-        .makeDialog(
-          'tavrin.dialogs',
-          'OAuthAuthorizationDialog',
-        )({ ...requestData, requestKey: $transition$.params().requestKey })
-        .then((dialog) => dialog.open())
-        .catch(() => {});
+      ignoreCancel(
+        tavrinLazyLoad
+          .makeDialog(
+            'tavrin.dialogs',
+            'OAuthAuthorizationDialog',
+          )({ ...requestData, requestKey: $transition$.params().requestKey })
+          .then((dialog) => dialog.open()),
+      );
     },
   ),
 };

@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
@@ -41,13 +42,13 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
     const error = errorOf(failure);
 
     if (error?.code === NOT_ELIGIBLE.code) {
-      await questions
-        .alert({
+      await ignoreCancel(
+        questions.alert({
           title: text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED'),
           text: text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED_INFO'),
           okButtonText: text('BUTTONS.CONTINUE'),
-        })
-        .catch(() => {});
+        }),
+      );
       return goOn();
     }
 

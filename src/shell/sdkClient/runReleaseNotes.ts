@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
@@ -17,7 +18,7 @@ runBlock(
         const release = await TavrinStore.getReleaseNotes({ deviceType });
         if (!release) return;
         const closed = $injector.get('ReleaseNotesDialog')({ release }).open();
-        await closed.catch(() => {});
+        await ignoreCancel(closed);
         await AuthenticationService.updateUserSettings({ releaseNotesWatermark: release.watermark });
       }
       // nobody misses them, least of all without a connection

@@ -1,5 +1,6 @@
 import { uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -158,10 +159,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       $element.on('click', '.tavrin-global-resource-search-results__result', onResultClicked);
 
       const openWorkspace = (workspace: Workspace) =>
-        $injector
-          .get('TavrinWorkspaceSettingsDialogService')
-          .openWorkspaceSettingsDialogModal({ workspace })
-          .catch(() => {}); // closed
+        ignoreCancel($injector.get('TavrinWorkspaceSettingsDialogService').openWorkspaceSettingsDialogModal({ workspace }));
 
       const listsThatMatchQuery$ = findByName(lists$);
       const workspacesThatMatchQuery$ = findByName(workspaces$);
@@ -228,10 +226,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           if (NavigationBarParameterService.list$.getValue()?.id === list.id) {
             TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: listEntry.shortId ?? listEntry.uuid });
           } else {
-            $injector
-              .get('EntryService')
-              .openEntryModal({ list, listEntry, reloadListEntry: true })
-              .catch(() => {}); // closed
+            ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true }));
           }
         },
       });

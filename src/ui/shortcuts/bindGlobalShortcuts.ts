@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { runBlock } from '../../framework/runBlocks';
@@ -41,7 +42,7 @@ export const bindGlobalShortcuts = inject(
       },
       OPEN_SHORTCUT_DIALOG(event) {
         event.preventDefault();
-        ShortcutService.openDialog().catch(() => {}); // closed
+        ignoreCancel(ShortcutService.openDialog());
       },
       UNDO(event) {
         event.preventDefault();

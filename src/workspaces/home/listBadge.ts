@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -67,9 +68,7 @@ module('kelbro.list').component('tavrinListBadge', {
           if (!list.isBuilding && TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
           event.preventDefault();
           if (list.isBuilding) {
-            ListImportInProgressDialog({ list })
-              .open()
-              .catch(() => {});
+            ignoreCancel(ListImportInProgressDialog({ list }).open());
           } else TavrinUrlService.goToListState({ listShortId: list.shortId });
         },
       });

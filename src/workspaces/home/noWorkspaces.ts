@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -13,7 +14,7 @@ module('tavrin.workspaces').component('tavrinNoWorkspaces', {
         /** Whoever was invited has workspaces, but none in the own organization. */
         hasOtherOrganizations$: computed($scope, [selectableOrganizations$], ({ length }) => length > 1),
         getOrganizationSelectionDialog: () => makeSelectionDialog({ organizations$: selectableOrganizations$ }),
-        createWorkspace: () => WorkspaceService.openCreateWorkspaceModal().catch(() => {}), // cancelled
+        createWorkspace: () => ignoreCancel(WorkspaceService.openCreateWorkspaceModal()),
       });
     },
   ),

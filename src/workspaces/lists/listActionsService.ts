@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -86,7 +87,7 @@ module('kelbro.list').factory(
           await TavrinConfirmService.confirmDeprecateList(list);
           await TavrinStore.dispatch(TavrinStore.list({ id: list.id }).deprecate());
           const showArchive = (_event: unknown, toast: Toast) => {
-            openArchive(list).catch(() => {}); // closed
+            ignoreCancel(openArchive(list));
             toast.dismiss();
           };
           ToastService.create({

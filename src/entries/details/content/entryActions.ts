@@ -2,6 +2,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entryValue';
 import type { DialogHandle, DialogPage } from '../../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -73,7 +74,7 @@ lazyModule('tavrin.collection.entry').factory(
             .getValue()
             .some(
               ({ elementcategory, uuid }) =>
-                TavrinStore.getEcMap()[elementcategory]?.name === 'References' && (entry as any)[`${uuid}_references`]?.length > 0,
+                TavrinStore.getEcMap()[elementcategory]?.name === 'References' && Boolean(getEntryValue(entry, { uuid }, 'references')?.length),
             );
 
         return {

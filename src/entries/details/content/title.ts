@@ -4,6 +4,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
+import { entryValueKey, getEntryValue } from '../../../shared/utils/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
 import { observeMayEdit } from './observeMayEdit';
 
@@ -63,10 +64,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
 
       const primaryElement$ = computed($scope, [listElements$], (elements) => elements.find(({ isPrimary }) => isPrimary));
       const textAndTextType$ = computed($scope, [listEntry$, primaryElement$], (entry, element) => {
-        const values = entry as Record<string, any>;
-        const text: string | null | undefined = values[`${element?.uuid}_text`];
-        const textType: TextType | null | undefined = values[`${element?.uuid}_textType`];
-        return { text, textType };
+        return { text: getEntryValue(entry, element, 'text'), textType: getEntryValue(entry, element, 'textType') };
       });
 
       const update = (values: Record<`${string}_${string}`, unknown>) =>
@@ -85,7 +83,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         const result = await dialog.open();
         const current = textAndTextType$.getValue();
         if (result.text === current.text && result.textType === current.textType) return;
-        await update({ [`${element.uuid}_textType`]: result.textType, [`${element.uuid}_text`]: result.text });
+        await update({ [entryValueKey(element, 'textType')]: result.textType, [entryValueKey(element, 'text')]: result.text });
       }
 
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);

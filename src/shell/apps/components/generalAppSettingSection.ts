@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -42,7 +43,7 @@ module('tavrin.apps').component('tavrinGeneralAppSettingSection', {
           return; // the user stays
         }
         const dialog = await tavrinLazyLoad.makeDialog('tavrin.dialogs', 'UninstallAppDialog')();
-        dialog.open().catch(() => {}); // closed
+        ignoreCancel(dialog.open());
       }
 
       expose($scope, {
