@@ -18,7 +18,7 @@ const jQuery = wrapper as typeof Wrapper;
 // no first screen moves anything with them: the first call loads the animations, which then stand in these places
 for (const name of ['animate', 'fadeIn', 'fadeOut']) {
   (jQuery.fn as any)[name] = function (this: any, ...options: unknown[]) {
-    import('./effects').then(() => this[name](...options));
+    void import('./effects').then(() => this[name](...options));
     return this;
   };
 }

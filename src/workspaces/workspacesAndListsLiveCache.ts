@@ -91,7 +91,7 @@ module('kelbro.models').factory(
         for (const name of names) {
           $rootScope.$on(name, (_event, ...payload) => {
             const own = session;
-            own.firstLoad?.then(() => {
+            void own.firstLoad?.then(() => {
               if (own === session) apply(own.workspaces, ...payload);
             });
           });
@@ -150,7 +150,7 @@ module('kelbro.models').factory(
         isRefreshRequested = true;
         queueMicrotask(() => {
           isRefreshRequested = false;
-          refresh();
+          void refresh();
         });
       }
 
@@ -163,7 +163,7 @@ module('kelbro.models').factory(
       }
 
       isAuthenticated$.onChange(startSession);
-      if (isAuthenticated$.getValue()) startSession();
+      if (isAuthenticated$.getValue()) void startSession();
       ObservableValue.when(isAuthenticated$, () => {
         onChange(requestRefresh);
         TavrinStore.accesses().subscribe(requestRefresh);

@@ -154,7 +154,7 @@ lazyModule('tavrin.auth.login').controller(
       // an attempt does not hold the screen up: the change of state that it ends with closes it
       $dialog.setCloseHandler(({ reasonToClose, isSubmit, reject }) => {
         if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();
-        else if (isSubmit) logIn();
+        else if (isSubmit) void logIn();
       });
 
       if (passedUrlParams.errorCode) {

@@ -178,7 +178,7 @@ lazyModule('tavrin.auth.register').controller(
       // signing up does not hold the screen up: a change of state may close it meanwhile
       $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
         if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();
-        else if (isSubmit) submit(resolve);
+        else if (isSubmit) void submit(resolve);
       });
     },
   ),

@@ -143,14 +143,14 @@ module('tavgular').directive(
               } else if (isFirst || !shouldAnimate(scope)) {
                 isFirst = false;
                 blocks.render(items);
-              } else animate(items);
+              } else void animate(items);
             }),
           );
           // changes that came during an animation are one more animation, of the newest collection
           animating$.onChange((isAnimating) => {
             if (isAnimating || !hasSkippedOne) return;
             hasSkippedOne = false;
-            animate(tracked$.getValue());
+            void animate(tracked$.getValue());
           });
         };
       },

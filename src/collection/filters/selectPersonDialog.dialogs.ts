@@ -47,7 +47,7 @@ lazyModule('tavrin.dialogs').factory(
                   if (current === latest) isLoading$.setValue(false);
                 }
               }
-              search();
+              void search();
               const searchSoon = debounce(search, 100);
               const stop = query$.onChange(searchSoon);
               onScopeEnd($scope, () => {

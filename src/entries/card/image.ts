@@ -50,14 +50,14 @@ export function makeCardImage({ $injector, scope }: { $injector: Injector; scope
       if (wanted === src) badgeImageState$.setValue('failed');
     }
   }
-  load();
+  void load();
   onScopeEnd(scope, listElements$.onChange(load));
   onScopeEnd(scope, listEntry$.onChange(load));
 
   return {
     onBadgeImageClick() {
       if (badgeImageState$.getValue() === 'failed') {
-        load();
+        void load();
         return;
       }
       const image = findImage();

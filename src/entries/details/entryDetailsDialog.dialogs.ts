@@ -142,7 +142,7 @@ const makeController = (
         TavrinStore.elements({ listId }).subscribe(({ elements, added }) => {
           listElements$.setValue(chooseElements(elements));
           // so that the entry has the keys of the new fields
-          if (added?.length) reloadListEntry();
+          if (added?.length) void reloadListEntry();
         }),
       );
       const listElementsWithoutPrimary$ = $scope.ComputedObservableValue([listElements$], (elements) =>

@@ -40,11 +40,11 @@ module('tavrin.collection.entry').directive(
           (action, event) => {
             const control = scopeOf(controls.selectedControl);
             if (!control) return;
-            if (action.type === 'CLOSE') giveUp(controls.selectedControl!, event);
+            if (action.type === 'CLOSE') void giveUp(controls.selectedControl!, event);
             if (action.type === 'ACCEPT_CONTROL') {
               const { handlesEnter } = control.controlOptions;
               if ((typeof handlesEnter === 'function' ? handlesEnter(event) : handlesEnter) !== false) return;
-              setToRead(controls.selectedControl);
+              void setToRead(controls.selectedControl);
               scope.$applyAsync();
             }
           },
@@ -83,7 +83,7 @@ module('tavrin.collection.entry').directive(
           if (!control || control.listEntry$.getValue()?.deprecated_at || control.controlMode$.getValue() === EDIT) return;
           if (controls.selectedControl) {
             // the first click elsewhere only finishes the edit
-            setToRead(controls.selectedControl);
+            void setToRead(controls.selectedControl);
             return;
           }
           if (!control.controlOptions.hasEditMode) return;
@@ -92,7 +92,7 @@ module('tavrin.collection.entry').directive(
           if (!mayEdit || (scope as any).$$destroyed) return;
 
           // another click may have been faster
-          if (controls.selectedControl && controls.selectedControl[0] !== chosen[0]) setToRead(controls.selectedControl);
+          if (controls.selectedControl && controls.selectedControl[0] !== chosen[0]) void setToRead(controls.selectedControl);
           controls.selectedControl = chosen;
           keys.requestExclusiveKeyAccess();
           // somebody removes the field: an edit that is gone must not keep the keys and the next click
@@ -114,8 +114,8 @@ module('tavrin.collection.entry').directive(
           if (event.isDefaultPrevented() || (dialog && !dialog.contains(element[0])) || target.closest('a') || !target.isConnected) return;
           inDigest(scope, () => {
             const control = target.closest('.tavrin-control');
-            if (!control) setToRead(controls.selectedControl);
-            else if (control !== controls.selectedControl?.[0]) setToEdit(angular.element(control as HTMLElement));
+            if (!control) void setToRead(controls.selectedControl);
+            else if (control !== controls.selectedControl?.[0]) void setToEdit(angular.element(control as HTMLElement));
           });
         }
 
@@ -150,7 +150,7 @@ module('tavrin.collection.entry').directive(
         }
         scope.$on('tavrin-entry-arrow-navigation-set-selected-to-read', leaveControl);
         scope.$on('tavrin-entry-arrow-navigation-set-control-to-edit', (_event, place: JQLite) => {
-          setToEdit(place.find('.tavrin-control').addBack('.tavrin-control').first());
+          void setToEdit(place.find('.tavrin-control').addBack('.tavrin-control').first());
         });
 
         onScopeEnd(scope, () => {

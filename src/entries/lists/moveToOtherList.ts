@@ -188,7 +188,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
       if (!wasActive) return;
       // it was only carried past the rows
       forceRerender();
-      if (dropTarget) dropOn(dropTarget, item.getAttribute('list-entry-uuid'));
+      if (dropTarget) void dropOn(dropTarget, item.getAttribute('list-entry-uuid'));
     });
   });
   return () => isActive;

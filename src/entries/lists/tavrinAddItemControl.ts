@@ -317,7 +317,7 @@ module('tavrin.viewModi')
             okButtonClass: 'tavrin-button-primary',
             cancelButtonText: ask('CONTINUE_EDITING'),
           });
-          if (isToBeSplit) createEntries(pieces);
+          if (isToBeSplit) void createEntries(pieces);
           focus();
         }
         $element.on('paste', onPaste);

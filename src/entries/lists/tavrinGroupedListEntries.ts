@@ -248,7 +248,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const updateSources = () => {
         sources$.setValue(buildSources());
         // nothing to wait for
-        if (sources$.getValue().length === 0 && (listElementsPerList$.getValue() || lists$.getValue().length === 0)) reload();
+        if (sources$.getValue().length === 0 && (listElementsPerList$.getValue() || lists$.getValue().length === 0)) void reload();
       };
 
       const loadMoreListEntries = (limit = pageSize) => loaded.loadMore(limit).catch(onLoadingFailed);
@@ -507,7 +507,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         const [list] = lists;
         if (shortcutAction.type === 'SELECT') select(shortcutAction, event, list);
         if (shortcutAction.type === 'REORDER') {
-          reorderWithKeyboard({
+          void reorderWithKeyboard({
             $injector,
             list,
             orderBy: sources$.getValue()[0]?.orderBy,

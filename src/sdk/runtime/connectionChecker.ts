@@ -59,7 +59,7 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
 
   function checkConnection() {
     latestChain++;
-    run(latestChain, 0);
+    void run(latestChain, 0);
   }
 
   onConnectionChanged(({ onLine, status }) => emitEvent({ name: 'onlineStatusChanged', onLine, status }));

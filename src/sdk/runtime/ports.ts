@@ -87,7 +87,7 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
       }
       if (request.type === 'dispatchRequest') {
         const { params } = request;
-        answer(
+        void answer(
           request,
           () => optimisticState.dispatch(params),
           (error) => console.error('Dispatch error', messageId, params?.action, error),
@@ -96,7 +96,7 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
         const { resource, function: name, identifiers, params } = request;
         const load = member(member(loaders, resource), name);
         if (!load) return post(port, { type: 'loadResponse', messageId, error: doesNotExist(name) });
-        answer(
+        void answer(
           request,
           () => load(identifiers, params),
           (error) => {
@@ -107,14 +107,14 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
         const { function: name, params } = request;
         const command = member(commands, name);
         if (!command) return post(port, { type: 'commandResponse', messageId, error: doesNotExist(name) });
-        answer(
+        void answer(
           request,
           () => command(params),
           (error) => console.error('Command error', { messageId, name }, error),
         );
       } else {
         const { resource, identifiers, message } = request;
-        answer(
+        void answer(
           request,
           () => {
             const path = member(broadcastPaths, resource);

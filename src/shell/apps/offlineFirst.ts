@@ -51,7 +51,7 @@ runBlock(
 
       let hasStarted = false;
       function synchronize(workspaces: readonly WorkspaceWithLists[]) {
-        ensureSynchronizations(workspaces)
+        void ensureSynchronizations(workspaces)
           .catch((error) => console.error('Could not choose what is kept offline:', error))
           .then(() => {
             if (hasStarted) return;

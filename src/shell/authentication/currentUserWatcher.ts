@@ -62,7 +62,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
   }
 
   function handleSignOut(prepare: () => PromiseLike<unknown>) {
-    ask({
+    void ask({
       title: 'AUTHENTICATION_DIALOGS.LOGGED_OUT',
       text: 'AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE',
       button: 'AUTHENTICATION_DIALOGS.LOGIN_AGAIN',
@@ -86,7 +86,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
     } else if (!user) {
       if (previous && !hasSignedOutHere) handleSignOut(clearUnlessSignedIn);
     } else if (!previous) {
-      ask({
+      void ask({
         title: 'AUTHENTICATION_DIALOGS.LOGGED_IN',
         text: 'AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE',
         button: 'AUTHENTICATION_DIALOGS.CONTINUE_AS_USER',
@@ -94,7 +94,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
         goOn: options.reload,
       });
     } else if (user.id !== previous.id) {
-      ask({
+      void ask({
         title: 'AUTHENTICATION_DIALOGS.USER_CHANGED',
         text: 'AUTHENTICATION_DIALOGS.USER_CHANGED_MESSAGE',
         button: 'AUTHENTICATION_DIALOGS.CONTINUE_AS_USER',

@@ -49,7 +49,7 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
       for (const name of writtenStyles) element.style.removeProperty(name);
       for (const [name, value] of Object.entries(getDisplayStyles(background))) element.style.setProperty(name, value);
       if (background.colorHex && !isColourless()) element.style.setProperty('background-color', background.colorHex);
-      if (background.fileId) showImage(background);
+      if (background.fileId) void showImage(background);
     },
     /** The keyboard of a phone makes the page smaller, not the picture behind it. */
     holdHeight: () => element?.style.setProperty('height', `${document.body.offsetHeight}px`),

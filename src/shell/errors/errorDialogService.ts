@@ -91,7 +91,7 @@ module('kelbro.errors').factory(
           () => false,
         );
       if (isConfirmed) {
-        if (offersSignIn) signIn();
+        if (offersSignIn) void signIn();
         else $injector.get('$state').go('index', {}, { reload: true });
       } else if (offersRetry) {
         $window.location.reload();

@@ -23,7 +23,7 @@ export const keepCaretInView = inject(
       if (hidden > 0 && pane?.length) pane.animate({ scrollTop: (pane.scrollTop() ?? 0) + hidden + space }, 100);
     }, 50);
     // which brings the place of the caret
-    afterSecondPart().then(() => (jQuery(document.body) as JQuery).on('input', scroll));
+    void afterSecondPart().then(() => (jQuery(document.body) as JQuery).on('input', scroll));
   },
 );
 

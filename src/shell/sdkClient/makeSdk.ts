@@ -54,7 +54,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   function onResourceChanged(event: SdkEvent) {
     resourceTools.onResourceChanged(event);
     // what somebody has left waits until he signs in again
-    if (event.resource === 'CURRENT_USER') unanswered.handOverLeft();
+    if (event.resource === 'CURRENT_USER') void unanswered.handOverLeft();
   }
   const resourceTools = makeResourceTools({
     $q,
@@ -100,7 +100,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
 
   const unanswered = makeUnansweredChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
   // before anything else changes
-  unanswered.handOverLeft();
+  void unanswered.handOverLeft();
   Object.assign(
     store,
     makeDispatch({

@@ -165,14 +165,14 @@ lazyModule('tavrin.dialogs').factory(
 
             const searchLater = debounce(() => {
               onEnter.cancel();
-              search();
+              void search();
             }, quiet);
             /** Enter counts at once; a key that is held down counts once. */
             const onEnter = debounce(
               () => {
                 saveQuery();
                 searchLater.cancel();
-                search();
+                void search();
               },
               quiet,
               { leading: true, trailing: false },
@@ -181,7 +181,7 @@ lazyModule('tavrin.dialogs').factory(
             function onQueryChanged(query: string) {
               if (query.length < shortestQuery) {
                 searchLater.cancel();
-                search();
+                void search();
                 return;
               }
               // the answer to the former query comes too late
@@ -199,7 +199,7 @@ lazyModule('tavrin.dialogs').factory(
                 ),
               );
             }
-            readLiveCache();
+            void readLiveCache();
 
             const dropWhere = (searchInArchive: boolean | null) => (_event: unknown, entries: ListEntry[]) => {
               if (searchInArchive !== null && selectedTab$.getValue().searchInArchive !== searchInArchive) return;

@@ -142,10 +142,10 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         if (isCurrent()) activitiesAreLoading$.setValue(false);
       }
 
-      loadEntries(query$.getValue());
+      void loadEntries(query$.getValue());
       const stop = queryForStore$.onChange((query) => {
-        loadEntries(query);
-        loadActivities(query);
+        void loadEntries(query);
+        void loadActivities(query);
       });
       onScopeEnd($scope, () => {
         stop();

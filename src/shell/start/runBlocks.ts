@@ -41,9 +41,10 @@ runBlock(
   inject(['$injector', '$location', '$transitions', 'LocalStorageService'], ($injector, $location, $transitions, LocalStorageService) => {
     const isSignedIn = () => Boolean(LocalStorageService.getItem('jwt'));
     // whoever has not signed in here will do so: that page comes while the data SDK starts
-    if (!isSignedIn() && !$location.search().token) loadAhead($location.path() === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register');
+    if (!isSignedIn() && !$location.search().token)
+      void loadAhead($location.path() === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register');
     // and whoever is at home opens a list
-    afterSecondPart().then(() => isSignedIn() && ['tavrin.markdown.plugins', 'tavrin.viewModi.list'].forEach(loadAhead));
+    void afterSecondPart().then(() => isSignedIn() && ['tavrin.markdown.plugins', 'tavrin.viewModi.list'].forEach(loadAhead));
     const stop = $transitions.onSuccess({}, () => {
       stop();
       // whoever needs it asks again, and tells what went wrong

@@ -223,7 +223,7 @@ module('tavrin.ui').directive(
         this.$postLink = () => {
           const ends = [
             isOpen$.stream((isOpen) => {
-              if (isOpen) open();
+              if (isOpen) void open();
               else if (dialog) {
                 // the dialog decides whether it closes
                 isOpen$.setValue(true);
@@ -238,7 +238,7 @@ module('tavrin.ui').directive(
 
           const { initialDetailsDialog } = $attrs;
           const isInitial = initialDetailsDialog !== undefined && (initialDetailsDialog === '' || evaluate('initialDetailsDialog'));
-          if (isInitial && opensDetails && TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails()) open();
+          if (isInitial && opensDetails && TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails()) void open();
         };
 
         function followDock(key: string) {

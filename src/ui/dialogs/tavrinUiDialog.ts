@@ -287,7 +287,7 @@ module('tavrin.ui').directive(
             setTimeout(resumeFocus);
             const mode = mode$.getValue();
             if (details.length === 0 || master || mode === 'inline' || (mode === 'modal' && tavrinIsOnMobilePhone)) return;
-            animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
+            void animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
           }),
         ];
         $scope.$on('$destroy', () => {

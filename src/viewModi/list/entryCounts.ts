@@ -36,11 +36,11 @@ export function followEntryCounts({ baseFilterTree$, count, page, delay }: Optio
   }
   const recount = debounce(() => {
     if (isFilterEmpty(baseFilterTree$.getValue())) page.setFilteredEntriesCount(page.countEntries());
-    else countEntries();
+    else void countEntries();
   }, delay);
 
   const stop = baseFilterTree$.onChange(recount);
-  countEntries();
+  void countEntries();
   return () => {
     isEnded = true;
     recount.cancel();

@@ -108,7 +108,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
           'drop-model'(_event, _row, _target, _source, { source, target, targetIndex }: ModelDrop<ItemRow>) {
             const findOwner = (rows: ItemRow[]) => checklists$.getValue().find((checklist) => checklist.rows === rows)!.uuid;
             const places = { from: findOwner(source), to: findOwner(target), previous: target[targetIndex - 1] };
-            change((checklists) => moveItem(checklists, { ...places, itemIndex: target[targetIndex].itemIndex }));
+            void change((checklists) => moveItem(checklists, { ...places, itemIndex: target[targetIndex].itemIndex }));
           },
         },
       };

@@ -74,7 +74,8 @@ lazyModule('tavrin.collection.entry').factory(
             .getValue()
             .some(
               ({ elementcategory, uuid }) =>
-                TavrinStore.getEcMap()[elementcategory]?.name === 'References' && Boolean(getEntryValue(entry, { uuid }, 'references')?.length),
+                TavrinStore.getEcMap()[elementcategory]?.name === 'References' &&
+                Boolean(getEntryValue(entry, { uuid }, 'references')?.length),
             );
 
         return {

@@ -94,7 +94,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         isSubscribed$.setValue(!deprecated_at && (await SubscriptionService.isUserSubscribedToEntry(listId, id).catch(() => false)));
       }
       if (appConfig.get('supportsListEntrySubscriptions')) {
-        updateIsSubscribed();
+        void updateIsSubscribed();
         onScopeEnd($scope, SubscriptionService.onChange(updateIsSubscribed));
       }
       const isSubscribeButtonDisabled = (isSubscribed: boolean, entry: ListEntry) => !isSubscribed && Boolean(entry.deprecated_at);

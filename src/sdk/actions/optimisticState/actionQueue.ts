@@ -213,7 +213,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
       const change = { modify, preview, resolve, reject };
       if (openGroup) return void openGroup.push(change);
       const group = [change];
-      inTurn(() => {
+      void inTurn(() => {
         if (openGroup === group) openGroup = null;
         return storeTogether(group);
       });

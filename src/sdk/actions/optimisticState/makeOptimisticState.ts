@@ -384,7 +384,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     });
     flushInTheBackground();
   }
-  start();
+  void start();
 
   const { isListAvailableOffline, getActiveListSynchronizations, isWorkspaceAvailableOffline, getActiveWorkspaceSynchronizations } =
     inMemoryDb;

@@ -364,7 +364,7 @@ describe('a restart', () => {
     const { dispatch, queue } = startState({
       definitions: { CREATE_LIST_ACCESS: { resource: 'NO_RESOURCE', publishType: 'NONE', save: service } },
     });
-    dispatch('CREATE_LIST_ACCESS', '', { provider: 'PASSWORD', providerData: {} }, { identifiers: {} });
+    void dispatch('CREATE_LIST_ACCESS', '', { provider: 'PASSWORD', providerData: {} }, { identifiers: {} });
     await vi.waitFor(() => expect(queue()[0]?.error?.message).toContain('password'));
     expect(service).not.toHaveBeenCalled();
   });
@@ -437,7 +437,7 @@ describe('the store', () => {
     vi.spyOn(tavrinIndexedDB, 'setItem').mockRejectedValue(full);
 
     const accepted = vi.fn();
-    dispatch('UPDATE', 'a', { title: 'New' }).then(accepted);
+    void dispatch('UPDATE', 'a', { title: 'New' }).then(accepted);
     await vi.waitFor(() => expect(respond).toBeDefined());
     expect([title('a'), accepted.mock.calls, queues.flat()]).toEqual(['New', [], []]);
     expect(sdkEvents).toEqual([{ name: 'workerError', error: { type: 'QUOTA_EXCEEDED' } }]);

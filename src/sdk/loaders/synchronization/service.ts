@@ -188,7 +188,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     connectionChecker.onConnectionChanged(({ onLine }) => {
       const hasReturned = onLine && !wasOnline;
       wasOnline = onLine;
-      if (hasReturned) synchronize();
+      if (hasReturned) void synchronize();
     });
   }
 

@@ -46,7 +46,7 @@ export default ({
       await Promise.all([store('CURRENT_USER', user), store('ACCESS_TOKEN', token)]);
       publish('ACCESS_TOKEN', token);
       publish('CURRENT_USER', user);
-      optimisticState.takeOverChanges();
+      void optimisticState.takeOverChanges();
       return { user, token };
     },
     async loginViaToken(params) {
@@ -54,7 +54,7 @@ export default ({
       await store('ACCESS_TOKEN', token);
       publish('ACCESS_TOKEN', token);
       const user = await requestCurrentUser({ setCookie: true });
-      optimisticState.takeOverChanges();
+      void optimisticState.takeOverChanges();
       return user;
     },
     async logout(params) {

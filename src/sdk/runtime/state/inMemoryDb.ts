@@ -184,7 +184,7 @@ export function makeInMemoryDb({
   let loading: Promise<void> | undefined;
 
   async function start() {
-    for (const kind of serviceLists) ask(kind);
+    for (const kind of serviceLists) void ask(kind);
     const requestErrors = new Set<unknown>();
     const getMissing = (kind: ServiceList) =>
       ask(kind).catch((error) => {
@@ -224,7 +224,7 @@ export function makeInMemoryDb({
     );
     return loading;
   }
-  load();
+  void load();
 
   /* ---------------------------------------------------------- the changes */
 

@@ -34,7 +34,7 @@ export function makeSdkDouble() {
         }
       };
       if (isHolding) held.push(respond);
-      else respond();
+      else void respond();
     },
     start() {},
   };

@@ -138,7 +138,7 @@ module('tavrin.ui.autocomplete').factory(
           if (step) {
             selectedIndex$.setValue((index + step + suggestions.length) % suggestions.length);
             showSelected();
-          } else if (event.keyCode === EventKeyCodes.Enter || event.keyCode === EventKeyCodes.Tabulator) select(suggestions[index]);
+          } else if (event.keyCode === EventKeyCodes.Enter || event.keyCode === EventKeyCodes.Tabulator) void select(suggestions[index]);
           else return;
           event.preventDefault();
           factoryScope.$applyAsync();

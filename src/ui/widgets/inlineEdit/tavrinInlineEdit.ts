@@ -228,7 +228,7 @@ module('tavrin.ui').directive(
               if (isSubmit(event)) {
                 event.preventDefault();
                 stop({ keyCode: EventKeyCodes.Enter });
-              } else if (event.keyCode === EventKeyCodes.ESC) escape();
+              } else if (event.keyCode === EventKeyCodes.ESC) void escape();
             })
             .on('paste', paste)
             .on('input', () => scope.$applyAsync(() => edit && evaluate('onEdit', { value: readValue() })));

@@ -64,13 +64,13 @@ function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: Tavr
     }
 
     const first: string = attributes[name] ?? '';
-    if (first) load(first);
+    if (first) void load(first);
     // an address may come after the element
     const changes = new MutationObserver(() => {
       const src = element.getAttribute(attribute) ?? '';
       if (src === current) return;
       if (!isFollowing) changes.disconnect();
-      load(src);
+      void load(src);
     });
     if (isFollowing || !first) changes.observe(element, { attributeFilter: [attribute] });
 

@@ -91,7 +91,7 @@ module('tavrin.ui').factory(
               hasMore$: computed($scope, [found$], ({ icons, total }) => icons.length < total),
               loadMore() {
                 const { icons, total } = found$.getValue();
-                if (icons.length < total) search(Math.ceil(icons.length / iconsPerPage));
+                if (icons.length < total) void search(Math.ceil(icons.length / iconsPerPage));
               },
               select(icon: ResourceIconChoice) {
                 choice = icon;
