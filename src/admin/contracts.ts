@@ -1,4 +1,4 @@
-/** The door of the operators' console and the developer pages: what other areas may use. */
+/** The contracts of the operators' console and the developer pages: what other areas may use. */
 import type { AdminOrganization, AppType } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 

@@ -1,4 +1,4 @@
-/** The door of the API documentation: what other areas may use. All of it comes with the lazy module "tavrin.apiDocumentation". */
+/** The contracts of the API documentation: what other areas may use. All of it comes with the lazy module "tavrin.apiDocumentation". */
 import type { DialogHandle } from '../ui/contracts';
 
 export interface ApiDocumentationPage {

@@ -1,4 +1,4 @@
-/** The door of automations: what other areas may use. */
+/** The contracts of automations: what other areas may use. */
 import type { DialogHandle } from '../ui/contracts';
 
 declare module '../framework/injectables' {

@@ -1,3 +1,3 @@
-/** The door of field values and their controls: what other areas may use. */
+/** The contracts of field values and their controls: what other areas may use. */
 export type * from './contracts/dialogs';
 export type * from './contracts/values';

@@ -1,4 +1,4 @@
-/** The door of entries: what other areas may use. */
+/** The contracts of entries: what other areas may use. */
 export type * from './contracts/card';
 export type * from './contracts/dialogs';
 export type * from './contracts/entries';

@@ -1,4 +1,4 @@
-/** The door of forms: what other areas may use. All of it comes with the lazy module "tavrin.forms". */
+/** The contracts of forms: what other areas may use. All of it comes with the lazy module "tavrin.forms". */
 import type { ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
 import type { FormSettings, List, ListElement, ListEntry, View } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';

@@ -2,7 +2,7 @@
 import { angular } from './bareAngular';
 
 /**
- * Stands for the framework's animations: elements come, go and change their classes at once, also between two digests. What
+ * Stands for ngAnimate: elements come, go and change their classes at once, also between two digests. What
  * slides or fades does so by style sheet, on a class of its own.
  */
 export const changesAtOnce = {

@@ -1,10 +1,10 @@
-// biome-ignore-all assist/source/organizeImports: the wrapper must be on the window before the framework is evaluated
+// biome-ignore-all assist/source/organizeImports: jQuery must be on the window before AngularJS is evaluated
 import { jQuery } from './jquery';
 import angular from 'angular';
 
-// add-ons find the framework on the window: a file of its own is evaluated before they are
+// add-ons find AngularJS on the window: a file of its own is evaluated before they are
 if ((angular as any).element !== jQuery) {
-  throw new Error('The screen framework was loaded before its element wrapper.');
+  throw new Error('AngularJS was loaded before jQuery.');
 }
 
 export { angular };

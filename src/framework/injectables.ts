@@ -10,13 +10,13 @@ export interface Injector extends Omit<angular.auto.IInjectorService, 'get'> {
 }
 
 /**
- * Everything that can be injected, by name. The doors of the areas (`contracts.ts`) add theirs:
+ * Everything that can be injected, by name. The contracts of the areas (`contracts.ts`) add theirs:
  * `declare module '../framework/injectables' { interface Injectables { … } }`.
  */
 export interface Injectables {
   $animate: angular.animate.IAnimateService;
   $attrs: angular.IAttributes;
-  /** Shows an address without opening its state. */
+  /** Shows a URL without opening its state. */
   $browser: { url(address: string): unknown };
   $cacheFactory: angular.ICacheFactoryService;
   $compile: angular.ICompileService;
@@ -85,7 +85,7 @@ export function inject<const Names extends readonly Dependency[], Result>(
   names: Names,
   make: (...values: Values<Names>) => Result,
 ): angular.Injectable<(...values: Values<Names>) => Result> {
-  // a function with a `this` of its own, since the framework calls some of these with `new`
+  // a function with a `this` of its own, since AngularJS calls some of these with `new`
   return [
     ...names,
     function (this: unknown, ...values: Values<Names>) {

@@ -12,7 +12,7 @@ import 'jquery/src/css/showHide.js';
 import 'jquery/src/offset.js';
 import 'jquery/src/dimensions.js';
 
-/** The element wrapper with what the client uses of it. Requests, queues and promises have other homes. */
+/** jQuery with what the client uses of it. Requests, queues and promises have other homes. */
 const jQuery = wrapper as typeof Wrapper;
 
 // no first screen moves anything with them: the first call loads the animations, which then stand in these places
@@ -26,7 +26,7 @@ jQuery.fn.stop = function () {
   return this;
 };
 
-// The screen framework takes whatever wrapper it finds on the window when it is evaluated: this file must run before it.
+// AngularJS takes whatever jQuery it finds on the window when it is evaluated: this file must run before it.
 (window as any).jQuery = jQuery;
 
 export { jQuery };

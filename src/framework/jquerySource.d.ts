@@ -1,4 +1,4 @@
-/** The parts of which the element wrapper is made. They belong to one wrapper, which `core.js` gives. */
+/** The parts of which jQuery is made. They belong to one jQuery object, which `core.js` gives. */
 declare module 'jquery/src/*.js' {
   export const jQuery: unknown;
 }

@@ -17,7 +17,7 @@ export interface LazyModule {
   appTypes?: AppType[];
   /** It belongs to the first screen, and does not wait for the second part of the client. */
   isForFirstScreen?: boolean;
-  /** Scripts and style sheets with fixed addresses, for other documents such as a print preview. */
+  /** Scripts and style sheets with fixed URLs, for other documents such as a print preview. */
   files?: string[];
   /** Its files must load one after another. */
   serie?: boolean;

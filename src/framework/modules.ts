@@ -107,7 +107,7 @@ export type ModuleName = keyof typeof dependencies;
 /** A directive's options with every function annotated by `inject`. */
 type Make<Result> = angular.Injectable<(...values: any[]) => Result>;
 
-/** What areas register on a module. What is registered under a name must have the type that the area's door gives it. */
+/** What areas register on a module. What is registered under a name must have the type that the area's contracts give it. */
 export interface Module {
   readonly name: string;
   /** A service: made once, when it is first asked for. */

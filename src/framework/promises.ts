@@ -4,7 +4,7 @@ import { configBlock } from './runBlocks';
 type Collection<Value> = readonly Value[] | Readonly<Record<string, Value>> | null | undefined;
 type Key = any;
 
-/** Collection operations on the framework's promises: their results land in the digest. */
+/** Collection operations on $q promises: their results land in the digest. */
 export interface PromiseUtilities {
   /** All calls start at once; the results come in the collection's order. */
   map<Value, Result>(
@@ -95,7 +95,7 @@ const isNative = (callback: unknown) =>
 
 /**
  * Page code uses `async` and `await`. A native continuation runs after the digest that settled its promise, so whenever the
- * engine itself waits for one of the framework's promises, one more coalesced digest follows.
+ * engine itself waits for a $q promise, one more coalesced digest follows.
  */
 function digestAfterAwait($q: angular.IQService, $rootScope: angular.IRootScopeService) {
   const prototype = Object.getPrototypeOf($q.resolve());

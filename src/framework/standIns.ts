@@ -17,7 +17,7 @@ function missing(name: string, meanwhile: string): any {
     throw new Error(`${name} is not built yet. ${meanwhile}`);
   };
   return new Proxy(fail, {
-    // promises and the framework ask every value for these
+    // promises and AngularJS ask every value for these
     get: (_, key) => (typeof key === 'symbol' || key === 'then' || key === '$$hashKey' ? undefined : fail()),
   });
 }

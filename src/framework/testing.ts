@@ -1,6 +1,6 @@
 import { angular } from './angular';
 import './promises';
-// tests find elements by their text; the client may not, its wrapper knows what browsers know
+// tests find elements by their text; the client may not, its jQuery build knows what browsers know
 import 'jquery/src/selector.js';
 import type { Injectables, Injector } from './injectables';
 import type { ModuleName } from './modules';

@@ -1,4 +1,4 @@
-/** The door of the importers: what other areas may use. */
+/** The contracts of the importers: what other areas may use. */
 import type { Workspace } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 

@@ -7,7 +7,7 @@ declare module '../../framework/injectables' {
     AuthenticatePasswordProtectedAccessDialog: (parameters: { accessAllId: AllId }) => DialogHandle;
     AuthenticationControllerPasswordResetInitDialog: {
       PasswordResetDialog: (parameters: { state: unknown }) => DialogHandle;
-      /** INIT: asking for the address. */
+      /** INIT: asking for the e-mail address. */
       readonly STATES: { readonly INIT: unknown; readonly [state: string]: unknown };
     };
 

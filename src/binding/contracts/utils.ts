@@ -151,15 +151,15 @@ declare module '../../framework/injectables' {
   interface Injectables {
     /** The page's functions together with the shared utility library. */
     utils: Utils;
-    /** The framework's filter `highlightMultiple`: escaped HTML in which the search terms are marked. */
+    /** The AngularJS filter `highlightMultiple`: escaped HTML in which the search terms are marked. */
     highlightMultipleFilter: (
       text: unknown,
       terms?: string | readonly string[] | null,
       options?: { htmlIsAlreadyEscaped?: boolean; truncateAroundTerms?: boolean },
     ) => string;
-    /** The framework's filter `replaceUrlsWithLinks`: escaped HTML in which addresses are links. Nothing for what is no text. */
+    /** The AngularJS filter `replaceUrlsWithLinks`: escaped HTML in which URLs are links. Nothing for what is no text. */
     replaceUrlsWithLinksFilter: (text: unknown, options?: { htmlIsAlreadyEscaped?: boolean }) => string;
-    /** The framework's filter `shortenHtml`: at most 500 or that many characters with the markup around them. */
+    /** The AngularJS filter `shortenHtml`: at most 500 or that many characters with the markup around them. */
     shortenHtmlFilter: (html: unknown, limit?: number) => string;
   }
 }

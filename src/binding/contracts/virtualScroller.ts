@@ -44,7 +44,7 @@ export interface ScrollerConfig {
   /** Leading ones that stay in view. */
   stickyRows?: number;
   stickyColumns?: number;
-  /** Answering false keeps the element in the page: the caller takes care of it. */
+  /** Returning false keeps the element in the page: the caller takes care of it. */
   onBeforeRowRemoved?(options: RowIndex & { row: Wrapper }): unknown;
   onBeforeColumnRemoved?(options: RowIndex & ColumnIndex & { column: Wrapper }): unknown;
   onAfterIndicesChanged?(): void;

@@ -128,7 +128,7 @@ export interface ListViewMode {
   [key: string]: any;
 }
 
-/** The framework's filter that gives a view's fields in the order in which they are shown. */
+/** The AngularJS filter that gives a view's fields in the order in which they are shown. */
 export type FieldsOfView = (view: ViewModel | null | undefined, elements: readonly ListElement[]) => ListElement[];
 
 declare module '../../framework/injectables' {

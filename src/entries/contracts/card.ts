@@ -18,9 +18,9 @@
  * | one-line               $ | title and values on one line                                                    | false    |
  * | show-only-time           | dates show their time only                                                      | false    |
  * | no-action-on-open        | opening only calls `on-open`                                                    | false    |
- * | open-as-modal            | opens the details dialog instead of the entry's address                         | false    |
+ * | open-as-modal            | opens the details dialog instead of the entry's URL                         | false    |
  * | on-open                  | called with `args`: `openAsModal`, `listEntry`                                  | none     |
- * | split-elements-filter    | called with `args`: `listElement`, `listEntry`; a falsy answer hides that field | all      |
+ * | split-elements-filter    | called with `args`: `listElement`, `listEntry`; a falsy result hides that field | all      |
  * | custom-split-elements    | evaluated with `list`: more fields at the end of the card                       | none     |
  * | checkbox-mode            | stands on the task checkbox as an attribute, for the styles of a view           | "hidden" |
  * | show-comment-count       | "false" leaves it out                                                           | shown    |

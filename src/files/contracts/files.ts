@@ -27,7 +27,7 @@ export interface DownloadHandle<Result = unknown> {
   onProgress?(listener: () => void): Unsubscribe;
 }
 
-/** Addresses, fetches, saves, prints, classifies and previews files, in a browser and in both shells. Not on the first screen. */
+/** Links to, fetches, saves, prints, classifies and previews files, in a browser and in both shells. Not on the first screen. */
 export interface TavrinFileService {
   readonly File: typeof File;
   readonly mimetypeIs: Readonly<Record<MimetypeGroup, (mimetype: string | null | undefined) => boolean>>;

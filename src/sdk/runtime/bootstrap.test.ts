@@ -52,7 +52,7 @@ test('a shared worker serves every tab that connects', () => {
 });
 
 test('a tab that connects later is told which changes are not sent yet', async () => {
-  // what the start needs, and no answer to a change
+  // what the start needs, and no response to a change
   const fetch = async (_address: string, { method = 'get' } = {}) =>
     /get/i.test(method) ? Response.json([{ id: 1 }]) : new Promise(() => {});
   const scope = scopeWith({ SharedWorkerGlobalScope: {}, WorkerGlobalScope: {}, fetch });

@@ -31,8 +31,8 @@ export interface SdkScope extends SdkPort {
 }
 
 /**
- * The build constants, completed by those that the page put into the address of the worker.
- * Anybody can make an address of the page, so the service is never taken from one.
+ * The build constants, completed by those that the page put into the URL of the worker.
+ * Anybody can make a URL of the page, so the server is never taken from one.
  */
 function readConstants(scope: SdkScope, isInPage: boolean): BuildConstants {
   const [, text] = /[?&]globals=([^&]*)/i.exec(scope.location.search) ?? [];
@@ -110,7 +110,7 @@ export function bootstrapSdk(scope: SdkScope) {
     fetch: (address, request) => fetch(address, { ...request, priority: 'low' }),
     getDynamicDefaultHeaders: getHeaders,
   });
-  // the state waits for these answers itself, and brings the token only then
+  // the state waits for these responses itself, and brings the token only then
   const fetchWithoutToken = makeTavrinFetch({
     ...restOptions,
     getDynamicDefaultHeaders: () => ({ authorization: '', 'accept-language': language }),

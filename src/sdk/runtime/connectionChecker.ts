@@ -14,7 +14,7 @@ const interval = 15_000;
 const firstRetry = 200;
 const patience = 5000;
 
-/** The one judge of whether the service can be reached. Asks it again and again, from the start on. */
+/** The one judge of whether the server can be reached. Asks it again and again, from the start on. */
 export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtils, emitEvent }: Options): ConnectionChecker {
   const { pretendToBeOffline, environment } = globals;
   const startsOnline = !pretendToBeOffline && (environment === 'development' || isBrowserOnline);
@@ -28,7 +28,7 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
     const tooLate = new Promise<{ ok: boolean; status: number }>((resolve) => {
       timer = setTimeout(() => {
         resolve({ ok: false, status: 408 });
-        // browsers open few connections: dead ones must not keep the next question waiting
+        // browsers open few connections: dead ones must not keep the next request waiting
         controller.abort();
       }, patience);
     });

@@ -6,7 +6,7 @@ const patience = 20_000;
 export type WatchConnection = () => { signal: AbortSignal; end(): void };
 
 /**
- * A connection that dies on the way, as when a device changes its network, answers no more, and nobody tells. When the service
+ * A connection that dies on the way, as when a device changes its network, answers no more, and nobody tells. When the server
  * was out of reach during a request and can be reached again, the request is given up after a while, so that it can be repeated.
  */
 export const makeWatchConnection =

@@ -84,7 +84,7 @@ test.each<[object, object, boolean]>([
   [{ type: 'commandRequest', function: 'login', params: { password: 'secret' } }, { name: 'TypeError', message: 'wrong' }, true],
   [{ type: 'dispatchRequest', params: { action: 'X', payload: 'secret' } }, { code: 'C5' }, true],
   [{ ...load, function: 'search' }, { message: 'search was aborted.' }, false],
-  // an answer that cannot be copied is a failure, not silence
+  // a response that cannot be copied is a failure, not silence
   [{ ...load, function: 'loadFunction' }, { name: 'DataCloneError' }, true],
 ])('%o fails with %o', async (request, error, isLogged) => {
   const answers = await serve().pages[0].ask(request);

@@ -130,7 +130,7 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
       if (!isPlainObject(message) || (message as SdkMessage).sentByTavrinSDK !== true) return;
       const { type } = message as SdkMessage;
       if (type === 'disconnect') {
-        // its listener stays: a request that is still on its way gets its answer
+        // its listener stays: a request that is still on its way gets its response
         const index = openPorts.indexOf(port);
         if (index >= 0) openPorts.splice(index, 1);
       } else if (type === 'dispatchRequest' || type === 'loadRequest' || type === 'commandRequest' || type === 'broadcastRequest') {

@@ -76,7 +76,7 @@ test('what one device does, the other one hears', () =>
       await sdk.command('requestSocketRoom', `tavrin_room_user_${ada.id}`);
     }
     const isChanged = (event: SdkEvent) => isChangeOf('CURRENT_USER')(event) && event.user.timezone === 'Europe/London';
-    // again, should the change come before the service has let the phone into the room
+    // again, should the change come before the server has let the phone into the room
     await vi.waitUntil(
       async () => {
         await desk.command('changeTimezone', 'Europe/London');

@@ -14,7 +14,7 @@ const maximalAttempts = 10;
 
 /**
  * A websocket that comes back after a loss. It gives up after ten attempts in a row.
- * The service sends the connection's id first, and then a heartbeat again and again; both stay in here.
+ * The server sends the connection's id first, and then a heartbeat again and again; both stay in here.
  */
 export function makeSocketClient({ url, WebSocket }: Options) {
   const opened = ChangeCallbackMixin();
@@ -120,7 +120,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     write(message: Record<string, unknown>) {
       if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
     },
-    /** Answers with the id that the service gave this connection, as soon as it is known. */
+    /** Resolves with the id that the server gave this connection, as soon as it is known. */
     requestId(answer: (id: string) => void) {
       if (id) answer(id);
       else whoWaitsForId.push(answer);

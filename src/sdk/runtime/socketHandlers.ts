@@ -40,7 +40,7 @@ function merge<Item extends { uuid: string }>(stored: readonly Item[] | null | u
   return [...byUuid.values()];
 }
 
-/** What the service pushes goes into the state, starts a synchronization, or is told to the pages. */
+/** What the server pushes goes into the state, starts a synchronization, or is told to the pages. */
 export function initSocketHandlers(options: Options): void {
   const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, globals, emitEvent } = options;
 
@@ -65,7 +65,7 @@ export function initSocketHandlers(options: Options): void {
       else tellPages('tavrin-elements-might-be-outdated', { listId });
     },
     'socket::sync::activities'({ listIdentifier: listId, workspaceIdentifier: workspaceId }) {
-      // an offline copy may hold only some kinds of activities: the pages then read the others from the service
+      // an offline copy may hold only some kinds of activities: the pages then read the others from the server
       if (Number.isFinite(listId)) {
         const isOffline = inMemoryDb.isListAvailableOffline({ listId });
         if (isOffline) synchronization.eventuallySynchronizeListActivities({ listId });

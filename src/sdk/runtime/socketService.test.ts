@@ -137,7 +137,7 @@ test('a connection that was closed, given up or cut while it opened comes back',
   online();
   expect(FakeSocket.all).toHaveLength(3);
 
-  // nobody answers: ten attempts, then the next sign of life of the service counts
+  // nobody answers: ten attempts, then the next sign of life of the server counts
   await vi.advanceTimersByTimeAsync(1_000_000);
   expect(FakeSocket.all).toHaveLength(13);
   online();
@@ -154,7 +154,7 @@ test('tells also of a long loss that nobody has noticed at once', async () => {
   const { heard, online } = start();
   FakeSocket.last.open();
   heard.length = 0;
-  // the service is out of reach, and the socket does not know
+  // the server is out of reach, and the socket does not know
   online(false);
   await vi.advanceTimersByTimeAsync(31_000);
   online();

@@ -27,9 +27,9 @@ const listRoomsOfUserRoom = {
   tavrin_room_userlistentries_: '_listentries',
 };
 
-/** The one push connection to the service, and the rooms in which it listens. */
+/** The one push connection to the server, and the rooms in which it listens. */
 export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connectionChecker, globals }: Options): SocketService {
-  // browsers before 2024 open a socket only at an address of its own scheme
+  // browsers before 2024 open a socket only at a URL of its own scheme
   const url = `${urlUtils.getAbsolutePath('').replace(/^http/, 'ws')}?appType=${encodeURIComponent(globals.appType)}`;
   const client = makeSocketClient({ url, WebSocket });
   const subscribers = new Map<string, ChangeCallbacks<InternalEvent>>();
@@ -174,7 +174,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
       forget(room);
       for (const [userRoom, ending] of Object.entries(listRoomsOfUserRoom)) {
         if (!room.startsWith(userRoom)) continue;
-        // the service ends these with the user's room
+        // the server ends these with the user's room
         for (const name of [...currentRooms]) if (name.startsWith('tavrin_room_list_') && name.endsWith(ending)) forget(name);
       }
       service.writeRooms('leave', room);
@@ -214,7 +214,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
 
   let wasLost = false;
   connectionChecker.onConnectionChanged(({ onLine }) => {
-    // one that stayed open while the service was out of reach may be dead without knowing
+    // one that stayed open while the server was out of reach may be dead without knowing
     if (!onLine) onLoss();
     else if (!openRequestPending && (wasLost || !isOpen)) service.reconnect();
     wasLost = !onLine;

@@ -18,7 +18,7 @@ interface Options {
   watchConnection?: WatchConnection;
 }
 
-/** What only the service may see. */
+/** What only the server may see. */
 const secretHeaders = ['authorization', 'tavrin-spark-id'];
 
 const lowerCased = (headers: Headers = {}): Headers =>
@@ -50,7 +50,7 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
       for (const name of secretHeaders) delete dynamicHeaders[name];
     }
     const merged = Object.entries({ ...staticHeaders, ...dynamicHeaders, ...lowerCased(headers) });
-    // a large file may be what keeps the service out of reach
+    // a large file may be what keeps the server out of reach
     const watch = requestOptions.body instanceof FormData ? undefined : options.watchConnection?.();
     try {
       const response = await options.fetch(address, {

@@ -1,7 +1,7 @@
 import type { DialogHandle } from '../../ui/contracts';
 import type { ActionErrorDetails } from './sdkClient';
 
-/** An entry of the error table, or what the service answered. It is recognised by its code. */
+/** An entry of the error table, or what the server answered. It is recognised by its code. */
 export interface ShownError {
   code?: string;
   name?: string;
@@ -9,7 +9,7 @@ export interface ShownError {
   message?: string;
 }
 
-/** One error dialog at a time, for states, lazy modules and answers that block everything. */
+/** One error dialog at a time, for states, lazy modules and responses that block everything. */
 export interface ErrorDialogService {
   /** Nothing when it may not be shown; else settles when the dialog has closed. */
   openErrorDialog(params: { error: ShownError }): angular.IPromise<unknown> | undefined;

@@ -21,7 +21,7 @@ export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDial
 /** A module that loads on demand, as other code sees it. */
 export interface LazyModuleConfiguration {
   name: string;
-  /** Scripts and style sheets with fixed addresses, for documents other than the page's own. */
+  /** Scripts and style sheets with fixed URLs, for documents other than the page's own. */
   files: readonly string[];
   dependencies: readonly string[];
   appTypes?: readonly AppType[];

@@ -38,13 +38,13 @@ export interface RecaptchaService {
   getRecaptchaToken(): angular.IPromise<string>;
 }
 
-/** Requests to the service that do not go through the data SDK. Paths are relative to the client's root. */
+/** Requests to the server that do not go through the data SDK. Paths are relative to the client's root. */
 export interface RestClient {
-  /** With "arraybuffer" the answer is raw bytes: a PDF document, for example. */
+  /** With "arraybuffer" the response is raw bytes: a PDF document, for example. */
   get<Answer = any>(path: string, query?: Record<string, unknown>, options?: { responseType?: 'arraybuffer' }): angular.IPromise<Answer>;
   post<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
   put<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
-  /** Rejects, like the others, with the response; the service's error is its `data.error`. */
+  /** Rejects, like the others, with the response; the server's error is its `data.error`. */
   delete<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
 }
 

@@ -277,7 +277,7 @@ export interface PermissionQuery {
   negated?: boolean;
 }
 
-/** Answers from the user's own accesses, without asking the service. */
+/** Answers from the user's own accesses, without asking the server. */
 export interface PermissionChecks {
   /** Resolves when the user may, rejects when not. */
   checkPermissions(query: PermissionQuery): angular.IPromise<void>;

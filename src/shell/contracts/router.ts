@@ -42,7 +42,7 @@ export interface StateValues {
   hasAccess: boolean;
   /** Who has been or was signed in. */
   attemptLogin: CurrentUser | null;
-  /** Parameters of the address, for the dialogs of signing in and up. */
+  /** Parameters of the URL, for the dialogs of signing in and up. */
   passedUrlParams: Record<string, any>;
 }
 

@@ -20,7 +20,7 @@ export interface ActionOptions {
   failSilently?: boolean;
   /** Whoever dispatches shows the failure himself. */
   manualErrorHandling?: boolean;
-  /** Resolve only when the service has answered. */
+  /** Resolve only when the server has answered. */
   waitForServerResponse?: boolean;
   /** The highest goes first; 0 when absent. */
   priority?: number;
@@ -49,7 +49,7 @@ export interface QueuedAction extends ActionObject {
 /** One record for the life of the page, updated in place. */
 export interface Connection {
   onLine: boolean;
-  /** HTTP status of the last health check; 408: no answer in time, -1: no connection. */
+  /** HTTP status of the last health check; 408: no response in time, -1: no connection. */
   status: number;
 }
 
@@ -90,7 +90,7 @@ export interface ActionErrorDetails {
   actionIsAvailableOffline?: boolean;
 }
 
-/** Results of commands that callers read; the others give what the service answers. */
+/** Results of commands that callers read; the others give what the server answers. */
 interface CommandResults {
   getActionErrorDetails: ActionErrorDetails;
   getWorkspacesWithListsForMe: WorkspaceWithLists[];
@@ -149,7 +149,7 @@ export interface TavrinStore extends Commands, ResourceModels {
   onLegacyEvent(callback: (event: LegacyEvent) => void): Unsubscribe;
   onBroadcastEvent(callback: (event: BroadcastEvent) => void): Unsubscribe;
 
-  /** Resolves once the SDK has taken the action, or, for actions that only the service can do, once it has answered. */
+  /** Resolves once the SDK has taken the action, or, for actions that only the server can do, once it has answered. */
   dispatch<Result = any>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
   undo(): angular.IPromise<null>;
   redo(): angular.IPromise<null>;

@@ -40,7 +40,7 @@ export interface ListTarget {
   /** False: the list's default view, also within the same list. */
   includeView?: boolean;
   viewShortId?: string | null;
-  /** Handed to the list page, not part of the address. */
+  /** Handed to the list page, not part of the URL. */
   filter?: FilterTree | Record<string, any>;
 }
 
@@ -77,9 +77,9 @@ interface PublicAddress {
   viewShortId?: string | null;
 }
 
-/** The one place that forms, reads and opens addresses. */
+/** The one place that forms, reads and opens URLs. */
 export interface TavrinUrlService {
-  // addresses on the server and static files
+  // URLs on the server and static files
   getAbsolutePath(path: string): string;
   fileUrl(file: { listId?: number | string | null; fileId: number | string; relative?: boolean }): string;
   getStaticPath(path: string): string;
@@ -116,7 +116,7 @@ export interface TavrinUrlService {
   openInNewTab(url: string): Window | null;
   openAppUrlInNewTab(url: string): void;
 
-  // reading addresses
+  // reading URLs
   parseUrl(url: string): ParsedUrl | null;
   getResourceIdFromUrl(query: { url: string; resource: string }): string | null;
   normalizeUrl(url: string): string;

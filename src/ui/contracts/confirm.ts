@@ -1,4 +1,4 @@
-/** Small questions: confirmations, alerts, prompts. Texts are given translated. */
+/** Small dialogs: confirmations, alerts, prompts. Texts are given translated. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DialogHandle } from './dialogs';
 

@@ -216,7 +216,7 @@ export interface TavrinUiDialogService {
   createDialog<Result = any>(defaults?: DialogOptions): DialogHandle<Result>;
   /** A dialog without a header that looks like a menu. */
   createContextMenu<Result = any>(defaults: DialogOptions): DialogHandle<Result>;
-  /** Only containers register themselves; the answer takes the registration back. */
+  /** Only containers register themselves; the returned function takes the registration back. */
   registerDialogContainerController(container: OpenDialogContainer): Unsubscribe;
   isDialogContainerOnTopOfTheStack(controller: DialogContainerController): boolean;
   closeDialogByContainerKey(options: { containerKey: string; closeWhenDocked?: boolean }): void;

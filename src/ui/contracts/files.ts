@@ -44,7 +44,7 @@ export interface ThirdPartyFileProviderService {
 
 /** Loads pictures with the client's own requests, at most ten at once. */
 export interface TavrinUiSrcPool {
-  /** Resolves with an address that an image can show. Higher priorities load first. */
+  /** Resolves with a URL that an image can show. Higher priorities load first. */
   load(options: { src: string; cacheResult?: boolean; priority?: number }): angular.IPromise<string>;
   /** Takes all loads of that source back that have not begun. */
   cancel(options: { src: string }): void;

@@ -6,7 +6,7 @@ export interface TavrinFormController {
   /** True while no control has an error. */
   readonly isValid$: ReadOnlyObservableValue<boolean>;
   readonly showErrors$: ReadOnlyObservableValue<boolean>;
-  /** The form is invalid while the message holds something; the answer takes the message back. */
+  /** The form is invalid while the message holds something; the returned function takes the message back. */
   registerErrorMessage(key: string, message$: ReadOnlyObservableValue<string | null | undefined>): Unsubscribe;
   setErrorMessage(key: string, message: string | null | undefined): void;
 }

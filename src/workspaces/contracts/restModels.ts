@@ -107,7 +107,7 @@ export interface WorkspaceModelService {
 export interface UserModelService {
   /** Null takes a token away. */
   changeTokensForMe(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
-  /** The answer's token signs the page in again. */
+  /** The response's token signs the page in again. */
   changePasswordForMe(passwords: {
     oldPassword: string;
     newPassword: string;
@@ -118,7 +118,7 @@ export interface UserModelService {
   isEmailAvailable(query: string): angular.IPromise<any>;
   resendVerificationEmail(emailAllId: AllId): angular.IPromise<any>;
   updateNewsletterStatusForMe(newNewsletterStatus: boolean): angular.IPromise<any>;
-  /** Mails the address that makes entries of mails to the user. */
+  /** Mails the e-mail address that makes entries of mails to the user. */
   emailMeThisListAddress(listId: AllId, hash: string): angular.IPromise<any>;
 }
 

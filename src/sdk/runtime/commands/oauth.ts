@@ -16,7 +16,7 @@ const bodyOf = ({ name, url, redirectUri, isPublic, privacyPolicyUrl, termsOfSer
   termsOfServiceUrl,
 });
 
-/** Programs of others: what the user lets them do, and those that the user registered. */
+/** OAuth clients: what the user lets them do, and those that the user registered. */
 export default ({ tavrinFetch }: CommandTools): Commands => {
   const { buildUrl } = tavrinFetch;
   const forClient = (template: string, params: unknown) => buildUrl(template, validateParameters(params, { clientId: number }));

@@ -1,7 +1,7 @@
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Commands, CommandTools } from '../../types';
 
-/** What the service is asked each time, since nothing of it is kept. */
+/** What the server is asked each time, since nothing of it is kept. */
 export default ({ tavrinFetch }: CommandTools): Commands => ({
   getLinkMetadata: (query) => tavrinFetch.get('links/metadata', { query }),
   async getExternalOembedSnippet(options) {

@@ -28,7 +28,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
   let workspacesUnderWay: Promise<WorkspaceWithLists[]> | null = null;
 
-  /** One request at a time: whoever asks meanwhile gets the same answer. */
+  /** One request at a time: whoever asks meanwhile gets the same response. */
   function requestWorkspacesWithLists(): Promise<WorkspaceWithLists[]> {
     workspacesUnderWay ??= readWorkspacesWithLists().finally(() => {
       workspacesUnderWay = null;
@@ -118,7 +118,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       return null;
     },
     async getWorkspacesWithListsForMe() {
-      // without a state the service is asked
+      // without a state the server is asked
       await inMemoryDb.initialLoad.catch(() => {});
       const stored = inMemoryDb.getData().workspacesWithLists;
       return stored?.length ? stored : requestWorkspacesWithLists();

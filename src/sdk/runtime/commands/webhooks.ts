@@ -9,7 +9,7 @@ function needNumber(id: unknown, description: string) {
   if (!Number.isFinite(id)) throw { ...TavrinErrorCodes.MISSING_PARAMETERS, description };
 }
 
-/** Addresses of other services that are called when something happens in a list. */
+/** Webhooks: URLs that are called when something happens in a list. */
 export default ({ tavrinFetch }: CommandTools): Commands => ({
   createThirdPartyWebhook: (params) =>
     tavrinFetch.post(

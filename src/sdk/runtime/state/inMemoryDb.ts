@@ -25,7 +25,7 @@ import { changeTree } from './workingCopy';
 /** Of the data in the offline store. Raise it when their form changes: the store is then emptied at the next start. */
 export const SCHEMA_VERSION = 31;
 
-/** What a user cannot get back from the service: the changes that were not sent yet, and the sign-in. */
+/** What a user cannot get back from the server: the changes that were not sent yet, and the sign-in. */
 const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'tavrin-ended-changes'];
 
 /** Read at every start, in this order. */
@@ -74,7 +74,7 @@ const SERVICE_LISTS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'ba
 type ServiceList = keyof typeof SERVICE_LISTS;
 const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
 
-/** How long a start with data of another version waits for the service before it goes on with them. */
+/** How long a start with data of another version waits for the server before it goes on with them. */
 const PATIENCE = 5000;
 
 /** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
@@ -91,7 +91,7 @@ interface Dependencies {
 }
 
 /**
- * What the service has confirmed, as one immutable tree, mirrored in the offline store. A change is in the tree at once;
+ * What the server has confirmed, as one immutable tree, mirrored in the offline store. A change is in the tree at once;
  * when the store then refuses it, that change alone is taken back.
  */
 export function makeInMemoryDb({
@@ -158,7 +158,7 @@ export function makeInMemoryDb({
   async function checkSchemaVersion() {
     const version = await storageOf('DB_VERSION').load({});
     if (version === SCHEMA_VERSION || store.isSupported === false) return;
-    // what is deleted comes back from the service only: without a connection the old data serves until a later start
+    // what is deleted comes back from the server only: without a connection the old data serves until a later start
     const canReplace =
       version === null ||
       (await Promise.race([
@@ -168,7 +168,7 @@ export function makeInMemoryDb({
     if (canReplace) await resetStorage(await readKept());
   }
 
-  /** The tree as stored. `getMissing` answers for the lists of the service that are not stored. */
+  /** The tree as stored. `getMissing` answers for the lists of the server that are not stored. */
   async function loadInitialState(getMissing: (kind: ServiceList) => Promise<any[] | null | undefined>): Promise<StateTree> {
     const values = await Promise.all(
       START.map(async (kind) => {
@@ -205,7 +205,7 @@ export function makeInMemoryDb({
         tree = await loadInitialState(getMissing);
       } catch {
         console.error('Second attempt to load intial state failed.', error);
-        // the service may answer the next time
+        // the server may answer the next time
         if (requestErrors.has(error)) loading = undefined;
         throw error;
       }
@@ -214,7 +214,7 @@ export function makeInMemoryDb({
     triggerChange();
   }
 
-  /** The end of the start. When the service did not answer, whoever needs the state next begins another one. */
+  /** The end of the start. When the server did not answer, whoever needs the state next begins another one. */
   function load(): Promise<void> {
     if (loading) return loading;
     loading = start();

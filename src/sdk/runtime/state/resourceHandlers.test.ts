@@ -26,7 +26,7 @@ beforeEach(() => {
   events.length = 0;
 });
 
-// the state of the service is changed in plain copies, the state with the queue's changes in drafts
+// the state of the server is changed in plain copies, the state with the queue's changes in drafts
 describe.each([
   ['a working copy', changeTree],
   ['a draft', (tree: StateTree, change: (data: StateTree) => unknown) => produceState(tree, (data: StateTree) => void change(data))],

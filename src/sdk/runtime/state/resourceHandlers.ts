@@ -305,7 +305,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
       get: (data, { id }) => withId(data.workspacesWithLists, id),
       set(data, { id }, value) {
         const isGone = value == null || value.deprecated_at;
-        // answers about a workspace alone come without its lists
+        // responses about a workspace alone come without its lists
         const complete = isGone || value.lists ? value : { ...value, lists: withId(data.workspacesWithLists, id)?.lists ?? [] };
         data.workspacesWithLists = replaced(data.workspacesWithLists, isGone ? id : value.id, isGone ? null : complete);
         return data;

@@ -9,7 +9,7 @@ const completions = new WeakMap<StateTree, Map<string, () => void>>();
 
 /**
  * Puts off what is computed over whole lists until all changes of the step are made, or until `complete` asks for it: once
- * for a hundred changes. Of several tasks with one name only the first is kept. Answers false for other trees, which have
+ * for a hundred changes. Of several tasks with one name only the first is kept. Returns false for other trees, which have
  * no end: there the caller does it at once.
  */
 export function completeLater(data: StateTree, name: string, task: () => void): boolean {

@@ -55,7 +55,7 @@ const completionOf = (transaction: IDBTransaction) =>
 const put = (store: IDBObjectStore, key: IDBValidKey, value: any) => (value === null ? store.delete(key) : store.put(value, key));
 
 /**
- * The only place where the SDK keeps data over a restart. Where the browser has no indexed store, reads answer nothing
+ * The only place where the SDK keeps data over a restart. Where the browser has no IndexedDB, reads return nothing
  * and writes fail, and the SDK goes on in memory. Errors of the browser pass unchanged: callers know them by their names.
  */
 export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: IDBFactory } = {}): OfflineStore {
@@ -73,7 +73,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
 
   async function probe() {
     try {
-      // the engines before 2020, whose indexed stores lack lists as keys
+      // the engines before 2020, whose IndexedDBs lack lists as keys
       if (/\b(Edge|MSIE|Trident)\//.test(globalThis.navigator?.userAgent ?? '')) throw notSupported();
       await remove(PROBE);
       // some browsers offer a store and refuse to open it
