@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumArguments, findChromium } from './scripts/chromium.mjs';
 import { pageTests } from './scripts/vitePageTests.ts';
+import { getServerUrl } from './tests/fixtures/serverCommand.ts';
 import viteConfig, { optimizeDeps } from './vite.config.ts';
 
 const node = ['src/shared/**/*.test.ts', 'src/sdk/**/*.test.ts', 'service/**/*.test.ts', 'scripts/**/*.test.ts'];
@@ -39,6 +40,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            commands: { getServerUrl },
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium(), args: chromiumArguments } }),
             viewport: { width: 1280, height: 800 },

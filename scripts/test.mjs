@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { ensureChromium } from './chromium.mjs';
 import { install } from './install.mjs';
+import { readJourneyReport, readUnitReport } from './testReports.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 
@@ -53,19 +54,22 @@ process.env.CHROMIUM = ensureChromium();
 rmSync(reports, { recursive: true, force: true });
 mkdirSync(reports, { recursive: true });
 
-const counted = { passed: 0, failed: 0 };
-const readReport = (file, count) => {
+const counted = { passed: 0, failed: 0, retried: [] };
+function readReport(file, read) {
   if (!existsSync(file)) return;
-  const [passed, failed] = count(JSON.parse(readFileSync(file, 'utf8')));
+  const { passed, failed, retried } = read(JSON.parse(readFileSync(file, 'utf8')), `${process.cwd()}/`);
   counted.passed += passed;
   counted.failed += failed;
-};
+  counted.retried.push(...retried);
+}
 
 const checks = await Promise.all([
   run('types', bin('tsc'), ['--noEmit']),
   run('lint', bin('biome'), ['check', '--diagnostic-level=error', '.']),
   run('texts, modules, borders', process.execPath, ['scripts/check.mjs']),
-  run('build', process.execPath, ['scripts/build.mjs']),
+  run('build', process.execPath, ['scripts/build.mjs']).then(
+    (isBuilt) => isBuilt && run('size of the first screen', process.execPath, ['scripts/checkSize.mjs']),
+  ),
 ]);
 
 const unitTests = await run('tests in Node and in the page', bin('vitest'), [
@@ -74,11 +78,13 @@ const unitTests = await run('tests in Node and in the page', bin('vitest'), [
   '--reporter=json',
   `--outputFile.json=${reports}/unit.json`,
 ]);
-readReport(`${reports}/unit.json`, (report) => [report.numPassedTests, report.numFailedTests]);
+readReport(`${reports}/unit.json`, readUnitReport);
 
 process.env.PLAYWRIGHT_JSON_OUTPUT_NAME = `${reports}/journeys.json`;
 const journeys = await run('journeys', bin('playwright'), ['test', '--reporter=list,json']);
-readReport(`${reports}/journeys.json`, ({ stats }) => [stats.expected + stats.flaky, stats.unexpected]);
+readReport(`${reports}/journeys.json`, readJourneyReport);
+
+for (const { name, reason } of counted.retried) console.log(`! passed only when retried: ${name}\n    ${reason.split('\n')[0]}`);
 
 const hasFailed = ![...checks, unitTests, journeys].every(Boolean);
 // a check that fails without a test of its own counts as one

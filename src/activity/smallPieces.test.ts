@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../binding/observableValue';
 import { draw, kitInjector } from '../ui/testing/kit';
-import '../ui/widgets/index';
+import '../ui/testing/allWidgets';
 import { getMessageState } from './chatMessageState';
 import './selectActivityFilter';
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { angular } from '../framework/angular';
 import { testInjector } from '../framework/testing';
-import '../binding';
+import '../binding/testing/all';
 import 'virtual:tavrin:folder:/src/authentication/login';
 import 'virtual:tavrin:folder:/src/authentication/register';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../framework/testing';
-import '.';
+import './testing/all';
 import { ObservableValue } from './observableValue';
 
 const injector = testInjector({ modules: ['tavgular'] });

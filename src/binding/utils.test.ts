@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { jQuery } from '../framework/jquery';
 import { testInjector } from '../framework/testing';
-import '.';
+import './testing/all';
 
 const toasts: any[] = [];
 const injector = testInjector({

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../binding';
+import '../binding/testing/all';
 import { ObservableValue } from '../binding/observableValue';
 import { draw, testInjector } from '../framework/testing';
 import { categoryOf, makeElement, makeEntry } from '../shared/testing/listFixture';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import '../binding';
+import '../binding/testing/all';
 import { testInjector } from '../framework/testing';
 import './multilineTextService';
 

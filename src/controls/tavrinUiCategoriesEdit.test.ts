@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '../binding';
+import '../binding/testing/all';
 import { ObservableValue } from '../binding/observableValue';
 import { draw } from '../framework/testing';
 import { categoryColors } from '../shared/constants/lists';
 import type { PredefinedCategory } from '../shared/records';
-import '../ui/widgets';
+import '../ui/testing/allWidgets';
 import './tavrinUiCategoriesEdit';
 import { controlInjector, makeField } from './testing/controlKit';
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import '../binding';
+import '../binding/testing/all';
 import { ObservableValue } from '../binding/observableValue';
 import { draw, testInjector } from '../framework/testing';
-import '../ui/widgets';
+import '../ui/testing/allWidgets';
 import './selectedEntriesActionSheet';
 
 test('the selected entries get the actions that the edition has', () => {

@@ -1,6 +1,6 @@
 import { strToU8 } from 'fflate';
 import { afterEach, expect, test, vi } from 'vitest';
-import '../binding';
+import '../binding/testing/all';
 import { ObservableValue } from '../binding/observableValue';
 import type { Injector } from '../framework/injectables';
 import { draw, testInjector } from '../framework/testing';

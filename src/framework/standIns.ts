@@ -22,6 +22,21 @@ function missing(name: string, meanwhile: string): any {
   });
 }
 
+/** A method that a small working version lacks says so when it is called. */
+function withMissingMembers(service: unknown, name: string, meanwhile: string) {
+  if (!service || Object.getPrototypeOf(service) !== Object.prototype) return service;
+  return new Proxy(service as Record<string | symbol, unknown>, {
+    get(members, key) {
+      // promises, JSON and AngularJS probe every value for these
+      if (typeof key === 'symbol' || key in members || /^(\$|(then|toJSON|window|nodeName|nodeType|length)$)/.test(key))
+        return members[key];
+      return () => {
+        throw new Error(`${name}.${key} is not built yet. ${meanwhile}`);
+      };
+    },
+  });
+}
+
 /** A dialog that says that it is not built, also for those that stand in a record. */
 function dialogToCome($injector: Injector, meanwhile: string): any {
   const makeDialog = () => {
@@ -44,7 +59,7 @@ export function registerPending(rows: Pending) {
     module('tavrin.pending').factory(
       name,
       inject(['$injector'], ($injector) => {
-        if (make) return make($injector);
+        if (make) return withMissingMembers(make($injector), name, meanwhile);
         return name.endsWith('Dialog') ? dialogToCome($injector, meanwhile) : missing(name, meanwhile);
       }),
     );

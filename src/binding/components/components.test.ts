@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { ObservableValue } from '../observableValue';
 

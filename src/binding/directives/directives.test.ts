@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
 import { draw, testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import { ObservableValue } from '../observableValue';
 
 const injector = testInjector({ modules: ['tavgular'] });

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
 import { wait } from '../../shared/utils/wait';
-import '..';
+import '../testing/all';
 import { ObservableValue } from '../observableValue';
 import { pressKey } from '../testing/devices';
 

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
 import { wait } from '../../shared/utils/wait';
-import '..';
+import '../testing/all';
 import '../../ui/dragAndDrop';
 import { ObservableValue } from '../observableValue';
 import { finger, mouse, type Point, pressKey } from '../testing/devices';

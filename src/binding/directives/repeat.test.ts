@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
 import { draw, testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import { ObservableValue } from '../observableValue';
 import { findStaying } from './repeatBlocks';
 import { parseRepeatExpression } from './repeatExpression';

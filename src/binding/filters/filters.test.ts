@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import '../../shell/localization';
 import '../../shell/url';
 

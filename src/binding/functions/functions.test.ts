@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
 import { testInjector } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
-import '..';
+import '../testing/all';
 
 const elementsOf: Record<number, any[]> = {};
 const injector = testInjector({

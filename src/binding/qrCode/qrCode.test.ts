@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import '../../shell/lazyLoad';
 import { ObservableValue } from '../observableValue';
 

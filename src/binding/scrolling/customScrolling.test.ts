@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
 import { wait } from '../../shared/utils/wait';
-import '..';
+import '../testing/all';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
 import { finger, mouse } from '../testing/devices';

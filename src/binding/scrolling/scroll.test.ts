@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
 import { mouse } from '../testing/devices';

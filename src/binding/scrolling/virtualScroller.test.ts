@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import { ObservableValue } from '../observableValue';
 
 const VirtualScrollerLogic = testInjector({ modules: ['tavgular', 'kelbro.utils'] }).get('VirtualScrollerLogic');

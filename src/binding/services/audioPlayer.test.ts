@@ -3,7 +3,7 @@ import { angular } from '../../framework/angular';
 import { draw, testInjector } from '../../framework/testing';
 import { ObservableValue } from '../observableValue';
 import { mouse } from '../testing/devices';
-import '..';
+import '../testing/all';
 import './audioPlayer';
 import './soundService';
 import '../../shell/files/blobs';

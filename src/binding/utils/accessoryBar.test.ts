@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { draw, testInjector } from '../../framework/testing';
-import '../index';
+import '../testing/all';
 import { ObservableValue } from '../observableValue';
 
 test.each([

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { module } from '../../framework/modules';
 import { draw, testInjector } from '../../framework/testing';
 import '../../shell/apps/dynamicComponent';
-import '../index';
+import '../testing/all';
 import { ObservableValue } from '../observableValue';
 
 // the components are those of another area

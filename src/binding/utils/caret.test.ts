@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 
 const make = (tavrinIsOnMobile = false) =>
   testInjector({ modules: ['kelbro.utils'], provide: { globals: { isMobileApp: false }, tavrinIsOnMobile } }).get('utils');

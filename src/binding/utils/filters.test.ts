@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
-import '..';
+import '../testing/all';
 import { moment } from '../../shared/dateTime';
 
 const injector = testInjector({

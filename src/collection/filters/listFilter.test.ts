@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import { testInjector } from '../../framework/testing';
 import { CODES, type FilterTree, type ListElement } from '../../shared/records';
 import { categoryOf, makeElement } from '../../shared/testing/listFixture';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import { draw, testInjector } from '../../framework/testing';
 import { categoryOf } from '../../shared/testing/listFixture';
 import './viewRequiredElements';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, sendEvent, testInjector } from '../../framework/testing';
 import type { ListEntry } from '../../shared/records';

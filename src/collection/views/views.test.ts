@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import type { View } from '../../shared/records';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import { countFittingTabs } from './tavrinListViewTabs';
 
 /** What the test does not mean does nothing. */

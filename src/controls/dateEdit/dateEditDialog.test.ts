@@ -5,7 +5,7 @@ import { moment } from '../../shared/dateTime';
 import '../../ui/dialogs';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import type { DateEditParameters, DateEditResult } from '../contracts';
 import '../dateControlService';
 import './dateEditDialog.dialogs';

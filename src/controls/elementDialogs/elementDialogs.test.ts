@@ -5,7 +5,7 @@ import { ecMap } from '../../shared/testing/ecMap';
 import '../../ui/dialogs';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../../workspaces/lists/listElementGenerator';
 import { makeField } from '../testing/controlKit';
 import './createListElementDialog.dialogs';

@@ -1,14 +1,14 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injector } from '../../framework/injectables';
 import { draw } from '../../framework/testing';
 import { dateElementBusinessDataNow } from '../../shared/constants/formats';
 import { categoryColors } from '../../shared/constants/lists';
 import type { ElementCategoryName, ListElement } from '../../shared/records';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../textfieldControlService';
 import { controlInjector, makeField } from '../testing/controlKit';
 

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import '../../collection/filters/listFilter';
 import '../../collection/filters/listFilterService';
 import '../../collection/filters/listFilterTerm';
@@ -11,7 +11,7 @@ import { draw } from '../../framework/testing';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName } from '../../shared/records';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../dateControlService';
 import '../getDateFilterOptions';
 import { controlInjector, makeField } from '../testing/controlKit';

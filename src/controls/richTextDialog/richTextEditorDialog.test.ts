@@ -3,7 +3,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import '../../ui/dialogs';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import './richTextEditorDialog.dialogs';
 
 let kit: ReturnType<typeof dialogKit>;

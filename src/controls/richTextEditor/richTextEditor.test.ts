@@ -1,10 +1,10 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../binding';
+import '../../binding/testing/all';
 import { draw } from '../../framework/testing';
 import { sanitize } from '../../shell/localization/sanitizer';
 import '../../ui/shortcuts';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../embedRenderService';
 import '../markdownService';
 import { editorKit } from '../testing/editorKit';

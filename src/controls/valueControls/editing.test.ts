@@ -1,14 +1,14 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import '../../entries/details/entryEventHandling';
 import type { Injector } from '../../framework/injectables';
 import { draw } from '../../framework/testing';
 import '../../ui/shortcuts';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../controlService';
 import { controlInjector, makeField } from '../testing/controlKit';
 

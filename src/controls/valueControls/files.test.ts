@@ -1,11 +1,11 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import { draw } from '../../framework/testing';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import { controlInjector, makeField } from '../testing/controlKit';
 
 /** What was asked of the store and of others. */

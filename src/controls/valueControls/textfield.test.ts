@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import '../../entries/details/entryEventHandling';
@@ -10,7 +10,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { sanitize } from '../../shell/localization/sanitizer';
 import * as patterns from '../../shell/url/patterns';
 import '../../ui/shortcuts';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../controlService';
 import '../embedRenderService';
 import '../markdownService';

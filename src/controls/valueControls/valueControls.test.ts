@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
 import { draw } from '../../framework/testing';
 import type { ElementCategoryName } from '../../shared/records';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import '../controlService';
 import '../dateControlService';
 import '../tavrinUiCategoriesEdit';

@@ -1,5 +1,5 @@
 import { ecMap } from '../../shared/testing/ecMap';
-import '../../binding';
+import '../../binding/testing/all';
 import '../card';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../framework/styleSheets';

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import type { Organization } from '../../shared/records';
 import type { DialogOptions } from '../../ui/contracts';
-import '../../ui/widgets';
+import '../../ui/testing/allWidgets';
 import './organizationSelectionDialog';
 
 const organizations$ = ObservableValue([8, 3].map((id) => ({ id, name: `Organization ${id}` }) as Organization));

@@ -4,7 +4,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { draw, testInjector } from '../../framework/testing';
 import type { AppConfigProvider } from '../contracts';
-import '../../binding/index';
+import '../../binding/testing/all';
 import '../sdkClient/globals';
 import './appConfig';
 import { getSlide, selectForEdition } from './contextGetters';

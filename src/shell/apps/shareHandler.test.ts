@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
-import '../../binding/index';
+import '../../binding/testing/all';
 import { shareHandler } from './shareHandler';
 
 test('what is shared before signing in, and while the dialog is open, goes into one entry', async () => {

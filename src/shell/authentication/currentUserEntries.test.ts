@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
-import '../../binding';
+import '../../binding/testing/all';
 import './currentUserEntries';
 
 function setUp(user: object | null) {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
 import type { Background } from '../../shared/records';
-import '../../binding';
+import '../../binding/testing/all';
 import './backgroundsService';
 
 const background = (id: number, more: Partial<Background> = {}): Background => ({

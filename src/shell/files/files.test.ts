@@ -3,7 +3,7 @@ import { strToU8, zipSync } from 'fflate';
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
-import '../../binding/index';
+import '../../binding/testing/all';
 import '../lazyLoad/index';
 import './later';
 

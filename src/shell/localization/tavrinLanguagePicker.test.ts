@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import { draw, testInjector } from '../../framework/testing';
 import { languages } from '../../shared/constants/languages';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';

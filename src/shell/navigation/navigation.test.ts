@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
-import '../../binding';
+import '../../binding/testing/all';
 import './listMoves';
 import './tavrinNavigationBar';
 import { getBarClassNames } from './tavrinNavigationBar';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import '../../binding/observableValue';
-import '../../binding/index';
+import '../../binding/testing/all';
 import { testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import '../start/uiVisibilityService';

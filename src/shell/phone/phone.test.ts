@@ -4,7 +4,7 @@ import type { PhoneShell } from '../../binding/phoneShell';
 import { jQuery } from '../../framework/jquery';
 import { afterSecondPart } from '../../framework/secondPart';
 import { testInjector } from '../../framework/testing';
-import '../../binding/index';
+import '../../binding/testing/all';
 import '../shareService';
 import './index';
 import { keepCaretInView } from './runIosTextInputs';

@@ -8,7 +8,7 @@ import { testInjector } from '../../framework/testing';
 import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
 
 // what the page starts with, and nothing of the second part
-import.meta.glob(['/src/*/index.ts', '/src/*/start.ts', '!/src/{binding,ui}/index.ts'], { eager: true });
+import.meta.glob('/src/*/index.ts', { eager: true });
 const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
 for (const rows of Object.values(pending)) registerPending(rows as Pending);
 const early = import.meta.glob<EarlyServices>('/src/*/early.ts', { eager: true, import: 'default' });

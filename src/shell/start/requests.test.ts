@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding/index';
+import '../../binding/testing/all';
 import { applyBlocks } from '../../framework/runBlocks';
 import { testInjector } from '../../framework/testing';
 import '../sdkClient/globals';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
-import '../../binding/index';
+import '../../binding/testing/all';
 import { sendEvent, testInjector } from '../../framework/testing';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { followBodyClasses, getBrowserClasses } from '../apps/runBodyClasses';

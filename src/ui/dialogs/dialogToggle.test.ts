@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { dialogKit } from '../testing/dialogs';
 import { draw } from '../testing/kit';
-import '../widgets';
+import '../testing/allWidgets';
 import '../shortcuts';
 import './index';
 

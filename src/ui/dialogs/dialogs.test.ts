@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { inject } from '../../framework/injectables';
 import type { CloseHandler, DialogOptions } from '../contracts';
 import { dialogKit } from '../testing/dialogs';
-import '../widgets';
+import '../testing/allWidgets';
 import '../shortcuts';
 import './index';
 

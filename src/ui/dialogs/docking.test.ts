@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { DialogOptions } from '../contracts';
 import { dialogKit } from '../testing/dialogs';
 import { draw } from '../testing/kit';
-import '../widgets';
+import '../testing/allWidgets';
 import '../shortcuts';
 import './index';
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { dialogKit } from '../testing/dialogs';
-import '../widgets';
+import '../testing/allWidgets';
 import '../shortcuts';
 import './index';
 

@@ -3,7 +3,7 @@ import { dialogKit } from '../testing/dialogs';
 import { draw, wait } from '../testing/kit';
 import '../dialogs';
 import '../shortcuts';
-import '../widgets';
+import '../testing/allWidgets';
 import 'virtual:tavrin:folder:/src/ui/gallery';
 
 const controls = 'button, input, a, [role=button], [role=checkbox], [role=switch], [role=slider], [role=tab], [role=textbox]';

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import '../dialogs';
 import '../shortcuts';
 import { dialogKit } from '../testing/dialogs';
-import '../widgets';
+import '../testing/allWidgets';
 import './selectDialogs.dialogs';
 
 const fruits = ['Plum', 'Apple', 'Joanna'].map((name, index) => ({ id: index + 1, name, group: 10 - index }));

@@ -5,7 +5,7 @@ import { wait } from '../testing/kit';
 import { bindGlobalShortcuts } from './bindGlobalShortcuts';
 import './index';
 import '../dialogs';
-import '../widgets';
+import '../testing/allWidgets';
 
 const windows = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36';
 const mac = 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Safari/605.1.15';

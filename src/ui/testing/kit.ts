@@ -1,4 +1,4 @@
-import '../../binding';
+import '../../binding/testing/all';
 import { draw, nextFrame, testInjector } from '../../framework/testing';
 import '../../framework/styleSheets';
 

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import '../dialogs';
 import '../shortcuts';
-import '../widgets';
+import './allWidgets';
 import type { Injectables } from '../../framework/injectables';
 import { activateLazyModule } from '../../framework/modules';
 import { dialogKit } from './dialogs';

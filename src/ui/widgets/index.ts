@@ -1,2 +1,2 @@
-// the whole area, for tests; the page starts with `start.ts`
-import.meta.glob(['./*.ts', './*/index.ts', './*/later.ts', '!./*.test.ts', '!./*.dialogs.ts'], { eager: true });
+// what this folder registers: the files beside this one and the folders below
+import.meta.glob(['./*.ts', './*/index.ts', '!./*.test.ts', '!./*.dialogs.ts'], { eager: true });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import '../../binding';
+import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
 import { testInjector } from '../../framework/testing';

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import '../../../binding';
+import '../../../binding/testing/all';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, sendEvent, testInjector } from '../../../framework/testing';
 import type { Checklist } from '../../../shared/records';

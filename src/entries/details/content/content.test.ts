@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ecMap } from '../../../shared/testing/ecMap';
-import '../../../binding';
+import '../../../binding/testing/all';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, testInjector } from '../../../framework/testing';
 import { ELEMENT_CATEGORIES, type ElementCategoryName } from '../../../shared/records';

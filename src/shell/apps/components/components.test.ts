@@ -3,7 +3,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { draw } from '../../../framework/testing';
 import { apps } from '../../../shared/editions';
 import { kitInjector } from '../../../ui/testing/kit';
-import '../../../ui/widgets/index';
+import '../../../ui/testing/allWidgets';
 import './later';
 
 test('what is shown opens in another edition by its own address', () => {

@@ -5,9 +5,9 @@ import { CODES } from '../../../shared/records';
 import { kitInjector } from '../../../ui/testing/kit';
 import { makeDefaultFlags } from '../flags';
 import { configureFendra, installFendra } from './configuration';
-import '../../../binding/index';
+import '../../../binding/testing/all';
 import '../../../ui/dialogs/dialogToggle';
-import '../../../ui/widgets/index';
+import '../../../ui/testing/allWidgets';
 import './index';
 
 test('the general edition shows its own frame, and every view but the outline', () => {

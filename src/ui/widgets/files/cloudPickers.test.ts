@@ -3,7 +3,7 @@ import { holdScripts } from '../../../binding/testing/holdScripts';
 import '../../dialogs';
 import '../../shortcuts';
 import { dialogKit } from '../../testing/dialogs';
-import '../index';
+import '../../testing/allWidgets';
 import { makeCloudPickers } from './thirdPartyFileProviderService';
 
 const page = window as any;

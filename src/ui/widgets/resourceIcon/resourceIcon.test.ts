@@ -4,7 +4,7 @@ import '../../dialogs';
 import '../../shortcuts';
 import { dialogKit } from '../../testing/dialogs';
 import { draw } from '../../testing/kit';
-import '../index';
+import '../../testing/allWidgets';
 
 let release = () => {};
 afterEach(() => release());

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../binding/observableValue';
+import { type EarlyServices, registerEarlyServices } from './earlyServices';
+import { inject } from './injectables';
+import { module } from './modules';
+import { expectSecondPart } from './secondPart';
+import { registerPending } from './standIns';
+import { testInjector } from './testing';
+
+const real = {
+  init: vi.fn(),
+  getCount: () => 3,
+  count$: ObservableValue(3),
+  onChange: vi.fn(() => stopListening),
+  save: (value: string) => `saved ${value}`,
+};
+const stopListening = vi.fn();
+
+// any typed name will do: the test brings its own service
+const name = 'NotificationService';
+
+test('an early service answers for the real one, and hands over when the second part has arrived', async () => {
+  registerEarlyServices({ [name]: () => ({ getCount: () => 0, count$: ObservableValue(0) }) } as EarlyServices);
+  expectSecondPart(async () =>
+    module('kelbro').factory(
+      name,
+      inject([], () => real as never),
+    ),
+  );
+  const service = testInjector({ modules: ['tavrin.pending'] }).get(name) as unknown as Omit<typeof real, 'onChange'> & {
+    onChange(callback: () => void): () => void;
+  };
+  const { getCount, count$ } = service;
+  const [listener, gone] = [vi.fn(), vi.fn()];
+  service.init();
+  const stop = service.onChange(listener);
+  service.onChange(gone)();
+  expect([getCount(), count$.getValue(), real.init.mock.calls]).toEqual([0, 0, []]);
+
+  expect(await service.save('it')).toBe('saved it');
+  real.count$.setValue(4);
+  expect([getCount(), count$.getValue()]).toEqual([3, 4]);
+  expect([real.init, real.onChange, listener, gone].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 0]);
+  stop();
+  expect(stopListening).toHaveBeenCalledOnce();
+});
+
+test('a member that a stand-in lacks says that it is not built', () => {
+  const make = () => ({ init() {} }) as never;
+  registerPending({ ReminderService: { meanwhile: 'There are no reminders.', make } });
+  const service = testInjector({ modules: ['tavrin.pending', 'tavrin.secondPart' as never] }).get('ReminderService');
+  expect(service.init()).toBeUndefined();
+  expect(() => service.getReminders()).toThrow('ReminderService.getReminders is not built yet. There are no reminders.');
+});
