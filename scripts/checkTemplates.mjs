@@ -166,8 +166,7 @@ export function findTemplateFaults({ sources, templates, styleSheets, at }) {
 export function findUntypedBindings({ root, sources, at }) {
   const config = join(root, 'biome.legacy.json');
   const legacy = existsSync(config) ? JSON.parse(readFileSync(config, 'utf8')).overrides[0].includes : [];
-  const isLegacy = (folder) =>
-    legacy.some((glob) => glob === `${folder}/*` || (glob.includes('/**') && `${folder}/`.startsWith(glob.split('**')[0])));
+  const isLegacy = (folder) => legacy.includes(`${folder}/*`);
   return sources.flatMap(({ path, text }) =>
     [...text.matchAll(/\btavgular(Component)?Bindings\(/g)]
       .filter(() => !isLegacy(dirname(relative(root, path)).replaceAll('\\', '/')))

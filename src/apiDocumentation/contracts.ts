@@ -14,6 +14,6 @@ declare module '../framework/injectables' {
     ApiDocumentationDialog: () => DialogHandle;
     ApiDocumentationIntroductionDialog: (parameters: { page: ApiDocumentationPage }) => DialogHandle;
     ApiDocumentationTypeDialog: (parameters: { typeId: string }) => DialogHandle;
-    ApiDocumentationRouteDialog: (parameters: { group: any; route: any }) => DialogHandle;
+    ApiDocumentationRouteDialog: (parameters: { group: string; route: string }) => DialogHandle;
   }
 }

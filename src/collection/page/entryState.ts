@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -73,7 +74,7 @@ export function followEntryState(page: ListPage, view: ViewModel) {
       });
     };
     // a dialog that is cancelled or does not open leaves the rest as it is
-    openDialog().catch(() => {});
+    ignoreCancel(openDialog());
 
     SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [listEntry.uuid] });
     Promise.resolve($injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry })).catch(() => {});

@@ -1,4 +1,5 @@
 import { isControl } from '../../binding/focus';
+import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
@@ -110,7 +111,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
   matcher.requestExclusiveKeyAccess();
   const $document = $injector.get('$document');
   $document.on('keydown.globalListScope', matcher.handleKey as any);
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     $document.off('keydown.globalListScope');
     matcher.releaseExclusiveKeyAccess();
   });

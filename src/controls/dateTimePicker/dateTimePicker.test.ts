@@ -9,7 +9,7 @@ let injector: Injector;
 beforeAll(async () => {
   await import('virtual:tavrin:folder:/src/controls/dateTimePicker');
   injector = controlInjector({ TavrinLanguageService: { getSelectedLanguage: () => ({ momentKey: 'en' }) } });
-  (injector as any).loadNewModules(['tavrin.controls.dateTimePicker']);
+  injector.loadNewModules(['tavrin.controls.dateTimePicker']);
 });
 
 function show(tag: string, attributes: string, values: { date?: Moment | null; earliest?: Moment } = {}) {

@@ -1,3 +1,4 @@
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { startOfTheWeekValues } from '../../shared/constants/formats';
@@ -88,7 +89,7 @@ lazyModule('tavrin.controls.dateTimePicker').directive(
             takeDate(earliest.clone());
           });
         }
-        scope.$on('$destroy', () => {
+        onScopeEnd(scope, () => {
           $timeout.cancel(pendingUpdate);
           widget.destroy();
         });

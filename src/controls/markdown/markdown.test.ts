@@ -15,7 +15,7 @@ beforeAll(async () => {
       getAttributesForLink: ({ url }: { url: string }) => (url.startsWith('/') ? { href: url } : { href: url, target: '_blank' }),
     },
   });
-  (injector as any).loadNewModules(['tavrin.markdown.plugins']);
+  injector.loadNewModules(['tavrin.markdown.plugins']);
   parser = new MarkdownIt({ html: true, breaks: true }).use(injector.get('TavrinFlavoredMarkdown'));
 });
 

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -55,7 +56,7 @@ lazyModule('tavrin.controls.values').directive(
         );
         const { listElement$, listEntry$, getStored, save } = control;
 
-        const files$ = control.ComputedObservableValue([listElement$, listEntry$], () => {
+        const files$ = computed(control, [listElement$, listEntry$], () => {
           const records: readonly ShownFile[] = getStored('filesData') ?? [];
           return ((getStored('files') ?? []) as readonly number[]).map(
             (id): ShownFile =>
@@ -87,10 +88,7 @@ lazyModule('tavrin.controls.values').directive(
           read();
           return TavrinStore.onQueueChange(read);
         });
-        const isEmpty$ = control.ComputedObservableValue(
-          [files$, queuedActions$],
-          (files, uploads) => files.length === 0 && !uploads?.length,
-        );
+        const isEmpty$ = computed(control, [files$, queuedActions$], (files, uploads) => files.length === 0 && !uploads?.length);
 
         function getActionErrorText(error: any): string {
           if (!error) return '';
@@ -151,7 +149,7 @@ lazyModule('tavrin.controls.values').directive(
 
         const applyLimit$ = ObservableValue(true);
         const dndScope = control.$new();
-        const filesDragAndDropModel$ = control.ComputedObservableValue([files$], (files) => files.map(({ id }) => id));
+        const filesDragAndDropModel$ = computed(control, [files$], (files) => files.map(({ id }) => id));
         const dragAndDrop: DragAndDropConfiguration = {
           name: 'tavrin-control-files-dnd',
           options: {
@@ -167,12 +165,10 @@ lazyModule('tavrin.controls.values').directive(
           },
         };
 
-        Object.assign(control, {
+        expose(control, {
           isOnMobile,
           files$,
-          shownFiles$: control.ComputedObservableValue([files$, applyLimit$], (files, isLimited) =>
-            isLimited ? files.slice(0, limit) : files,
-          ),
+          shownFiles$: computed(control, [files$, applyLimit$], (files, isLimited) => (isLimited ? files.slice(0, limit) : files)),
           applyLimit$,
           limit,
           queuedActions$,

@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import type { ReminderOnPage } from '../../activity/contracts';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -96,7 +97,6 @@ const makeController = (
       tavrinLazyLoad,
       utils,
     ) => {
-      const onEnd = (end: () => void) => onScopeEnd($scope, end);
       const elementcategoryMap = TavrinStore.getEcMap();
       const elementcategories = Object.values(elementcategoryMap);
 
@@ -118,10 +118,16 @@ const makeController = (
       const listEntry$ = ObservableValue<ListEntry>(initialListEntry);
       const { listId, uuid } = initialListEntry;
       const entryModel = TavrinStore.entry({ listId, uuid });
-      onEnd(entryModel.subscribe((entry) => listEntry$.setValue(entry)));
+      onScopeEnd(
+        $scope,
+        entryModel.subscribe((entry) => listEntry$.setValue(entry)),
+      );
 
       const list$ = ObservableValue<List>(list as List);
-      onEnd(TavrinStore.list({ id: list$.getValue().id }).subscribe((changed) => list$.setValue(changed)));
+      onScopeEnd(
+        $scope,
+        TavrinStore.list({ id: list$.getValue().id }).subscribe((changed) => list$.setValue(changed)),
+      );
 
       const reloadListEntry = async () => {
         try {
@@ -138,21 +144,21 @@ const makeController = (
         );
       ControlService.init(initialListElements);
       const listElements$ = ObservableValue<ListElement[]>(chooseElements(initialListElements));
-      onEnd(
+      onScopeEnd(
+        $scope,
         TavrinStore.elements({ listId }).subscribe(({ elements, added }) => {
           listElements$.setValue(chooseElements(elements));
           // so that the entry has the keys of the new fields
           if (added?.length) void reloadListEntry();
         }),
       );
-      const listElementsWithoutPrimary$ = $scope.ComputedObservableValue([listElements$], (elements) =>
-        elements.filter(({ isPrimary }) => !isPrimary),
-      );
+      const listElementsWithoutPrimary$ = computed($scope, [listElements$], (elements) => elements.filter(({ isPrimary }) => !isPrimary));
 
       const actions = $injector.get('makeEntryActions')({ list$, listElements$, listEntry$, $dialog });
 
       const title = openTitle();
-      onEnd(
+      onScopeEnd(
+        $scope,
         ObservableValue.stream([listEntry$, list$], ({ displayString, id }, currentList) => {
           const container = CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, {
             list: currentList,
@@ -161,9 +167,10 @@ const makeController = (
           title.show(container.displayString, currentList.name);
         }),
       );
-      onEnd(title.end);
+      onScopeEnd($scope, title.end);
 
-      onEnd(
+      onScopeEnd(
+        $scope,
         $rootScope.$on('tavrin-collection-listentries-deleted', (_event, entries: readonly ListEntry[] = []) => {
           if (entries.some((entry) => entry.uuid === uuid && entry.listId === listId)) $dialog.cancel();
         }),
@@ -190,10 +197,7 @@ const makeController = (
           }
           if (action.type === 'PRINT_ENTRY') {
             event.preventDefault();
-            actions
-              .PrintEntryDialog()
-              .then((dialog) => dialog.open())
-              .catch(() => {});
+            ignoreCancel(actions.PrintEntryDialog().then((dialog) => dialog.open()));
           }
         },
       );
@@ -202,11 +206,12 @@ const makeController = (
         const page = angular.element(window) as JQuery<any>;
         page.on(keydown, (event: any) => shortcuts.handleKey(event));
         shortcuts.requestExclusiveKeyAccess();
-        onEnd(() => {
+        onScopeEnd($scope, () => {
           page.off(keydown);
           shortcuts.releaseExclusiveKeyAccess();
         });
-        onEnd(
+        onScopeEnd(
+          $scope,
           $dialog.docked$.onChange((isDocked, wasDocked) => {
             if (isDocked || !wasDocked) return;
             // the window that the dialog has now got asks for the keys too: the details stand above it
@@ -224,24 +229,23 @@ const makeController = (
       const ofEntry = { listId, listEntryId: initialListEntry.id };
       if (NotificationService.getNewNotificationsCount(ofEntry) > 0) NotificationService.markAsRead(ofEntry);
 
-      const workspace$ = $scope.ComputedObservableValue(
-        [WorkspacesAndListsLiveCache.allWorkspaces$, list$],
-        (workspaces, { workspaceId }) => workspaces?.find(({ id }) => id === workspaceId),
+      const workspace$ = computed($scope, [WorkspacesAndListsLiveCache.allWorkspaces$, list$], (workspaces, { workspaceId }) =>
+        workspaces?.find(({ id }) => id === workspaceId),
       );
-      const organization$ = $scope.ComputedObservableValue(
-        [workspace$, TavrinOrganizationService.organizationsById$],
-        (workspace, organizationsById) => (workspace?.organizationId ? organizationsById[workspace.organizationId] : undefined),
+      const organization$ = computed($scope, [workspace$, TavrinOrganizationService.organizationsById$], (workspace, organizationsById) =>
+        workspace?.organizationId ? organizationsById[workspace.organizationId] : undefined,
       );
 
       const chatInputLogic = ChatInputLogic({ list$, listEntry$, workspace$ });
       if (replyToActivity) chatInputLogic.replyTo$.setValue(replyToActivity as Activity);
 
-      const supportedActivityFilters$ = $scope.ComputedObservableValue([organization$], (organization) =>
+      const supportedActivityFilters$ = computed($scope, [organization$], (organization) =>
         TavrinActivityService.areSystemActivitiesHiddenInModeForOrganization({ organization, mode })
           ? [COMMENTS]
           : [NONE, COMMENTS, SYSTEM_MESSAGES],
       );
-      const selectedActivityFilter$ = $scope.ComputedObservableValue(
+      const selectedActivityFilter$ = computed(
+        $scope,
         [supportedActivityFilters$, AuthenticationService.userSettings$],
         (supported, settings) => {
           const stored = (settings[TavrinActivityService.getActivityFilterSettingsKey(mode)] as typeof NONE | undefined) ?? NONE;
@@ -253,9 +257,13 @@ const makeController = (
       const { scrollDown, showScrollDownButton$ } = scrolling;
       const showNewActivitiesIndicator$ = ObservableValue(false);
       // at the end there is nothing new below
-      onEnd(showScrollDownButton$.onChange((isShown) => !isShown && showNewActivitiesIndicator$.setValue(false)));
+      onScopeEnd(
+        $scope,
+        showScrollDownButton$.onChange((isShown) => !isShown && showNewActivitiesIndicator$.setValue(false)),
+      );
 
-      onEnd(
+      onScopeEnd(
+        $scope,
         chatInputLogic.onCommentCreated((comment) => {
           $timeout(() => {
             if (selectedActivityFilter$.getValue() === COMMENTS) scrollDown(true);
@@ -279,7 +287,8 @@ const makeController = (
           .get('TavrinFileUploadService')
           .uploadFilesForEntry({ listId: entry.listId, elementUUID: element.uuid, entryUUID: entry.uuid, files });
       }
-      onEnd(
+      onScopeEnd(
+        $scope,
         TavrinFileService.onFilesPasted((files) => {
           if (controls.selectedControl || !shortcuts.hasKeyListenerAccess()) return;
           // whoever uploads tells of failures
@@ -304,12 +313,14 @@ const makeController = (
 
       const recurrenceLogic = ListEntryRecurrenceLogic({ list$, elements$: listElements$, entry$: listEntry$ });
       const absoluteRemindersLogic = ListEntryRemindersLogic({ list$, listEntry$ });
-      onEnd(() => {
+      onScopeEnd($scope, () => {
         recurrenceLogic?.destroy();
         absoluteRemindersLogic?.destroy();
       });
 
-      Object.assign($scope, FieldControls, scrolling, {
+      expose($scope, {
+        ...FieldControls,
+        ...scrolling,
         isOnMobile,
         isOnMobilePhone,
         elementcategoryMap,
@@ -322,7 +333,8 @@ const makeController = (
         list$,
         listElements$,
         listElementsWithoutPrimary$,
-        taskData$: $scope.ComputedObservableValue(
+        taskData$: computed(
+          $scope,
           [list$, listElements$],
           (currentList, listElements) => utils.getTaskData({ list: currentList, listElements, elementcategories }) ?? null,
         ),
@@ -340,8 +352,8 @@ const makeController = (
         chatInputLogic,
         supportedActivityFilters$,
         selectedActivityFilter$,
-        showChatContent$: $scope.ComputedObservableValue([selectedActivityFilter$], (filter) => filter === COMMENTS),
-        hideActivityTimestamps$: $scope.ComputedObservableValue([organization$], (organization) =>
+        showChatContent$: computed($scope, [selectedActivityFilter$], (filter) => filter === COMMENTS),
+        hideActivityTimestamps$: computed($scope, [organization$], (organization) =>
           TavrinActivityService.isActivityTimestampHiddenForOrganization({ organization }),
         ),
         showNewActivitiesIndicator$,

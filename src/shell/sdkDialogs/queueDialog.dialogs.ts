@@ -1,3 +1,4 @@
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Connection, QueuedAction } from '../contracts';
@@ -46,10 +47,10 @@ lazyModule('tavrin.dialogs').factory(
             const queue$ = ObservableValue<Queue>(TavrinStore.getQueue());
             const connection$ = ObservableValue<Connection>({ ...TavrinStore.getConnection() });
             const errorTexts$ = ObservableValue<Readonly<Record<string, string>>>({});
-            $scope.$on('$destroy', TavrinStore.onQueueChange(queue$.setValue));
+            onScopeEnd($scope, TavrinStore.onQueueChange(queue$.setValue));
             // the SDK client keeps one record and changes it
-            $scope.$on(
-              '$destroy',
+            onScopeEnd(
+              $scope,
               TavrinStore.onConnectionChanged((connection) => connection$.setValue({ ...connection })),
             );
 
@@ -60,8 +61,8 @@ lazyModule('tavrin.dialogs').factory(
               errorTexts$.setValue({ ...errorTexts$.getValue(), [uuid]: getTranslatedErrorMessage(details) });
             }
             const explained = new Map<string, unknown>();
-            $scope.$on(
-              '$destroy',
+            onScopeEnd(
+              $scope,
               queue$.stream((queue) => {
                 for (const action of queue) {
                   if (explained.get(action.uuid) === action.error) continue;
@@ -78,8 +79,8 @@ lazyModule('tavrin.dialogs').factory(
               return $translate.instant(onLine && isBeingSent(action, queue) ? 'SYNCHRONIZING' : 'QUEUED');
             }
 
-            Object.assign($scope, {
-              rows$: $scope.ComputedObservableValue([queue$, connection$, errorTexts$], (queue, connection, errorTexts) =>
+            expose($scope, {
+              rows$: computed($scope, [queue$, connection$, errorTexts$], (queue, connection, errorTexts) =>
                 queue.map((action) => ({
                   uuid: action.uuid,
                   title: $translate.instant(`STORE.ACTIONS.${action.action}`),

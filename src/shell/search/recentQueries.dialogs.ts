@@ -1,3 +1,4 @@
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { RecentSearchQuery } from '../contracts';
@@ -10,7 +11,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'RecentGlobalSearchQueriesService',
     inject(['$q', '$rootScope', 'AuthenticationService'], ($q, $rootScope, AuthenticationService) => {
-      const recentGlobalSearchQueries$ = $rootScope.ComputedObservableValue(
+      const recentGlobalSearchQueries$ = computed(
+        $rootScope,
         [AuthenticationService.userSettings$],
         (settings) => (settings?.recentGlobalSearchQueries ?? []) as readonly RecentSearchQuery[],
       );
@@ -38,9 +40,10 @@ lazyModule('tavrin.dialogs')
       ['$attrs', '$scope', 'RecentGlobalSearchQueriesService', 'tavgularComponentBindings'],
       ($attrs, $scope, RecentGlobalSearchQueriesService, tavgularComponentBindings) => {
         const { query$, onSelect } = tavgularComponentBindings($scope, $attrs, { query$: '$', onSelect: '&' } as const);
-        Object.assign($scope, {
+        expose($scope, {
           // what stands in the field already is no offer
-          queries$: $scope.ComputedObservableValue(
+          queries$: computed(
+            $scope,
             [RecentGlobalSearchQueriesService.recentGlobalSearchQueries$, query$],
             (queries, query: string | undefined) =>
               query ? queries.filter(({ value }) => value !== query && value.toLowerCase().includes(query.toLowerCase())) : queries,

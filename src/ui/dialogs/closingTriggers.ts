@@ -1,4 +1,5 @@
 import { findTabStops, getFocused } from '../../binding/focus';
+import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
@@ -114,7 +115,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     if (isOnTop()) for (const pane of element.find('[tavrin-ui-scrollpane]')) pane.scrollTo({ top: 0, behavior: 'smooth' });
   });
 
-  scope.$on('$destroy', () => {
+  onScopeEnd(scope, () => {
     for (const end of [endOfMode, endOfStates, endOfBackButton, releaseKeys]) end();
     $window.off(namespace);
   });

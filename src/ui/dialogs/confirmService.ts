@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Question, TavrinConfirmService } from '../contracts';
@@ -39,7 +40,7 @@ module('tavrin.ui').factory(
             if (isSubmit) resolve(showInput ? input$.getValue() : true);
             else reject();
           });
-          Object.assign($scope, {
+          expose($scope, {
             question: {
               ...question,
               title$,

@@ -1,4 +1,5 @@
 import { clamp } from 'lodash-es';
+import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -91,7 +92,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
         .on('keydown', resizeByKey)
         .on('focus keyup', describeSize);
       describeSize();
-      $scope.$on('$destroy', end);
+      onScopeEnd($scope, end);
     },
   ),
 });

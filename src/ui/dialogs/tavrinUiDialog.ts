@@ -1,3 +1,4 @@
+import { computed, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -87,11 +88,10 @@ module('tavrin.ui').directive(
           leave,
         });
         const { layout$, submitInProgress$, cancelInProgress$ } = stack;
-        const follow = <Value>(read: (layout: ReturnType<typeof layout$.getValue>) => Value) =>
-          $scope.ComputedObservableValue([layout$], read);
+        const follow = <Value>(read: (layout: ReturnType<typeof layout$.getValue>) => Value) => computed($scope, [layout$], read);
         const currentDialog$ = ObservableValue<DialogConfig | undefined>();
-        $scope.$on(
-          '$destroy',
+        onScopeEnd(
+          $scope,
           layout$.stream(({ details }) => currentDialog$.setValue(details.at(-1))),
         );
         const masterDialog$ = follow(({ master }) => master);
@@ -101,20 +101,23 @@ module('tavrin.ui').directive(
         const dockSettings$ = $scope.setupObservableValue<DockSettings>((settings$) =>
           TavrinUiDialogService.streamDockSettingsForKey(dockableAs, (settings) => settings$.setValue(settings)),
         );
-        const docked$ = $scope.ComputedObservableValue([dockSettings$], ({ dockMode }) => dockMode !== 'none');
+        const docked$ = computed($scope, [dockSettings$], ({ dockMode }) => dockMode !== 'none');
         const { enabledDockModes$, updateDockSettings } = TavrinUiDialogService;
         const scrollTopMaster$ = ObservableValue(0);
         const scrollTopDetails$ = ObservableValue(0);
 
-        const canBeDocked$ = $scope.ComputedObservableValue(
+        const canBeDocked$ = computed(
+          $scope,
           [previousDialog$],
           (previous) => Boolean(dockableAs) && created.mode !== 'modal' && !previous,
         );
-        const showDockButton$ = $scope.ComputedObservableValue(
+        const showDockButton$ = computed(
+          $scope,
           [canBeDocked$, docked$, enabledDockModes$],
           (canBeDocked, isDocked, enabled) => canBeDocked && !isDocked && enabled.includes(created.preferredDockMode!),
         );
-        const showUndockButton$ = $scope.ComputedObservableValue(
+        const showUndockButton$ = computed(
+          $scope,
           [canBeDocked$, docked$],
           (canBeDocked, isDocked) => canBeDocked && isDocked && !created.alwaysDocked,
         );
@@ -228,7 +231,8 @@ module('tavrin.ui').directive(
           ...appearance,
         });
 
-        const view$ = $scope.ComputedObservableValue(
+        const view$ = computed(
+          $scope,
           {
             currentDialog: currentDialog$,
             masterDialog: masterDialog$,
@@ -290,7 +294,7 @@ module('tavrin.ui').directive(
             void animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
           }),
         ];
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           for (const end of ends) end();
           uncoverPage();
           unregister();

@@ -1,5 +1,6 @@
 import { uniqueId } from 'lodash-es';
 import type { ObservableValue } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ListRowController } from '../list/tavrinUiListRow';
@@ -40,7 +41,7 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
           plain.assign(owner, value);
           owner.$applyAsync();
         });
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           stopWatching();
           unsubscribe();
         });
@@ -54,7 +55,7 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
         if (!label.text().trim()) nameControl(input, $element);
         if (!role) {
           const unsubscribe = model$.stream((value) => input.prop('checked', Boolean(value)));
-          $scope.$on('$destroy', unsubscribe);
+          onScopeEnd($scope, unsubscribe);
           input.on('change', () => model$.setValue(input.prop('checked')));
         }
         if (!isReadOnly) return;

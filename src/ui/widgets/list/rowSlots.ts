@@ -1,4 +1,5 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
+import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ListRowController } from './tavrinUiListRow';
@@ -13,7 +14,7 @@ const slot = (name: string, require: string | undefined, link: Link) =>
 
 slot('tavrinUiListRowSuperTitle', '^^tavrinUiListRow', (scope, _element, _attributes, row) => {
   row.onSuperTitleAdded();
-  scope.$on('$destroy', row.onSuperTitleRemoved);
+  onScopeEnd(scope, row.onSuperTitleRemoved);
 });
 
 slot('tavrinUiListRowTitle', undefined, (_scope, element, attributes) => {
@@ -27,13 +28,13 @@ slot('tavrinUiListRowSubTitle', '^^tavrinUiListRow', (scope, element, attributes
     if (isAttributeTruthy(attributes, name)) element.addClass(`tavrin-ui-list__row__sub-title--${className}`);
   }
   row.onSubTitleAdded();
-  scope.$on('$destroy', row.onSubTitleRemoved);
+  onScopeEnd(scope, row.onSubTitleRemoved);
 });
 
 slot('tavrinUiListRowLeft', '^^tavrinUiListRow', (scope, element, _attributes, row) => {
   element.addClass('tavrin-ui-list__row__left');
   row.onRowLeftAdded();
-  scope.$on('$destroy', row.onRowLeftRemoved);
+  onScopeEnd(scope, row.onRowLeftRemoved);
 });
 
 slot('tavrinUiListRowRight', '^^tavrinUiListRow', (scope, element, attributes, row) => {
@@ -41,7 +42,7 @@ slot('tavrinUiListRowRight', '^^tavrinUiListRow', (scope, element, attributes, r
   element.addClass('tavrin-ui-list__row__right');
   element.toggleClass('tavrin-ui-list__row__right--absolute-position', hasAbsolutePosition);
   row.onRowRightAdded({ hasAbsolutePosition });
-  scope.$on('$destroy', () => row.onRowRightRemoved({ hasAbsolutePosition }));
+  onScopeEnd(scope, () => row.onRowRightRemoved({ hasAbsolutePosition }));
 });
 
 /** On an input inside a row: a click anywhere on the row goes to it. */
@@ -55,7 +56,7 @@ module('tavrin.ui').directive(
         if (document.activeElement !== element[0]) element[0].focus();
       };
       row.on('click', focus);
-      scope.$on('$destroy', () => row.off('click', focus));
+      onScopeEnd(scope, () => row.off('click', focus));
       const controller: ListRowController | undefined = element.inheritedData('$tavrinUiListRowController');
       controller?.giveUpRole();
     },

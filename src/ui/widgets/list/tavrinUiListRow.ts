@@ -1,5 +1,6 @@
 import { isAttributeTruthy } from '../../../binding/attributes';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -102,7 +103,7 @@ module('tavrin.ui').directive(
       controller: inject(['$scope', '$element'], function (this: any, $scope, $element) {
         const counts: Record<Child, number> = { superTitle: 0, subTitle: 0, left: 0, right: 0, rightWithAbsolutePosition: 0 };
         let hasEnded = false;
-        $scope.$on('$destroy', () => {
+        onScopeEnd($scope, () => {
           hasEnded = true;
         });
         const count = (child: Child, difference: 1 | -1) => {
@@ -131,7 +132,7 @@ module('tavrin.ui').directive(
           takeState(role, state$, scope, input) {
             if (!rowRole) return;
             const unsubscribe = state$.stream((state) => rowRole.setState({ role, input, isChecked: Boolean(state) }));
-            scope.$on('$destroy', () => {
+            onScopeEnd(scope, () => {
               unsubscribe();
               rowRole.setState(undefined);
             });
@@ -167,17 +168,17 @@ module('tavrin.ui').directive(
           const unsubscribe = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavDisabled }).stream((isDisabled) =>
             element.attr('aria-disabled', isDisabled ? 'true' : null),
           );
-          scope.$on('$destroy', unsubscribe);
+          onScopeEnd(scope, unsubscribe);
         }
 
         if (scope.index$) {
-          scope.$on('$destroy', scope.index$.onChange(section.onRowIndicesChanged));
+          onScopeEnd(scope, scope.index$.onChange(section.onRowIndicesChanged));
         } else if (scope.$index !== undefined) {
           scope.$watch('$index', section.onRowIndicesChanged);
           if (import.meta.env.DEV) console.warn('tavrinUiListRow: tav-repeat needs no watcher for its rows, ng-repeat does.');
         }
         section.onRowAdded();
-        scope.$on('$destroy', section.onRowRemoved);
+        onScopeEnd(scope, section.onRowRemoved);
       },
     };
   }),

@@ -57,9 +57,9 @@ function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: Tavr
         const url = await wait.promise;
         if (current !== src) return;
         draw(url);
-        scope.$eval(onLoad, { url } as any);
+        scope.$eval(onLoad, { url });
       } catch (error) {
-        if (current === src) scope.$eval(onError, { error } as any);
+        if (current === src) scope.$eval(onError, { error });
       }
     }
 
