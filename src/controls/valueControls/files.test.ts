@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { jQuery } from '../../framework/jquery';
 import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
@@ -108,8 +109,8 @@ test('an upload that failed says why, and is tried again or given up by the user
   expect(control.isEmpty$.getValue()).toBe(false);
 
   for (const action of uploads) {
-    control.retryAction({ event: new Event('click'), action });
-    const event = new Event('click', { cancelable: true });
+    control.retryAction({ event: jQuery.Event('click'), action });
+    const event = jQuery.Event('click');
     control.dropAction({ event, action });
     control.retryAction({ event, action });
   }
