@@ -272,6 +272,8 @@ module('tavrin.ui').directive(
         let end = () => {};
         const follow = () => {
           end();
+          // a virtual occurrence shares the UUID of the entry that it repeats, and must not turn into that entry
+          if (scope.isVirtualOccurrence$.getValue()) return;
           end = cardList.onEntryChanged(listEntryUuid$.getValue(), (entry: ListEntry) => listEntry$.setValue(entry));
         };
         follow();

@@ -1,4 +1,4 @@
-import { debounce } from 'lodash-es';
+import { debounce, pick } from 'lodash-es';
 import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -42,7 +42,7 @@ module('tavrin.viewModi')
       const TavrinBadgeUtils = $injector.get('TavrinBadgeUtils');
       const TavrinStore = $injector.get('TavrinStore');
       const VirtualScroller = $injector.get('VirtualScroller');
-      validateParameters({ ...$attrs }, requiredAttributes);
+      validateParameters(pick($attrs, Object.keys(requiredAttributes)), requiredAttributes);
 
       /** Observables are read, and a callback gets its values both by name and as `args`. */
       const readAttribute = <Value>(name: string) => {
