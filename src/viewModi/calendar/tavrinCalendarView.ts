@@ -1,0 +1,214 @@
+import { upperFirst } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Moment } from '../../shared/dateTime';
+import type { FilterTree, List, ListElement } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { CalendarEvent, CalendarViewMode } from '../calendarShared/contracts';
+import { makeDateSelection } from '../calendarShared/dateSelection';
+
+interface Bindings {
+  list: List;
+  view: ViewModel;
+  filter?: ListFilter | null;
+}
+
+interface CalendarViewSettings {
+  /** The short id of the date field. */
+  start?: string;
+  view?: CalendarViewMode['id'];
+  badgeImagePosition?: string;
+  maxNumberOfElementsInBadge?: number | 'MAX';
+}
+
+const countEntries = (events: CalendarEvent[] = []) => events.filter((event) => !event.isVirtualOccurrence && !event.isExternal).length;
+
+/** The calendar of one list, by one of its date fields. */
+lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.calendar/calendar-view',
+  controller: inject(
+    [
+      '$attrs',
+      '$injector',
+      '$scope',
+      '$translate',
+      'CalendarDataLogic',
+      'CalendarViewUtils',
+      'CollectionService',
+      'TavrinStore',
+      'appConfig',
+      'tavgularComponentBindings',
+      'utils',
+    ],
+    (
+      $attrs,
+      $injector,
+      $scope,
+      $translate,
+      CalendarDataLogic,
+      CalendarViewUtils,
+      CollectionService,
+      TavrinStore,
+      appConfig,
+      tavgularComponentBindings,
+      utils,
+    ) => {
+      const { list, view, filter } = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', view: '*', filter: '*' });
+      const listId = list.id;
+      const distinct = { distinctUntilChanged: true };
+      CollectionService.setCollectionLoadingTo(false);
+
+      const settings$ = ObservableValue<CalendarViewSettings>(view.getSettings());
+      function saveSettings(settings: CalendarViewSettings) {
+        view.extendSettings(settings);
+        // the store reports a failed save
+        view.save().catch(() => {});
+      }
+
+      const viewModes = CalendarViewUtils.getViewModes();
+      const viewModeOptions = Object.values(viewModes);
+      const viewMode$ = computed(
+        $scope,
+        [settings$],
+        (settings) => viewModeOptions.find(({ id }) => id === settings.view) ?? viewModes.WEEK_PLANNER,
+        distinct,
+      );
+      const dates = makeDateSelection(viewMode$.getValue);
+
+      const listElements$ = followResource(
+        $scope,
+        TavrinStore.elements({ listId }),
+        CollectionService.getElements(),
+        ({ elements }) => elements,
+      );
+      const dateCategories = Object.values(TavrinStore.getEcMap()).filter(({ name }) => name === 'Date');
+      const getDateElements = () => listElements$.getValue().filter(({ elementcategory }) => elementcategory === dateCategories[0].id);
+      const defaultUuid = getDateElements().at(0)?.uuid;
+      const selectedDateElement$ = computed(
+        $scope,
+        [settings$, listElements$],
+        ({ start }) => {
+          const elements = getDateElements();
+          return elements.find(({ shortId }) => shortId === start) ?? elements.find(({ uuid }) => uuid === defaultUuid) ?? elements.at(0);
+        },
+        distinct,
+      );
+
+      const filterTree$ = ObservableValue.withOptions<FilterTree>(filter?.buildFilterCriteria() ?? {}, distinct);
+      const sources$ = computed(
+        $scope,
+        [selectedDateElement$],
+        (element) => (element ? [{ listId, dateElementId: element.id }] : []),
+        distinct,
+      );
+      const listElementsByListId$ = computed($scope, [listElements$], (elements) => ({ [listId]: elements }));
+      const engine = CalendarDataLogic({
+        sources$,
+        listElementsByListId$,
+        filtersByListId$: computed($scope, [filterTree$], (tree) => (isFilterEmpty(tree) ? undefined : { [listId]: tree })),
+        externalCalendars$: ObservableValue(undefined),
+      });
+
+      onScopeEnd(
+        $scope,
+        view.onChange(() => settings$.setValue(view.getSettings())),
+        CollectionService.onSelectedFilterChanged((selected) => filterTree$.setValue(selected?.buildFilterCriteria() ?? {})),
+        engine.allCalendarEvents$.stream((events) => CollectionService.setEntriesCount(countEntries(events))),
+        engine.filteredCalendarEvents$.stream((events) => CollectionService.setFilteredEntriesCount(countEntries(events))),
+        engine.destroy,
+      );
+
+      const entriesDialogMode$ = ObservableValue(CalendarViewUtils.getEntriesDialogModes().UNDATED);
+      /** The tabs write their selection, so they get an observable of their own. */
+      const selectedTab$ = ObservableValue(viewMode$.getValue());
+      onScopeEnd($scope, viewMode$.onChange(selectedTab$.setValue));
+
+      expose($scope, {
+        list,
+        view,
+        numberOfValidBadgeElements$: computed(
+          $scope,
+          [listElements$],
+          (elements) => elements.filter(({ elementcategory }) => !TavrinStore.getEcMap()[elementcategory]?.isStatic).length,
+        ),
+        viewModes,
+        viewModeOptions,
+        viewMode$,
+        selectedTab$,
+        selectedDateElement$,
+        sources$,
+        listElementsByListId$,
+        dateElementsByListId$: computed($scope, [selectedDateElement$], (element) => ({ [listId]: element })),
+        filterIsActive$: computed($scope, [filterTree$], (tree) => !isFilterEmpty(tree)),
+        badgeConfig$: computed(
+          $scope,
+          [settings$],
+          (settings) => ({
+            imagePosition: settings.badgeImagePosition ?? 'top',
+            maxListElements: settings.maxNumberOfElementsInBadge ?? 2,
+          }),
+          distinct,
+        ),
+        calendarEvents$: engine.calendarEvents$,
+        aggregations$: engine.aggregations$,
+        currentRange$: engine.range$,
+        loadFailed$: engine.loadFailed$,
+        retry: engine.ensureRangeIsLoaded,
+
+        selectedDate$: dates.selectedDate$,
+        setSelectedDay: dates.setSelectedDay,
+        setSelectedDayToToday: dates.setSelectedDayToToday,
+        setSelectedDateToPrevious: dates.setSelectedDateToPrevious,
+        setSelectedDateToNext: dates.setSelectedDateToNext,
+        getDateText: CalendarViewUtils.getDateText,
+        getCalendarWeekText: CalendarViewUtils.getCalendarWeekText,
+        entriesText: upperFirst(utils.getListEntryNameForList({ list, plural: true })),
+        addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', {
+          ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list),
+        }),
+
+        setViewMode: (mode?: CalendarViewMode | null) => mode && saveSettings({ view: mode.id }),
+        setSelectedDateElement: (element?: ListElement | null) => element && saveSettings({ start: element.shortId }),
+
+        ViewModeSelectionDialog: () =>
+          $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')({
+            key: 'id',
+            displayKey: 'name',
+            titleTranslateId: 'CALENDAR_VIEW_MODE',
+            options: viewModeOptions,
+            initialOption: viewMode$.getValue(),
+            getIconClassNamesForOption: (mode) => (mode as CalendarViewMode).iconClassNames,
+          }),
+        DateElementDialog: () =>
+          $injector.get('SelectOrCreateElementDialog')({
+            list,
+            elements: getDateElements(),
+            validElementcategories: dateCategories,
+            selectedElementUUID: selectedDateElement$.getValue()?.uuid,
+            dialogTitleTranslateId: 'CALENDAR_VIEW.DATE_FIELD',
+          }),
+        DateSelectionDialog: () =>
+          $injector.get('CalendarDateSelectionDialog')({
+            viewMode: viewMode$.getValue(),
+            date: dates.selectedDate$.getValue(),
+            calendarViewModi: viewModes,
+            onDateChange: dates.setSelectedDay,
+          }),
+        EntriesDialog: () =>
+          $injector.get('CalendarViewEntriesDialog')({ list, dateElement$: selectedDateElement$, dialogMode$: entriesDialogMode$ }),
+        AddEntryForDateDialog: ({ date }: { date?: Moment } = {}) =>
+          appConfig.getInContext('GlobalAddEntryDialog')?.({
+            showListSelection: false,
+            selectedList: list,
+            date$: date && { date: date.clone().startOf('day'), hasTime: false },
+            getDateElementForList: selectedDateElement$.getValue,
+            getFilterForList: filterTree$.getValue,
+          }),
+      });
+    },
+  ),
+});

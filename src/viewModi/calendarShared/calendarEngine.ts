@@ -1,0 +1,258 @@
+import { groupBy, isEmpty, isEqual, omit, unionBy, uniq } from 'lodash-es';
+import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import type { Injectables } from '../../framework/injectables';
+import { internalDateFormat } from '../../shared/constants/formats';
+import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { EntryChanges } from '../../shell/contracts';
+import {
+  countEventsPerDay,
+  externalToCalendarEvent,
+  getEntryKey,
+  getOccurrenceKey,
+  selectEventsInRange,
+  toCalendarEvent,
+} from './calendarEvents';
+import type { ByListId, CalendarEngine, CalendarEngineParameters, CalendarEvent, CalendarSource, DateRange } from './contracts';
+
+export type EngineServices = Pick<
+  Injectables,
+  '$rootScope' | 'AuthenticationService' | 'CalendarViewModelService' | 'ICalService' | 'TavrinStore'
+>;
+
+const observable = { type: 'object', customCheck: ObservableValue.isObservable } as const;
+const engineParameters = {
+  sources$: observable,
+  filtersByListId$: observable,
+  externalCalendars$: observable,
+  listElementsByListId$: observable,
+};
+
+const getRangeKey = ({ start, end }: DateRange) => `${start.format(internalDateFormat)}-${end.format(internalDateFormat)}`;
+
+function getMonthsOfRange({ start, end }: DateRange): DateRange[] {
+  const count = (end.year() - start.year()) * 12 + end.month() - start.month() + 1;
+  const month = (index: number) => start.clone().startOf('month').add(index, 'months');
+  return Array.from({ length: count }, (_, index) => ({ start: month(index), end: month(index + 1) }));
+}
+
+/** When two sources name the same list, the later one wins. */
+export function getDateElementsByListId(
+  sources: readonly CalendarSource[] | null | undefined,
+  listElementsByListId: ByListId<readonly ListElement[]> | null | undefined,
+): ByListId<ListElement> {
+  return Object.fromEntries(
+    (sources ?? []).map(({ listId, dateElementId }) => [listId, listElementsByListId?.[listId]?.find(({ id }) => id === dateElementId)]),
+  );
+}
+
+export function makeCalendarEngine(services: EngineServices, parameters: CalendarEngineParameters): CalendarEngine {
+  validateParameters(parameters, engineParameters);
+  const { $rootScope, AuthenticationService, CalendarViewModelService, ICalService, TavrinStore } = services;
+  const { sources$, filtersByListId$, externalCalendars$, listElementsByListId$ } = parameters;
+  const elementcategories = Object.values(TavrinStore.getEcMap());
+
+  const cleanUps: Unsubscribe[] = [];
+  let entryListeners: Unsubscribe[] = [];
+
+  /** By `getEntryKey`. Replaced on every change, never mutated. */
+  const listEntriesAndOccurrences$ = ObservableValue<ReadonlyMap<string, ListEntry>>();
+  const externalEvents$ = ObservableValue<CalendarEvent[]>();
+  const range$ = ObservableValue<DateRange>();
+  const loadFailed$ = ObservableValue(false);
+  const requestedMonths = new Set<string>();
+  const failedMonths = new Set<string>();
+  /** A response that was already under way must not bring these back. */
+  const removedKeys = new Set<Uuid>();
+  let resetId = 1;
+
+  /* ------------------------------------------------------------------ loading */
+
+  function addLoadedEntries(entries: ListEntry[]) {
+    if (entries.length === 0) return;
+    const records = new Map(listEntriesAndOccurrences$.getValue());
+    for (const entry of entries) {
+      const key = getEntryKey(entry);
+      // a record that is already present came from a live change and is at least as new
+      if (!records.has(key) && !removedKeys.has(key)) records.set(key, entry);
+    }
+    listEntriesAndOccurrences$.setValue(records);
+  }
+
+  async function loadMonth(range: DateRange) {
+    const key = getRangeKey(range);
+    if (requestedMonths.has(key)) return;
+    requestedMonths.add(key);
+    const requestId = resetId;
+    try {
+      const data = await CalendarViewModelService.getUserCalendarDataInRange({ sources: sources$.getValue() ?? [], range });
+      if (requestId !== resetId) {
+        console.debug('loadListEntries: Ignoring results because the cache has been reset in the meantime.');
+        return;
+      }
+      failedMonths.delete(key);
+      addLoadedEntries([...(data.listEntries ?? []), ...(data.virtualOccurrences ?? [])]);
+    } catch (error) {
+      console.error('CalendarDataLogic.ensureLoaded', error);
+      if (requestId !== resetId) return;
+      requestedMonths.delete(key);
+      failedMonths.add(key);
+    }
+    updateLoadFailed();
+  }
+
+  function updateLoadFailed() {
+    const range = range$.getValue();
+    loadFailed$.setValue(Boolean(range && getMonthsOfRange(range).some((month) => failedMonths.has(getRangeKey(month)))));
+  }
+
+  async function ensureRangeIsLoaded() {
+    const range = range$.getValue();
+    updateLoadFailed();
+    if (range && !isEmpty(sources$.getValue())) await Promise.all(getMonthsOfRange(range).map(loadMonth));
+  }
+
+  function reloadListEntries() {
+    resetId += 1;
+    for (const cache of [requestedMonths, failedMonths, removedKeys]) cache.clear();
+    listEntriesAndOccurrences$.setValue(undefined);
+    void ensureRangeIsLoaded();
+  }
+
+  /* ------------------------------------------------------------- live changes */
+
+  function applyEntryChanges({ added, changed, removed }: EntryChanges) {
+    const records = new Map(listEntriesAndOccurrences$.getValue());
+    let hasChanged = false;
+    function remove(key: string) {
+      removedKeys.add(key);
+      if (records.delete(key)) hasChanged = true;
+    }
+    for (const { uuid } of removed ?? []) remove(uuid);
+    for (const entry of unionBy(added ?? [], changed ?? [], 'uuid')) {
+      if (entry.deprecated_at) continue;
+      // the stored entry of an occurrence takes the place of the virtual one
+      if (entry.id && entry.occurrence) remove(getOccurrenceKey(entry));
+      records.set(entry.uuid, entry);
+      hasChanged = true;
+    }
+    if (hasChanged) listEntriesAndOccurrences$.setValue(records);
+  }
+
+  function setupDeltaManagementForSource(listId: number): Unsubscribe[] {
+    const entries = TavrinStore.entries({ listId });
+    return [entries.subscribe(applyEntryChanges), entries.onReloadNeeded(reloadListEntries)];
+  }
+
+  function releaseEntryListeners() {
+    for (const unsubscribe of entryListeners) unsubscribe();
+    entryListeners = [];
+  }
+
+  const withoutColors = (sources: readonly CalendarSource[] | null | undefined) => (sources ?? []).map((source) => omit(source, 'color'));
+
+  function onSourcesChanged(sources: readonly CalendarSource[] | null | undefined, previous: readonly CalendarSource[] | null | undefined) {
+    if (isEqual(withoutColors(sources), withoutColors(previous))) return;
+    releaseEntryListeners();
+    const visibleListIds = (sources ?? []).flatMap(({ listId, visible }) => (visible === false ? [] : listId));
+    entryListeners = uniq(visibleListIds).flatMap(setupDeltaManagementForSource);
+    reloadListEntries();
+  }
+
+  function onRecurrenceRuleChanged(_event: unknown, rule: { listId: number }) {
+    if (sources$.getValue()?.some(({ listId }) => listId === rule.listId)) reloadListEntries();
+  }
+
+  let externalRequestId = 0;
+  async function loadExternalEvents() {
+    externalRequestId += 1;
+    const requestId = externalRequestId;
+    const [range, calendars] = [range$.getValue(), externalCalendars$.getValue()];
+    if (!range || isEmpty(calendars)) return externalEvents$.setValue(undefined);
+    try {
+      const events = await ICalService.loadEventsForRange({ calendars, range });
+      if (requestId === externalRequestId) externalEvents$.setValue(events.map(externalToCalendarEvent));
+    } catch (error) {
+      console.error('CalendarDataLogic.loadExternalEvents', error);
+    }
+  }
+
+  /* ----------------------------------------------------------- derived values */
+
+  function derive<Value>(inputs: ReadOnlyObservableValue<unknown>[], compute: () => Value): ReadOnlyObservableValue<Value> {
+    const value$ = ObservableValue.withOptions(compute());
+    cleanUps.push(ObservableValue.onChange(inputs, () => value$.setValue(compute())));
+    return value$.readOnly();
+  }
+
+  const dateElementsByListId$ = derive([sources$, listElementsByListId$], () =>
+    getDateElementsByListId(sources$.getValue(), listElementsByListId$.getValue()),
+  );
+  const entries$ = derive([listEntriesAndOccurrences$], () => {
+    const records = listEntriesAndOccurrences$.getValue();
+    return records && [...records.values()];
+  });
+  const filteredEntries$ = derive([entries$, filtersByListId$, listElementsByListId$], () => {
+    const filters = filtersByListId$.getValue();
+    if (isEmpty(filters)) return entries$.getValue();
+    return Object.values(groupBy(entries$.getValue(), 'listId')).flatMap((listEntries) => {
+      const [{ listId }] = listEntries;
+      const [filter, listElements] = [filters?.[listId], listElementsByListId$.getValue()?.[listId]];
+      if (!filter || !listElements) return listEntries;
+      const currentUser = AuthenticationService.currentUser$.getValue();
+      return TavrinStore.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, elementcategories, currentUser });
+    });
+  });
+
+  /** An unchanged entry keeps its event object, so the grids redraw only what has changed. */
+  const eventCache = new WeakMap<ListEntry, { dateElementUuid: Uuid; event: CalendarEvent | null }>();
+  function getEvent(entry: ListEntry): CalendarEvent | null {
+    const dateElement = dateElementsByListId$.getValue()[entry.listId];
+    if (!dateElement) return null;
+    const cached = eventCache.get(entry);
+    if (cached?.dateElementUuid === dateElement.uuid) return cached.event;
+    const event = toCalendarEvent(entry, dateElement);
+    eventCache.set(entry, { dateElementUuid: dateElement.uuid, event });
+    return event;
+  }
+
+  const deriveEvents = (source$: ReadOnlyObservableValue<ListEntry[] | undefined>) =>
+    derive([source$, externalEvents$, dateElementsByListId$], () => {
+      const [entries, externalEvents] = [source$.getValue(), externalEvents$.getValue()];
+      if (!entries && !externalEvents) return undefined;
+      return [...(entries ?? []).map(getEvent).filter((event) => event !== null), ...(externalEvents ?? [])];
+    });
+  const filteredCalendarEvents$ = deriveEvents(filteredEntries$);
+  const allCalendarEvents$ = deriveEvents(entries$);
+
+  const calendarEvents$ = derive([filteredCalendarEvents$, range$], () => {
+    const [events, range] = [filteredCalendarEvents$.getValue(), range$.getValue()];
+    return events && range && selectEventsInRange(events, range);
+  });
+  const aggregations$ = derive([allCalendarEvents$, calendarEvents$], () =>
+    countEventsPerDay(allCalendarEvents$.getValue() ?? [], calendarEvents$.getValue() ?? [], range$.getValue()),
+  );
+
+  cleanUps.push(
+    range$.onChange(() => void ensureRangeIsLoaded()),
+    ObservableValue.onChange([range$, externalCalendars$], () => void loadExternalEvents()),
+    sources$.stream(onSourcesChanged),
+    $rootScope.$on('tavrin-recurrence-rule-added', onRecurrenceRuleChanged),
+    $rootScope.$on('tavrin-recurrence-rule-removed', onRecurrenceRuleChanged),
+    releaseEntryListeners,
+  );
+
+  return {
+    range$,
+    allCalendarEvents$,
+    filteredCalendarEvents$,
+    calendarEvents$,
+    aggregations$,
+    loadFailed$: loadFailed$.readOnly(),
+    ensureRangeIsLoaded,
+    destroy() {
+      for (const cleanUp of cleanUps.splice(0)) cleanUp();
+    },
+  };
+}

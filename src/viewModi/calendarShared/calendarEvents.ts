@@ -1,0 +1,82 @@
+import { v4 as makeUuid } from 'uuid';
+import { moment } from '../../shared/dateTime';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates';
+import { getEntryValue } from '../../shared/utils/entryValue';
+import type { CalendarAggregations, CalendarEvent, DateRange, ExternalEvent } from './contracts';
+import { dayNumberToString, toDayNumber } from './days';
+
+const isVirtualOccurrence = ({ occurrence }: ListEntry) => Boolean(occurrence && !occurrence.id);
+
+export const getOccurrenceKey = ({ occurrence }: ListEntry) => `${occurrence?.ruleId}-${occurrence?.sequence}`;
+
+/** A virtual occurrence carries the UUID of the entry that it repeats, so the UUID alone does not identify a record. */
+export const getEntryKey = (entry: ListEntry): string => (isVirtualOccurrence(entry) ? getOccurrenceKey(entry) : entry.uuid);
+
+/** Null for an entry without a date. */
+export function toCalendarEvent(listEntry: ListEntry, listElement: Pick<ListElement, 'uuid'>): CalendarEvent | null {
+  const date = getEntryValue(listEntry, listElement, 'date');
+  if (!date) return null;
+  const startDate = moment(date);
+  const endDate = getEndDate({ listEntry, listElement });
+  const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
+  return {
+    key: getEntryKey(listEntry),
+    listEntry,
+    startDate,
+    endDate,
+    startDay,
+    endDay,
+    numberOfSpanningDays: startDay === endDay ? 1 : getNumberOfSpanningDays({ listEntry, listElement }),
+    isVirtualOccurrence: isVirtualOccurrence(listEntry),
+    isExternal: false,
+    hasTime: Boolean(getEntryValue(listEntry, listElement, 'hasTime')),
+  };
+}
+
+export function externalToCalendarEvent(externalEvent: ExternalEvent): CalendarEvent {
+  const { startDate, endDate, hasTime } = externalEvent;
+  const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
+  return {
+    key: makeUuid(),
+    externalEvent,
+    startDate,
+    endDate,
+    startDay,
+    endDay,
+    numberOfSpanningDays: endDay - startDay + 1,
+    isVirtualOccurrence: false,
+    isExternal: true,
+    hasTime,
+  };
+}
+
+/** Both ends are inclusive. An event that ends before it starts is never selected. */
+export function selectEventsInRange(events: readonly CalendarEvent[], range: DateRange): CalendarEvent[] {
+  const [start, end] = [range.start.unix(), range.end.unix()];
+  return events.filter(({ startDate, endDate }) => Math.max(startDate.unix(), start) <= Math.min(endDate.unix(), end));
+}
+
+/** A mistyped year can make an entry span centuries: days further than this from the range are not counted. */
+const countedDaysAroundRange = 1000;
+
+export function countEventsPerDay(
+  allEvents: readonly CalendarEvent[],
+  visibleEvents: readonly CalendarEvent[],
+  range: DateRange | undefined,
+): CalendarAggregations {
+  const firstDay = toDayNumber(range?.start ?? moment()) - countedDaysAroundRange;
+  const lastDay = toDayNumber(range?.end ?? moment()) + countedDaysAroundRange;
+  function count(events: readonly CalendarEvent[]) {
+    const counts = new Map<number, number>();
+    for (const { startDay, numberOfSpanningDays } of events) {
+      const endDay = Math.min(startDay + numberOfSpanningDays - 1, lastDay);
+      for (let day = Math.max(startDay, firstDay); day <= endDay; day += 1) counts.set(day, (counts.get(day) ?? 0) + 1);
+    }
+    return counts;
+  }
+  const filtered = count(visibleEvents);
+  return Object.fromEntries(
+    [...count(allEvents)].map(([day, total]) => [dayNumberToString(day), { total, filteredTotal: filtered.get(day) }]),
+  );
+}

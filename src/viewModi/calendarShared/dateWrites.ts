@@ -1,0 +1,95 @@
+/** What a drop writes into an entry's date field. */
+import { internalDateFormat } from '../../shared/constants/formats';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getEndDate } from '../../shared/utils/dates';
+import { getEntryValue, type ValuePart } from '../../shared/utils/entryValue';
+import { addDays, atMinute, toDayNumber, withTimeOf } from './days';
+
+type DateElement = Pick<ListElement, 'uuid'>;
+
+/** A date field's value as stored. */
+export interface StoredDate {
+  start: Moment | null;
+  end: Moment | null;
+  /** A duration takes precedence over `end`. */
+  hasDuration: boolean;
+  hasTime: boolean;
+  /** The end that the calendar shows: by the duration, else `end`, else the start. */
+  effectiveEnd: Moment;
+}
+export type ScheduledDate = StoredDate & { start: Moment };
+
+/** Absent keys are not written. */
+export interface DateChanges {
+  date?: Moment | null;
+  endDate?: Moment | null;
+  duration?: null;
+  hasTime?: boolean | null;
+}
+
+export const unscheduled: DateChanges = { date: null, endDate: null, duration: null, hasTime: null };
+
+export function readStoredDate(listEntry: ListEntry, listElement: DateElement): StoredDate {
+  const read = <Part extends ValuePart>(part: Part) => getEntryValue(listEntry, listElement, part);
+  const readDate = (part: 'date' | 'endDate') => (read(part) ? moment(read(part)) : null);
+  return {
+    start: readDate('date'),
+    end: readDate('endDate'),
+    hasDuration: Boolean(read('duration')),
+    hasTime: Boolean(read('hasTime')),
+    effectiveEnd: getEndDate({ listEntry, listElement }),
+  };
+}
+
+export const isScheduled = (stored: StoredDate): stored is ScheduledDate => stored.start !== null;
+
+/** A whole day is stored as a day, as the date editor does: midnight as a timestamp is the day before for users further west. */
+export function formatDate(date: Moment, hasTime: boolean): string {
+  return !hasTime && date.isSame(date.clone().startOf('day')) ? date.format(internalDateFormat) : date.format();
+}
+
+/** The payload of the entry update. It never leaves the end before the start, which would hide the entry from every calendar. */
+export function toUpdate(stored: StoredDate, changes: DateChanges, { uuid }: DateElement): Record<string, string | boolean | null> {
+  const { date = stored.start, endDate = stored.end, hasTime = stored.hasTime } = changes;
+  const checked = date && endDate?.isBefore(date) ? { ...changes, endDate: null } : changes;
+  return Object.fromEntries(
+    Object.entries(checked).map(([suffix, value]) => [
+      `${uuid}_${suffix}`,
+      moment.isMoment(value) ? formatDate(value, Boolean(hasTime)) : value,
+    ]),
+  );
+}
+
+/** Keeps the times of day. A duration needs no write to keep its length. */
+export function moveByDays({ start, end }: ScheduledDate, days: number): DateChanges {
+  const date = addDays(start, days);
+  if (!end) return { date };
+  const endDate = addDays(end, days);
+  // a start in the hour that daylight saving time skips moves forward, possibly past the end
+  return { date, endDate: endDate.isAfter(date) ? endDate : date.clone().add(end.diff(start)) };
+}
+
+/** A drop in the week planner or the month grid. `lastDay` is 00:00 of the day on which the preview ends. */
+export function getDayDropChanges(
+  stored: ScheduledDate,
+  dragMode: 'move' | 'expandLeft' | 'expandRight',
+  days: number,
+  lastDay: Moment,
+): DateChanges {
+  if (dragMode === 'move') return moveByDays(stored, days);
+  const start = dragMode === 'expandLeft' ? { date: addDays(stored.start, days) } : {};
+  if (!stored.end || stored.hasDuration) return { ...start, endDate: lastDay, duration: null };
+  return dragMode === 'expandLeft' ? start : { endDate: addDays(stored.end, days) };
+}
+
+/** A drop from the entries panel on a day, or with `minute` on a time of that day. */
+export function getPanelDropChanges({ start, end }: StoredDate, day: Moment, minute?: number): DateChanges {
+  let changes: DateChanges & { date: Moment };
+  if (minute !== undefined) changes = { date: atMinute(day, minute), hasTime: true };
+  else if (start) changes = { date: withTimeOf(day, start) };
+  else changes = { date: day, hasTime: false };
+
+  if (!end?.isBefore(changes.date)) return changes;
+  return { ...changes, endDate: start && addDays(end, toDayNumber(changes.date) - toDayNumber(start)) };
+}

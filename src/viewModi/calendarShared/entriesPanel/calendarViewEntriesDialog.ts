@@ -1,0 +1,199 @@
+import { debounce } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { type Injectables, inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import { dateTimeFilterModi } from '../../../shared/constants/filters';
+import type { ElementCategory, ListElement, ListEntry } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entryValue';
+import { makeFilterTreeBuilder } from '../../../shared/utils/filterTrees';
+import { findInsertPosition } from './insertPosition';
+import { makePanelDragAndDrop } from './panelDragAndDrop';
+
+type PanelParameters = Parameters<Injectables['CalendarViewEntriesDialog']>[0];
+
+const reloadDelay = 100;
+const dateTypes = { undated: dateTimeFilterModi.EMPTY, dated: dateTimeFilterModi.FILLED, all: undefined };
+
+function readDate(entry: ListEntry, element: ListElement, category: ElementCategory | undefined) {
+  if (category?.name === 'Date') return getEntryValue(entry, element, 'date');
+  if (category?.name === 'Created_at') return entry.created_at;
+  if (category?.name === 'Updated_at') return entry.updated_at;
+  console.error('Passed unsupported listElement', element);
+  throw new Error('Unsupported listElement');
+}
+
+function toObservable(dateElement: PanelParameters['dateElement$']): ReadOnlyObservableValue<ListElement | undefined> {
+  if ('getValue' in dateElement) return dateElement;
+  console.warn('The dateElement$ should be an observable');
+  return ObservableValue<ListElement | undefined>(dateElement);
+}
+
+const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: PanelParameters) =>
+  inject(
+    ['$element', '$injector', '$scope', '$translate', 'CalendarViewUtils', 'CollectionService', 'TavrinStore', 'appConfig', 'utils'],
+    ($element, $injector, $scope, $translate, CalendarViewUtils, CollectionService, TavrinStore, appConfig, utils) => {
+      const listId = list.id;
+      const dateElement$ = toObservable(givenDateElement);
+      const dialogModes = CalendarViewUtils.getEntriesDialogModes();
+      const selectedDialogMode$ = dialogMode$ ?? ObservableValue(dialogModes.UNDATED);
+      const searchQuery$ = ObservableValue<string | null>(null);
+
+      function getDate(entry: ListEntry) {
+        const element = dateElement$.getValue();
+        return element && readDate(entry, element, TavrinStore.getEcMap()[element.elementcategory]);
+      }
+
+      /* ------------------------------------------------------------------- filter */
+
+      const getPageTree = () => CollectionService.getFilterFor({ listId })?.buildFilterCriteria() ?? {};
+      const pageTree$ = ObservableValue(getPageTree());
+      const builder = makeFilterTreeBuilder({
+        listElements: CollectionService.getElements() ?? [],
+        elementcategories: Object.values(TavrinStore.getEcMap()),
+      });
+      const combinedFilterTree$ = computed(
+        $scope,
+        [selectedDialogMode$, searchQuery$, dateElement$, pageTree$],
+        (mode, query, dateElement, baseTree) => {
+          const [text, dateType] = [query?.trim(), dateTypes[mode.id]];
+          const terms = [
+            ...(text ? [builder.allElementsTerm({ text })] : []),
+            ...(dateElement && dateType !== undefined ? [builder.dateTerm({ elementId: dateElement.id, dateType })] : []),
+          ];
+          return builder.filterTree({ terms, baseTree });
+        },
+        { distinctUntilChanged: true },
+      );
+
+      /* ------------------------------------------------------------------ loading */
+
+      /** Shared with the cards' scroller, which inserts and removes entries in place. */
+      let listEntries: ListEntry[] = [];
+      const filteredTotal$ = ObservableValue(0);
+      const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
+
+      const loadPage = ({ skip = 0, limit = 30 } = {}) =>
+        TavrinStore.entries({ listId }).load({
+          skip,
+          limit,
+          filter: combinedFilterTree$.getValue(),
+          orderBy: [{ column: 'sortOrder', direction: 'asc' }],
+        });
+
+      let reloadId = 0;
+      async function reload() {
+        const requestId = ++reloadId;
+        state$.setValue('loading');
+        let [page, total, state]: [ListEntry[], number, 'loaded' | 'failed'] = [[], 0, 'loaded'];
+        try {
+          const counted = TavrinStore.entries({ listId }).count({ filter: combinedFilterTree$.getValue() });
+          [page, { filteredTotal: total = 0 }] = await Promise.all([loadPage(), counted]);
+        } catch (error) {
+          console.warn('The entries beside the calendar could not be loaded.', error);
+          state = 'failed';
+        }
+        if (requestId !== reloadId) return;
+        // all at once: until now the cards of the previous result still show, and can still be dragged
+        listEntries = [...page];
+        filteredTotal$.setValue(total);
+        state$.setValue(state);
+        $element
+          .find('.tavrin-calendar-view-entries-sidepanel-scroller')
+          .trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
+      }
+      const reloadSoon = debounce(() => void reload(), reloadDelay);
+
+      let mayUpdate = false;
+      onScopeEnd(
+        $scope,
+        CollectionService.onSelectedFilterChanged(() => pageTree$.setValue(getPageTree())),
+        combinedFilterTree$.onChange(reloadSoon),
+        dateElement$.onChange(reloadSoon),
+        TavrinStore.entries({ listId }).onReloadNeeded(reloadSoon),
+        TavrinStore.currentUser()
+          .hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
+          .subscribe((isGranted) => {
+            mayUpdate = isGranted;
+          }),
+        reloadSoon.cancel,
+        () => reloadId++,
+      );
+      void reload();
+
+      expose($scope, {
+        list,
+        tabs: [dialogModes.UNDATED, dialogModes.DATED, dialogModes.ALL],
+        selectedDialogMode$,
+        searchQuery$,
+        filteredTotal$,
+        state$,
+        reload,
+        getListEntries: () => listEntries,
+        badgeConfig: {
+          tavrinBadge$: ObservableValue({
+            list,
+            maxListElements: 2,
+            splitElementsFilter: ({ listElement }: { listElement: ListElement }) => listElement.id === dateElement$.getValue()?.id,
+          }),
+        },
+        listEntryDragAndDrop: $injector.get('tavrinIsOnMobile')
+          ? null
+          : makePanelDragAndDrop({
+              $injector,
+              element: $element[0],
+              mayUpdate: () => mayUpdate,
+              findEntry: (uuid) => listEntries.find((entry) => entry?.uuid === uuid),
+              getDateElement: dateElement$.getValue,
+            }),
+
+        searchPlaceholder$: computed($scope, [selectedDialogMode$, filteredTotal$], ({ id }, amount) =>
+          $translate.instant(`CALENDAR_VIEW.ENTRIES_PANEL.SEARCH_PLACEHOLDERS.${id.toUpperCase()}`, {
+            amount,
+            entryName: utils.getListEntryNameForList({ list, plural: amount !== 1 }),
+          }),
+        ),
+        addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', {
+          ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list),
+        }),
+        AddEntryDialog: () =>
+          appConfig.getInContext('GlobalAddEntryDialog')?.({
+            showListSelection: false,
+            selectedList: list,
+            getDateElementForList: dateElement$.getValue,
+          }),
+
+        async loadListEntries({ skip = 0, limit = 30 }) {
+          const target = listEntries;
+          const page = await loadPage({ skip, limit });
+          page.forEach((entry, index) => {
+            target[skip + index] = entry;
+          });
+          return page;
+        },
+        isListEntryValid({ listEntry }: { listEntry: ListEntry }) {
+          const { id } = selectedDialogMode$.getValue();
+          return listEntry.listId === listId && (id === 'all' || (id === 'dated') === Boolean(getDate(listEntry)));
+        },
+        findIndexOfListEntry: ({ listEntry }: { listEntry: ListEntry }) => findInsertPosition(listEntries, listEntry, getDate),
+        onListEntriesTotalChanged({ amount, matchesFilter }: { amount: number; matchesFilter: boolean }) {
+          if (matchesFilter) filteredTotal$.setValue(filteredTotal$.getValue() + amount);
+        },
+      });
+    },
+  );
+
+lazyModule('tavrin.viewModi.calendarShared').factory(
+  'CalendarViewEntriesDialog',
+  inject(
+    ['TavrinUiDialogService'],
+    (TavrinUiDialogService) => (parameters) =>
+      TavrinUiDialogService.createDialog({
+        templateUrl: '/lazy-modules/tavrin.viewModi.calendarShared/entries-dialog',
+        dialogClassNames: ['tavrin-calendar-view-entries-dialog'],
+        isForm: false,
+        controller: makeController(parameters),
+      }),
+  ),
+);

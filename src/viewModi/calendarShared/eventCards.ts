@@ -1,0 +1,308 @@
+/**
+ * Draws the events of a grid: `<div tavrin-calendar-events="placedEvents$" grid="grid"></div>`.
+ *
+ * A month can hold thousands of events, and an entry card is expensive. Every event is therefore drawn at once as a plain stand-in
+ * with its time and title, and gets its real card in idle time once it is near the viewport. Updates touch only what has changed.
+ */
+import { isEqual } from 'lodash-es';
+import { inDigest } from '../../binding/digest';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Moment } from '../../shared/dateTime';
+import type { ListElement } from '../../shared/records';
+import type { CalendarEvent } from './contracts';
+import type { GridContext } from './gridContext';
+
+type Side = 'top' | 'bottom' | 'left' | 'right';
+
+export interface PlacedEvent {
+  /** Absent for the slot of an entry that is being drawn. */
+  event?: CalendarEvent;
+  /** CSS properties by their dashed names. */
+  style?: Record<string, string>;
+  /** "line": title on one line. "block": as high as its place. "card": as high as its content. */
+  shape: 'line' | 'block' | 'card';
+  /** The values of `data-drag-mode` for the body and the edges. They are left out when the event cannot be dragged. */
+  dragModes?: Partial<Record<Side | 'body', string | number>>;
+  offersUnschedule?: boolean;
+  /** A drag overlay: it stays a stand-in. A floating one is placed in window coordinates, above everything else. */
+  overlay?: 'inline' | 'floating';
+  /** Shown instead of the event's own time; null shows none. */
+  time?: { start: Moment; end: Moment } | null;
+}
+
+const timeTemplate =
+  '<span class="tavrin-calendar-time" tav-if="time$"><span tav-bind="time$.start"></span><span class="tavrin-calendar-time__end" tav-bind="time$.end"></span></span>';
+const entryTemplate = `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="oneLine$" checkbox-position="'none'"
+  max-list-elements="grid.badgeConfig$.maxListElements" image-position="showsImage$ ? grid.badgeConfig$.imagePosition : 'none'"
+  split-elements-filter="splitElementsFilter(args.listElement)"><tavrin-badge-prepend>${timeTemplate}</tavrin-badge-prepend></tavrin-badge></div>`;
+const externalTemplate = `<div><tavrin-calendar-external-event-badge event="event.externalEvent"
+  calendar="grid.externalCalendarsByUuid$[event.externalEvent.calendarUuid]">${timeTemplate}</tavrin-calendar-external-event-badge></div>`;
+
+const sides: Side[] = ['top', 'bottom', 'left', 'right'];
+const cardsPerDigest = 4;
+/** Milliseconds that a batch of cards may take. */
+const batchTime = 4;
+
+function make(tag: string, className: string, ...children: (Node | string)[]): HTMLElement {
+  const element = document.createElement(tag);
+  element.className = className;
+  element.append(...children);
+  return element;
+}
+
+function setAttribute(element: Element, name: string, value: string | number | boolean | undefined) {
+  if (value === undefined) element.removeAttribute(name);
+  else element.setAttribute(name, String(value));
+}
+
+const looksTheSame = (one: PlacedEvent, other: PlacedEvent) =>
+  one.event === other.event &&
+  one.time === other.time &&
+  one.shape === other.shape &&
+  isEqual(one.style, other.style) &&
+  isEqual(one.dragModes, other.dragModes);
+
+function whenIdle(run: (hasTimeLeft: () => boolean) => void) {
+  if ('requestIdleCallback' in window) requestIdleCallback((deadline) => run(() => deadline.timeRemaining() > batchTime), { timeout: 50 });
+  else setTimeout(() => run(() => false));
+}
+
+/** Calls `upgrade` of elements that come near the viewport, a few at a time. */
+function makeUpgradeQueue($rootScope: angular.IScope) {
+  const upgrades = new WeakMap<Element, () => void>();
+  const waiting = new Set<Element>();
+  let isScheduled = false;
+
+  function work(hasTimeLeft: () => boolean) {
+    isScheduled = false;
+    do {
+      const batch = [...waiting].slice(0, cardsPerDigest);
+      inDigest($rootScope, () => {
+        for (const element of batch) {
+          waiting.delete(element);
+          upgrades.get(element)?.();
+        }
+      });
+    } while (waiting.size > 0 && hasTimeLeft());
+    schedule();
+  }
+
+  function schedule() {
+    if (isScheduled || waiting.size === 0) return;
+    isScheduled = true;
+    whenIdle(work);
+  }
+
+  const observer = new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) {
+        if (isIntersecting && upgrades.has(target)) waiting.add(target);
+        else waiting.delete(target);
+      }
+      schedule();
+    },
+    { scrollMargin: '150px' } as IntersectionObserverInit,
+  );
+
+  return {
+    add(element: Element, upgrade: () => void) {
+      if (upgrades.has(element)) return;
+      upgrades.set(element, upgrade);
+      observer.observe(element);
+    },
+    remove(element: Element) {
+      if (!upgrades.delete(element)) return;
+      waiting.delete(element);
+      observer.unobserve(element);
+    },
+  };
+}
+
+lazyModule('tavrin.viewModi.calendarShared').directive(
+  'tavrinCalendarEvents',
+  inject(
+    ['$compile', '$rootScope', '$translate', 'ObservableValueFromTavgularExpression', 'TavrinBadgeDisplay'],
+    ($compile, $rootScope, $translate, ObservableValueFromTavgularExpression, TavrinBadgeDisplay) => {
+      const [linkEntryCard, linkExternalCard] = [$compile(entryTemplate), $compile(externalTemplate)];
+      const queue = makeUpgradeQueue($rootScope);
+
+      function getTimeText({ event, time }: PlacedEvent, format: string) {
+        const ownTime = event?.hasTime ? { start: event.startDate, end: event.endDate } : null;
+        const shown = time === undefined ? ownTime : time;
+        return shown && { start: shown.start.format(format), end: shown.end.isAfter(shown.start) ? ` – ${shown.end.format(format)}` : '' };
+      }
+
+      function makeItem(scope: angular.IScope, grid: GridContext) {
+        const element = make('div', '');
+        let placed: PlacedEvent;
+        let content: Element | undefined;
+        let controls: HTMLElement[] = [];
+        let card: { scope: angular.IScope; update(): void } | undefined;
+
+        const getList = () => placed.event?.listEntry && grid.listsById$.getValue()[placed.event.listEntry.listId];
+
+        function show(next: Element) {
+          if (content) content.replaceWith(next);
+          else element.prepend(next);
+          content = next;
+        }
+
+        function drawStandIn() {
+          const { listEntry, externalEvent } = placed.event ?? {};
+          const title = listEntry
+            ? TavrinBadgeDisplay.getPrimaryDisplayString({ list: getList(), listEntry })
+            : (externalEvent?.title ?? '');
+          const standIn = make(
+            'div',
+            placed.shape === 'line' ? 'tavrin-badge tavrin-badge--one-line' : 'tavrin-badge',
+            make('span', 'tavrin-badge-content', make('span', 'tavrin-badge-heading', title)),
+          );
+          const time = getTimeText(placed, grid.timeFormat$.getValue());
+          if (time) standIn.prepend(make('span', 'tavrin-calendar-time', time.start, make('span', 'tavrin-calendar-time__end', time.end)));
+          show(standIn);
+        }
+
+        function upgrade() {
+          const [{ event, overlay }, list] = [placed, getList()];
+          queue.remove(element);
+          if (card || overlay || !event || (!list && !event.isExternal)) return;
+          const time$ = ObservableValue.withOptions<ReturnType<typeof getTimeText>>(null, { distinctUntilChanged: true });
+          const [oneLine$, showsImage$] = [ObservableValue(false), ObservableValue(false)];
+          const splitElementsFilter = ({ id, listId }: ListElement) => id !== grid.sourcesByListId$.getValue()[listId]?.dateElementId;
+          card = {
+            scope: Object.assign(scope.$new(), { grid, event, list, time$, oneLine$, showsImage$, splitElementsFilter }),
+            // the card follows its entry by itself
+            update() {
+              time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
+              oneLine$.setValue(placed.shape === 'line');
+              showsImage$.setValue(placed.shape === 'card');
+            },
+          };
+          card.update();
+          (event.isExternal ? linkExternalCard : linkEntryCard)(card.scope, (clone) => clone && show(clone[0]));
+        }
+        // whatever is about to be clicked must be the real card
+        element.addEventListener('mouseenter', () => !card && inDigest(scope, upgrade));
+
+        function makeUnscheduleButton() {
+          const button = make('button', 'tavrin-ui-icon-button tavrin-calendar-event__unschedule', make('i', 'fa fa-calendar-times-o'));
+          Object.assign(button, { type: 'button', title: $translate.instant('CALENDAR_VIEW.UNSCHEDULE') });
+          button.addEventListener('click', () => placed.event?.listEntry && void grid.unscheduleListEntry(placed.event.listEntry));
+          return button;
+        }
+
+        /** Kept while they stay the same: the pointer or the focus may be on one. */
+        let drawnControls: unknown;
+        function drawControls(dragModes: PlacedEvent['dragModes'], offersUnschedule: boolean) {
+          if (isEqual(drawnControls, [dragModes, offersUnschedule])) return;
+          drawnControls = [dragModes, offersUnschedule];
+          setAttribute(element, 'data-drag-mode', dragModes?.body);
+          for (const control of controls) control.remove();
+          controls = sides.flatMap((side) => {
+            if (dragModes?.[side] === undefined) return [];
+            const handle = make('span', `tavrin-calendar-event__handle tavrin-calendar-event__handle--${side}`);
+            setAttribute(handle, 'data-drag-mode', dragModes[side]);
+            return handle;
+          });
+          if (offersUnschedule) controls.push(makeUnscheduleButton());
+          element.append(...controls);
+        }
+
+        function draw() {
+          const { event, style, shape, overlay } = placed;
+          const listEntry = event?.listEntry;
+          const isDraggable = Boolean(listEntry && !event?.isVirtualOccurrence && grid.mayUpdateByListId$.getValue()[listEntry.listId]);
+          const color = event && grid.getColor(event);
+
+          element.className = `tavrin-calendar-event tavrin-calendar-event--${shape}`;
+          element.style.cssText = '';
+          for (const [name, value] of Object.entries(style ?? {})) element.style.setProperty(name, value);
+          if (color) element.style.setProperty('--event-color', color);
+          setAttribute(element, 'data-event-key', event?.key);
+          setAttribute(element, 'data-entry-uuid', event?.isVirtualOccurrence ? undefined : listEntry?.uuid);
+          setAttribute(element, 'data-is-draggable', isDraggable);
+          setAttribute(element, 'data-is-overlay', overlay);
+          drawControls(isDraggable ? placed.dragModes : undefined, isDraggable && Boolean(placed.offersUnschedule));
+          fade();
+
+          // a stand-in would not have the height of the card
+          if (shape === 'card') upgrade();
+          if (card) return card.update();
+          drawStandIn();
+          if (!overlay) queue.add(element, upgrade);
+        }
+
+        function fade() {
+          element.classList.toggle('tavrin-calendar-event--dragged', !placed.overlay && placed.event?.key === grid.draggedKey$.getValue());
+        }
+
+        return {
+          element,
+          draw,
+          fade,
+          update(next: PlacedEvent) {
+            const last: PlacedEvent | undefined = placed;
+            placed = next;
+            if (!last || !looksTheSame(last, next)) draw();
+          },
+          remove() {
+            queue.remove(element);
+            card?.scope.$destroy();
+            // through jQuery, which releases the card's data and listeners
+            if (card) angular.element(element).remove();
+            else element.remove();
+          },
+        };
+      }
+
+      return {
+        restrict: 'A',
+        link(scope: angular.IScope, [container]: JQLite, attributes: angular.IAttributes) {
+          const grid: GridContext = scope.$eval(attributes.grid);
+          const items = new Map<string, ReturnType<typeof makeItem>>();
+
+          function render(events: readonly PlacedEvent[] | null | undefined) {
+            const next = new Map(events?.map((placed) => [placed.event?.key ?? 'new', placed]));
+            for (const [key, item] of items) {
+              if (next.has(key)) continue;
+              item.remove();
+              items.delete(key);
+            }
+            let cursor = container.firstElementChild;
+            for (const [key, placed] of next) {
+              const item = items.get(key) ?? makeItem(scope, grid);
+              items.set(key, item);
+              if (item.element === cursor) cursor = cursor.nextElementSibling;
+              else container.insertBefore(item.element, cursor);
+              item.update(placed);
+              if (placed.overlay === 'floating' && !item.element.popover) {
+                item.element.popover = 'manual';
+                item.element.showPopover();
+              }
+            }
+          }
+
+          const forAllItems = (operation: 'draw' | 'fade' | 'remove') => () => {
+            for (const item of items.values()) item[operation]();
+          };
+          // the label fields also change when a list arrives, which its cards wait for
+          const { labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$ } = grid;
+          onScopeEnd(
+            scope,
+            ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinCalendarEvents }).stream(render),
+            ObservableValue.onChange(
+              [labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$],
+              forAllItems('draw'),
+            ),
+            grid.draggedKey$.onChange(forAllItems('fade')),
+            forAllItems('remove'),
+          );
+        },
+      };
+    },
+  ),
+);

@@ -1,0 +1,44 @@
+import type { RRule } from 'rrule';
+import { v4 as makeUuid } from 'uuid';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ICalEvent, Uuid } from '../../shared/records';
+import type { DateRange, ExternalEvent } from './contracts';
+import { addDays, toDayNumber } from './days';
+
+/** Of one rule in one range; a feed may repeat an event every second. */
+const maxOccurrences = 1000;
+
+// Rules are expanded on wall-clock times that stand in as UTC, so 09:00 stays 09:00 when the UTC offset changes.
+const toFloating = (date: Moment) => date.clone().utc(true).toDate();
+const fromFloating = (date: Date) => moment(date.toISOString().slice(0, -1));
+
+export function readExternalEvent(event: ICalEvent, calendarUuid: Uuid): ExternalEvent {
+  const startDate = moment(event.startDate);
+  const endDate = event.endDate ? moment(event.endDate) : startDate.clone().add(moment.duration(event.duration));
+  // iCalendar ends an all-day event on the day after its last day
+  if (event.hasTime === false && !endDate.isSame(startDate, 'day')) endDate.subtract(1, 'day');
+  return { ...event, startDate, endDate, calendarUuid };
+}
+
+/** The occurrences that start within the range. Throws when the rule does not parse. */
+export function expandRule(event: ExternalEvent, rule: string, range: DateRange, Rule: typeof RRule): ExternalEvent[] {
+  const options = Rule.parseString(rule);
+  if (options.freq === undefined) throw new Error(`The recurrence rule has no frequency: ${rule}`);
+  const untilIsUtc = /UNTIL=\d{8}T\d{6}Z/i.test(rule);
+  const until = options.until && untilIsUtc ? toFloating(moment(options.until)) : options.until;
+  const days = toDayNumber(event.endDate) - toDayNumber(event.startDate);
+  const milliseconds = event.endDate.diff(event.startDate);
+
+  return new Rule({ ...options, until, tzid: null, dtstart: toFloating(event.startDate) })
+    .between(toFloating(range.start), toFloating(range.end), true, (_date, index) => index < maxOccurrences)
+    .map(fromFloating)
+    .map((startDate) => ({
+      ...event,
+      uuid: makeUuid(),
+      startDate,
+      endDate: event.hasTime ? startDate.clone().add(milliseconds) : addDays(startDate, days),
+    }));
+}
+
+export const overlapsInDays = ({ startDate, endDate }: ExternalEvent, { start, end }: DateRange): boolean =>
+  toDayNumber(startDate) <= toDayNumber(end) && toDayNumber(endDate) >= toDayNumber(start);

@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { startApp } from '../../../tests/fixtures/app';
+import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
+import { ObservableValue } from '../../binding/observableValue';
+import { moment } from '../../shared/dateTime';
+import type { ListElement } from '../../shared/records';
+import { toEntryValues } from '../../shared/utils/entryValue';
+import type { CalendarSource, ExternalCalendar } from './contracts';
+
+const app = await startApp();
+await app.get('tavrinLazyLoad').load('tavrin.viewModi.calendarShared');
+
+const feeds: ExternalCalendar[] = ['town', 'holidays'].map((name) => ({
+  uuid: name,
+  name,
+  url: `https://calendars.example.com/${name}.ics`,
+  color: 'rgb(1, 2, 3)',
+}));
+const findDay = (day: string) => document.querySelector(`[tavrin-calendar-view-date="${day}"]`);
+const findCards = (title: string) =>
+  [...document.querySelectorAll('.tavrin-calendar-event .tavrin-badge')].filter((card) => card.textContent?.includes(title));
+
+/** A list whose entries all lie on one day. */
+async function makeSource(titles: string[], date: string, color?: string) {
+  const list = await makeList(app.user);
+  const field = await makeField(app.user, list, 'When', 'Date');
+  for (const title of titles) await makeEntry(app.user, list, title, toEntryValues(field, { date }));
+  return { listId: list.id, dateElementId: field.id, color, field: field as ListElement };
+}
+
+/** A grid away from any list page, as a calendar across lists has it. */
+async function drawGrid(
+  tag: string,
+  date: string,
+  sources: (CalendarSource & { field: ListElement })[],
+  calendars: ExternalCalendar[] = [],
+) {
+  const inputs = {
+    sources$: ObservableValue(sources.map(({ field: _, ...source }) => source)),
+    externalCalendars$: ObservableValue(calendars),
+    listElementsByListId$: ObservableValue(Object.fromEntries(sources.map(({ listId, field }) => [listId, [field]]))),
+    filtersByListId$: ObservableValue(undefined),
+  };
+  const engine = app.get('CalendarDataLogic')(inputs);
+  const selectedDate$ = ObservableValue(moment(date));
+  const { scope } = await app.draw(
+    `<div style="display: flex"><${tag} selected-date="selectedDate$" current-range="engine.range$"
+      calendar-events="engine.calendarEvents$" aggregations="engine.aggregations$" sources="sources$"
+      external-calendars="externalCalendars$" list-elements-by-list-id="listElementsByListId$"></${tag}></div>`,
+    { ...inputs, engine, selectedDate$ },
+  );
+  scope.$on('$destroy', engine.destroy);
+  return { selectedDate$ };
+}
+
+test.each(['tavrin-calendar-week-planner', 'tavrin-calendar-month', 'tavrin-calendar-time-grid'])(
+  '%s shows two lists and external calendars in their colours',
+  async (tag) => {
+    const sources = [await makeSource(['Loan'], '2030-01-02', 'rgb(9, 8, 7)'), await makeSource(['Crate'], '2030-01-03')];
+    await drawGrid(tag, '2030-01-02', sources, feeds);
+    const edgeOf = (title: string) => findCards(title).map((card) => `${card.tagName} ${getComputedStyle(card).borderLeftColor}`);
+    await expect.poll(() => edgeOf('Loan')).toEqual(['A rgb(9, 8, 7)']);
+    await expect.poll(() => edgeOf("New Year's Day")).toEqual(['BUTTON rgb(1, 2, 3)']);
+    expect([findCards('Crate').length, findCards('Harbour market').length > 0]).toEqual([1, true]);
+    expect(findCards("New Year's Day")[0].closest('[data-drag-mode="move"], [data-drag-mode="0"]')).toBeNull();
+
+    (findCards("New Year's Day")[0] as HTMLElement).click();
+    await expect.element(page.getByRole('dialog').getByText('01/01/2030')).toBeVisible();
+    await page.getByRole('dialog').getByTitle('Close').click();
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  },
+);
+
+test('the week planner shows 20 entries of a day until the user asks for more, and again in the next week', async () => {
+  const titles = Array.from({ length: 22 }, (_, index) => `Talk ${index}`);
+  const { selectedDate$ } = await drawGrid('tavrin-calendar-week-planner', '2030-01-02', [await makeSource(titles, '2030-01-02')]);
+  await expect.poll(() => findCards('Talk')).toHaveLength(20);
+  await page.getByText('2 more').click();
+  await expect.poll(() => findCards('Talk')).toHaveLength(22);
+  for (const date of ['2030-01-09', '2030-01-02']) selectedDate$.setValue(moment(date));
+  await expect.poll(() => findCards('Talk')).toHaveLength(20);
+});
+
+test('the month grid keeps the selected week in place while a week above it grows, and re-centres on a distant date', async () => {
+  const titles = Array.from({ length: 10 }, (_, index) => `Talk ${index}`);
+  const { selectedDate$ } = await drawGrid('tavrin-calendar-month', '2030-01-16', [await makeSource(titles, '2030-01-09')]);
+  const distanceFromTop = (day: string) =>
+    Number(findDay(day)?.getBoundingClientRect().top) -
+    Number(document.querySelector('.tavrin-calendar-month__scroll-container')?.getBoundingClientRect().top);
+  await expect.poll(() => findDay('2030-01-09')?.clientHeight).toBeGreaterThan(300);
+  await expect.poll(() => distanceFromTop('2030-01-16')).toBe(0);
+  expect(selectedDate$.getValue().format('YYYY-MM-DD')).toBe('2030-01-16');
+
+  selectedDate$.setValue(moment('2040-06-13'));
+  await expect.poll(() => distanceFromTop('2040-06-13')).toBe(0);
+});
+
+test('the time grid comes to rest on a column, selects that day, and jumps to a distant date', async () => {
+  const { selectedDate$ } = await drawGrid('tavrin-calendar-time-grid', '2030-01-02', []);
+  const getContainer = () => document.querySelector('.tavrin-calendar-time-grid__horizontal-scroll') as HTMLElement;
+  const distanceFromLeft = (day: string) =>
+    Number(findDay(day)?.getBoundingClientRect().left) - Number(getContainer()?.getBoundingClientRect().left);
+  await expect.poll(() => getContainer()?.scrollLeft).toBeGreaterThan(0);
+  selectedDate$.setValue(moment('2033-05-05'));
+  await expect.poll(() => distanceFromLeft('2033-05-05')).toBe(0);
+
+  getContainer().dispatchEvent(new WheelEvent('wheel'));
+  getContainer().scrollLeft += Number(findDay('2033-05-05')?.clientWidth) * 1.7;
+  await expect.poll(() => distanceFromLeft('2033-05-07')).toBe(0);
+  expect(selectedDate$.getValue().format('YYYY-MM-DD')).toBe('2033-05-07');
+});
+
+test('CalendarViewUtils words the calendar week and the count of a day', () => {
+  const { getViewModes, getCalendarWeekText, getAggregationString } = app.get('CalendarViewUtils');
+  const { WEEK, WEEK_PLANNER, MONTH } = getViewModes();
+  const first = moment('2026-03-11').startOf('week');
+  const second = first.clone().add(1, 'day');
+  const texts = (
+    [
+      [first, WEEK],
+      [second, WEEK],
+      [second, WEEK_PLANNER],
+    ] as const
+  ).map(([date, viewMode]) => getCalendarWeekText({ date, viewMode }));
+  expect(texts).toEqual(['Week 11', 'Weeks 11–12', 'Week 11']);
+  expect(getCalendarWeekText({ date: moment('2025-12-10'), viewMode: MONTH })).toBe('Weeks 49–1');
+
+  const day = { date: moment('2026-03-11'), aggregations: { '2026-03-11': { total: 3 } } };
+  expect([false, true].map((filterIsActive) => getAggregationString({ ...day, filterIsActive }))).toEqual([3, '0/3']);
+});

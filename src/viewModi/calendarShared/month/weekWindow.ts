@@ -1,0 +1,152 @@
+/** The six years of week rows through which the month grid scrolls, and how the scroll offset and the selected date follow each other. */
+import { range } from 'lodash-es';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
+import { inDigest } from '../../../binding/digest';
+import { ObservableValue } from '../../../binding/observableValue';
+import { onScopeEnd } from '../../../binding/screen';
+import type { Injectables } from '../../../framework/injectables';
+import type { Moment } from '../../../shared/dateTime';
+import { addDays, toDayNumber } from '../days';
+import { type GridDay, makeGridDay } from '../gridDays';
+import { weekDayIndices } from '../weekLayout';
+
+export interface Week {
+  /** The first day: unlike the index, it changes when the window is re-centred. */
+  key: string;
+  weekIndex: number;
+  weekDays: GridDay[];
+}
+
+interface Options {
+  scope: angular.IScope;
+  VirtualScrollerLogic: Injectables['VirtualScrollerLogic'];
+  selectedDate$: Observable<Moment>;
+  viewportWidth$: ReadOnlyObservableValue<number>;
+  viewportHeight$: ReadOnlyObservableValue<number>;
+}
+
+const weekCount = 313;
+const yearsBeforeCentre = 3;
+const minRowHeight = 150;
+/** Milliseconds after the user's last scroll during which the selected date does not scroll the grid. */
+const scrollSettleTime = 100;
+
+const getWindowStart = (centre: Moment) => centre.clone().subtract(yearsBeforeCentre, 'years').startOf('week');
+const makeRowHeights = () => Array<number>(weekCount).fill(minRowHeight);
+
+export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, viewportWidth$, viewportHeight$ }: Options) {
+  let displayRangeStart = getWindowStart(selectedDate$.getValue());
+  const weekRecords = new Map<number, Week>();
+  const weeksToRender$ = ObservableValue<Week[]>([]);
+  const canvasOffsetTop$ = ObservableValue(0);
+  const rowHeights$ = ObservableValue(makeRowHeights());
+  const scroller = VirtualScrollerLogic({
+    viewportWidth$,
+    viewportHeight$,
+    columnWidth$: viewportWidth$,
+    columnCount$: ObservableValue(1),
+    rowHeight$: ObservableValue(minRowHeight),
+    rowHeights$,
+    rowCount$: ObservableValue(weekCount),
+    preRenderRows: 4,
+  });
+  const { scrollTop$ } = scroller;
+
+  /** Set while the grid moves itself: that is no choice of a date, and its intermediate states are not rendered. */
+  let skipUpdate = false;
+  /** Runs for a moment after the user has scrolled. */
+  let skipScroll: ReturnType<typeof setTimeout> | undefined;
+
+  function getWeek(weekIndex: number): Week {
+    const known = weekRecords.get(weekIndex);
+    if (known) return known;
+    const weekDays = weekDayIndices.map((column) => makeGridDay(displayRangeStart, weekIndex * 7 + column));
+    const week = { key: weekDays[0].dateString, weekIndex, weekDays };
+    weekRecords.set(weekIndex, week);
+    return week;
+  }
+
+  function render() {
+    if (skipUpdate) return;
+    const weeks = range(scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue() + 1).map(getWeek);
+    const rendered = weeksToRender$.getValue();
+    canvasOffsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: weeks[0].weekIndex }));
+    if (weeks[0] === rendered[0] && weeks.length === rendered.length) return;
+    // in one digest with the offset, and before the browser paints
+    inDigest(scope, () => weeksToRender$.setValue(weeks));
+  }
+
+  function moveSelf(move: () => void) {
+    skipUpdate = true;
+    move();
+    skipUpdate = false;
+    render();
+  }
+
+  const getWeekIndexOfDate = (date: Moment) => Math.floor((toDayNumber(date) - toDayNumber(displayRangeStart)) / 7);
+
+  /** `y` counts from the top of the viewport. -1 outside the rows. */
+  function getWeekIndexAt(y: number): number {
+    let rest = y + scrollTop$.getValue();
+    if (rest < 0) return -1;
+    return rowHeights$.getValue().findIndex((height) => {
+      rest -= height;
+      return rest < 0;
+    });
+  }
+
+  function scrollToDate(date: Moment) {
+    if (skipScroll !== undefined) return;
+    moveSelf(() => {
+      const weekIndex = getWeekIndexOfDate(date);
+      if (weekIndex < 0 || weekIndex >= weekCount) {
+        displayRangeStart = getWindowStart(date);
+        weekRecords.clear();
+        rowHeights$.setValue(makeRowHeights());
+      }
+      scrollTop$.setValue(scroller.getScrollTopForRow({ rowIndex: getWeekIndexOfDate(date) }));
+    });
+  }
+
+  function onScrolled() {
+    if (skipUpdate) return;
+    clearTimeout(skipScroll);
+    skipScroll = setTimeout(() => {
+      skipScroll = undefined;
+    }, scrollSettleTime);
+    const date = addDays(displayRangeStart, getWeekIndexAt(viewportHeight$.getValue() / 2) * 7);
+    if (!date.isSame(selectedDate$.getValue())) selectedDate$.setValue(date);
+  }
+
+  function onWeekHeightChanged({ weekIndex, height }: { weekIndex: number; height: number }) {
+    const heights = rowHeights$.getValue();
+    // a row that is hidden or being removed reports 0
+    if (height === 0 || height === heights[weekIndex]) return;
+    const isAbove = weekIndex <= scroller.viewport$.getValue().rows.partiallyVisible.firstIndex;
+    const scrollTop = scrollTop$.getValue() + (isAbove ? height - heights[weekIndex] : 0);
+    moveSelf(() => {
+      rowHeights$.setValue(heights.with(weekIndex, height));
+      scrollTop$.setValue(scrollTop);
+    });
+  }
+
+  onScopeEnd(
+    scope,
+    selectedDate$.stream(scrollToDate),
+    scrollTop$.onChange(onScrolled),
+    // subscribed after the scroller's own observers, so its rendered rows are up to date
+    scroller.viewport$.onChange(render),
+    () => clearTimeout(skipScroll),
+    scroller.destroy,
+  );
+
+  return {
+    weeksToRender$: weeksToRender$.readOnly(),
+    canvasOffsetTop$: canvasOffsetTop$.readOnly(),
+    canvasHeight$: scroller.canvasHeight$,
+    scrollTop$,
+    getDisplayRangeStart: () => displayRangeStart,
+    getWeekIndexAt,
+    onWeekHeightChanged,
+  };
+}

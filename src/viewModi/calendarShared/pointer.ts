@@ -1,0 +1,89 @@
+/** Mouse and touch plumbing for the gestures of the grids. */
+
+export interface Position {
+  x: number;
+  y: number;
+}
+
+export type PointerInput = MouseEvent | TouchEvent;
+
+export const longPressMilliseconds = 1000;
+const dragThreshold = 5;
+
+export const isTouch = (event: PointerInput): event is TouchEvent => 'changedTouches' in event;
+
+export function getPosition(event: PointerInput): Position {
+  const { clientX, clientY } = isTouch(event) ? (event.touches[0] ?? event.changedTouches[0]) : event;
+  return { x: clientX, y: clientY };
+}
+
+export const hasMoved = (origin: Position, current: Position): boolean =>
+  Math.abs(current.x - origin.x) > dragThreshold || Math.abs(current.y - origin.y) > dragThreshold;
+
+export const isPrimaryPress = (event: PointerInput): boolean => !isTouch(event) && event.button === 0 && !event.ctrlKey;
+
+/** Right and bottom edges are outside. */
+export const isInside = ({ x, y }: Position, { left, right, top, bottom }: DOMRect): boolean =>
+  left <= x && x < right && top <= y && y < bottom;
+
+/** Returns the function that removes the listeners. */
+export function listenToPresses(
+  container: HTMLElement,
+  onPress: (event: PointerInput, target: Element) => void,
+  { suppressContextMenu = false } = {},
+): () => void {
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const press = (event: PointerInput) => {
+    const target = event.target as HTMLElement;
+    // a title that is being edited and the controls of a card need the pointer themselves
+    if (!target.isContentEditable && !target.closest('button, input, textarea')) onPress(event, target);
+  };
+  container.addEventListener('mousedown', press, { signal });
+  // not passive: only then can a later touchmove of this touch keep the page from scrolling
+  container.addEventListener('touchstart', press, { signal, passive: false });
+  // cards are links, which the browser would drag by itself
+  container.addEventListener('dragstart', (event) => event.preventDefault(), { signal });
+  if (suppressContextMenu) container.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
+  return () => listeners.abort();
+}
+
+interface PointerHandlers {
+  move(event: PointerInput): void;
+  release(event: PointerInput): void;
+  /** The browser has taken the touch over. */
+  cancel(): void;
+}
+
+/** Follows one press until the returned function is called. */
+export function followPress(target: Element, { move, release, cancel }: PointerHandlers): () => void {
+  const listeners = new AbortController();
+  const options = { signal: listeners.signal, passive: false };
+  document.addEventListener('mousemove', move, options);
+  document.addEventListener('mouseup', release, options);
+  // touch events go to the touched element even after a redraw has removed it, and then no longer reach the document
+  const touched = target as HTMLElement;
+  touched.addEventListener('touchmove', move, options);
+  touched.addEventListener('touchend', release, options);
+  touched.addEventListener('touchcancel', cancel, options);
+  return () => listeners.abort();
+}
+
+/** Keeps a dragging finger from scrolling the page, and its release from becoming a click. */
+export function claimTouch(event: PointerInput) {
+  if (isTouch(event) && event.cancelable) event.preventDefault();
+}
+
+/** One interval at a time: a running one is not replaced. */
+export function makeAutoScroll() {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  return {
+    start(step: () => void, milliseconds: number) {
+      timer ??= setInterval(step, milliseconds);
+    },
+    stop() {
+      clearInterval(timer);
+      timer = undefined;
+    },
+  };
+}

@@ -1,0 +1,32 @@
+/** How the week planner and the month grid draw the layout of a week. */
+import type { CalendarEvent } from './contracts';
+import { dragModes, toPixels } from './dayDrag';
+import type { PlacedEvent } from './eventCards';
+import type { Bar } from './weekLayout';
+
+/** Of a bar, and of a row of bars. */
+export const rowHeight = 30;
+
+const allDragModes = { body: dragModes.move, left: dragModes.expandLeft, right: dragModes.expandRight };
+
+/** An edge that lies in another week has no handle. */
+export const getDragModes = (startsInCurrentWeek: boolean, endsInCurrentWeek: boolean): PlacedEvent['dragModes'] => ({
+  body: dragModes.move,
+  left: startsInCurrentWeek ? dragModes.expandLeft : undefined,
+  right: endsInCurrentWeek ? dragModes.expandRight : undefined,
+});
+
+export const placeInDay = (event: CalendarEvent, shape: PlacedEvent['shape']): PlacedEvent => ({ event, shape, dragModes: allDragModes });
+
+export const placeBar = (bar: Bar, columnWidth: number, firstRowOffset: number): PlacedEvent => ({
+  event: bar.event,
+  shape: 'line',
+  dragModes: getDragModes(bar.startsInCurrentWeek, bar.endsInCurrentWeek),
+  time: bar.startsInCurrentWeek ? undefined : null,
+  style: toPixels({
+    top: firstRowOffset + bar.rowIndex * rowHeight,
+    left: bar.startDayIndex * columnWidth,
+    width: (bar.endDayIndex - bar.startDayIndex + 1) * columnWidth,
+    height: rowHeight,
+  }),
+});

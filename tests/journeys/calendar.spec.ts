@@ -1,0 +1,210 @@
+import type { Page } from '@playwright/test';
+import moment from 'moment-timezone';
+import { expectAccessible } from '../fixtures/accessibility';
+import { calendarDay, calendarEvent, type DateValue, drag, makeCalendar, pointOf } from '../fixtures/calendar';
+import { expect, test } from '../fixtures/journey';
+import { details, phone, signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+const panel = (page: Page) => page.locator('.tavrin-calendar-view-entries-dialog__content');
+const panelCard = (page: Page, title: string) => panel(page).locator('.tavrin-badge', { hasText: title });
+const handle = (page: Page, title: string, side: string) => calendarEvent(page, title).locator(`.tavrin-calendar-event__handle--${side}`);
+const heading = (page: Page) => page.locator('.tavrin-calendar-view__date');
+
+async function openCalendar(page: Page, service: { url: string }, now: string, mode: string, entries: Record<string, DateValue>) {
+  const user = await signUp(service);
+  const calendar = await makeCalendar(user, mode, entries);
+  await ask(user, 'PUT', 'users/me/settings', { language: 'en', startOfTheWeek: 'monday' });
+  await page.clock.setSystemTime(now);
+  await signIn(page, user);
+  await page.goto(calendar.path);
+  return { ...calendar, user };
+}
+
+async function addEntry(page: Page, title: string) {
+  const dialog = page.locator('.tavrin-global-add-entry-dialog');
+  await dialog.getByRole('textbox').fill(title);
+  await page.keyboard.press('Enter');
+  await expect(dialog).toHaveCount(0);
+}
+
+test.use({ viewport: { width: 1760, height: 1000 } });
+
+// the clocks go forward on the Sunday of each of these weeks
+for (const [timezoneId, monday] of [
+  ['America/New_York', '2026-03-02'],
+  ['Europe/Berlin', '2026-03-23'],
+]) {
+  const day = (index: number) => moment.utc(monday).add(index, 'days').format('YYYY-MM-DD');
+  const at = (index: number, time: string) => moment.tz(`${day(index)} ${time}`, timezoneId).toISOString();
+  const timed = (index: number, from: string, to: string) => ({ date: at(index, from), endDate: at(index, to), hasTime: true });
+  const now = at(2, '13:10');
+
+  test.describe(timezoneId, () => {
+    test.use({ timezoneId });
+
+    for (const mode of ['weekPlanner', 'month']) {
+      test(`${mode}: entries are moved, stretched, created, scheduled and unscheduled by dragging`, async ({ page, service }) => {
+        const { expectDate } = await openCalendar(page, service, now, mode, {
+          Meeting: timed(1, '14:30', '15:30'),
+          Fair: { date: day(2), duration: '2 day' },
+          Deadline: { date: day(0) },
+          Piano: { endDate: '2020-01-01' },
+        });
+        const inDay = (index: number) => pointOf(calendarDay(page, day(index)), { y: -12 });
+        const settled = () => expect(page.locator('[data-is-overlay]')).toHaveCount(0);
+        await expect(panelCard(page, 'Piano')).toBeVisible();
+
+        await drag(page, await pointOf(calendarEvent(page, 'Meeting')), await inDay(6));
+        await expectDate('Meeting', timed(6, '14:30', '15:30'));
+        await settled();
+        await drag(page, await pointOf(handle(page, 'Fair', 'right')), await inDay(6));
+        await expectDate('Fair', { date: day(2), endDate: day(6) });
+        await settled();
+        await drag(page, await pointOf(handle(page, 'Fair', 'left')), await inDay(4));
+        await expectDate('Fair', { date: day(4), endDate: day(6) });
+        await settled();
+
+        await drag(page, await pointOf(panelCard(page, 'Piano')), await inDay(3));
+        await expectDate('Piano', { date: day(3) });
+        await expect(calendarEvent(page, 'Piano')).toBeVisible();
+        await expect(panel(page).getByText('Nothing found')).toBeVisible();
+        await drag(page, await pointOf(calendarEvent(page, 'Deadline')), await pointOf(panel(page)));
+        await expectDate('Deadline', {});
+        await expect(panelCard(page, 'Deadline')).toBeVisible();
+
+        await drag(page, await inDay(0), await inDay(1));
+        await addEntry(page, 'R&D <b>days</b>');
+        await expectDate('R&D <b>days</b>', { date: day(0), endDate: day(1) });
+        await expectAccessible(page);
+        await calendarEvent(page, 'R&D <b>days</b>').click();
+        await expect(details(page)).toBeVisible();
+      });
+    }
+
+    test('week: entries are moved, resized, drawn and scheduled on the time axis', async ({ page, service }) => {
+      const { expectDate } = await openCalendar(page, service, now, 'week', {
+        Call: timed(1, '10:07', '10:17'),
+        Tour: { date: at(3, '09:00'), duration: '1 hour', hasTime: true },
+        Fair: { date: day(0), endDate: day(1) },
+        Piano: {},
+      });
+      const atTime = (index: number, hours: number) => pointOf(calendarDay(page, day(index)).last(), { y: hours * 60 + 3 });
+      const allDay = (index: number) => pointOf(calendarDay(page, day(index)).first());
+      const settled = () => expect(page.locator('[data-is-overlay]')).toHaveCount(0);
+      await expect(panelCard(page, 'Piano')).toBeVisible();
+      await expect(calendarEvent(page, 'Call')).toBeInViewport();
+
+      await drag(page, await atTime(1, 10.25), await atTime(6, 11));
+      await expectDate('Call', timed(6, '10:52', '11:02'));
+      await settled();
+      await drag(page, await pointOf(handle(page, 'Tour', 'bottom')), await atTime(3, 12));
+      await expectDate('Tour', timed(3, '09:00', '12:00'));
+      await settled();
+      await drag(page, await pointOf(handle(page, 'Fair', 'right')), await allDay(6));
+      await expectDate('Fair', { date: day(0), endDate: day(6) });
+      await settled();
+      await drag(page, await allDay(2), await atTime(2, 14));
+      await expectDate('Fair', timed(2, '14:00', '15:00'));
+      await settled();
+
+      await drag(page, await pointOf(panelCard(page, 'Piano')), await atTime(6, 15));
+      await expectDate('Piano', { date: at(6, '15:03'), hasTime: true });
+      await drag(page, await atTime(6, 9), await atTime(6, 10));
+      await addEntry(page, 'Breakfast');
+      await expectDate('Breakfast', timed(6, '09:00', '10:00'));
+      const { x, y } = await atTime(4, 10.1);
+      await page.mouse.dblclick(x, y);
+      await addEntry(page, 'Coffee');
+      await expectDate('Coffee', { date: at(4, '10:00'), hasTime: true });
+      await expectAccessible(page);
+
+      await calendarEvent(page, 'Tour').hover();
+      await calendarEvent(page, 'Tour').getByTitle('Remove the date').click();
+      await expectDate('Tour', {});
+    });
+  });
+}
+
+test('the header pages through every mode, which show recurring entries, changes of others and failed requests', async ({
+  page,
+  service,
+}) => {
+  const { user, list, field, findEntry, toValues } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'weekPlanner', {
+    Rehearsal: { date: '2031-10-15' },
+    Opening: { date: '2031-10-16' },
+  });
+  await expect(calendarEvent(page, 'Rehearsal')).toHaveCount(1);
+  const [rehearsal, opening] = [await findEntry('Rehearsal'), await findEntry('Opening')];
+  const rule = { type: 'auto', frequency: 'weekly', interval: 1, dateTimeStart: '2031-10-15T00:00:00Z', timezone: 'UTC' };
+  await ask(user, 'POST', `lists/${list.id}/elements/${field.id}/entries/${rehearsal?.id}/recurrence/rules`, rule);
+  await ask(user, 'PUT', `lists/${list.id}/entries/${opening?.id}`, toValues({ date: '2031-10-23' }));
+  await expect(calendarEvent(page, 'Opening')).toHaveCount(0);
+
+  await page.getByTitle('Next week').click();
+  await expect(calendarDay(page, '2031-10-22')).toContainText('Rehearsal');
+  await expect(calendarDay(page, '2031-10-23')).toContainText('Opening');
+
+  await page.getByRole('tab', { name: 'Day', exact: true }).click();
+  await expect(heading(page)).toContainText('20. October 2031');
+  for (let click = 0; click < 3; click += 1) await page.getByTitle('Next day').click();
+  await expect(calendarEvent(page, 'Opening')).toBeInViewport({ ratio: 1 });
+  await expect(heading(page)).toContainText('23. October 2031');
+
+  await page.getByRole('tab', { name: 'Month' }).click();
+  await expect(calendarDay(page, '2031-11-05').locator('.tavrin-badge-virtual-occurrence')).toBeVisible();
+  await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'entries/calendar', kind: 'refuse' }] });
+  await calendarDay(page, '2031-11-05').hover();
+  await page.mouse.wheel(0, 3000);
+  await expect(heading(page)).toContainText('March 2032');
+  await expect(page.getByText('Some entries could not be loaded')).toBeVisible();
+  await user.request('PUT', '/test/disturbances', { disturbances: [] });
+  await page.locator('.tavrin-calendar-view').getByRole('button', { name: 'Try again' }).click();
+  await expect(calendarDay(page, '2032-03-24')).toContainText('Rehearsal');
+
+  await heading(page).click();
+  await page.locator('.tavrin-calendar-view-date-picker-dialog').getByText('Jun', { exact: true }).click();
+  await expect(calendarDay(page, '2032-06-01')).toBeInViewport();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Today' }).click();
+  await expect(calendarDay(page, '2031-10-15')).toBeInViewport();
+
+  await panel(page).getByRole('tab', { name: 'Dated' }).click();
+  await panel(page).getByRole('searchbox').fill('open');
+  await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Opening']);
+  await page.reload();
+  await expect(page.getByRole('tab', { name: 'Month' })).toHaveAttribute('aria-selected', 'true');
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a long press selects an entry, and a second touch moves it', async ({ page, service }) => {
+    const { expectDate } = await openCalendar(page, service, '2026-10-12T08:00:00Z', 'weekPlanner', {
+      Meeting: { date: '2026-10-12T10:00:00.000Z', endDate: '2026-10-12T11:00:00.000Z', hasTime: true },
+    });
+    const session = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+      session.send('Input.dispatchTouchEvent', { type, touchPoints });
+    async function selectAndMove(x: number, y: number) {
+      const from = await pointOf(calendarEvent(page, 'Meeting'));
+      await touch('touchStart', from);
+      await expect(page.locator('[data-is-overlay]')).toBeVisible();
+      await touch('touchEnd');
+      await touch('touchStart', from);
+      for (const share of [0.5, 1]) await touch('touchMove', { x: from.x + x * share, y: from.y + y * share });
+      await touch('touchEnd');
+      await expect(page.locator('[data-is-overlay]')).toHaveCount(0);
+    }
+
+    await selectAndMove(110, 0);
+    await expectDate('Meeting', { date: '2026-10-13T10:00:00.000Z', endDate: '2026-10-13T11:00:00.000Z', hasTime: true });
+
+    await page.getByTitle('Calendar mode').tap();
+    await page.getByRole('dialog').getByText('Week', { exact: true }).tap();
+    await expect(page.locator('.tavrin-calendar-time-grid .tavrin-calendar-event')).toBeInViewport();
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await selectAndMove(0, 60);
+    await expectDate('Meeting', { date: '2026-10-13T11:00:00.000Z', endDate: '2026-10-13T12:00:00.000Z', hasTime: true });
+  });
+});
