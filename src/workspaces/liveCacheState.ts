@@ -1,14 +1,18 @@
-import { isEqual, omitBy, sortBy, unionBy } from 'lodash-es';
+import { differenceBy, isEqual, omitBy, sortBy, unionBy } from 'lodash-es';
 import type { List, User, Workspace, WorkspaceWithLists } from '../shared/records';
 import type { ById, FindParameters, SharedList, SharedListsWorkspace, WorkspaceOrSharedLists } from './contracts';
 
 // What each event makes of the cached workspaces. Nothing is changed in place: what an event doesn't touch stays the same record.
 
-/** A workspace that comes without lists keeps those that are cached. */
+/** A workspace that comes without lists keeps those that are cached. Its lists leave every other workspace. */
 export function putWorkspace(workspaces: readonly WorkspaceWithLists[], changed: Workspace): WorkspaceWithLists[] {
   const index = workspaces.findIndex(({ id }) => id === changed.id);
   const complete = { ...changed, lists: changed.lists ?? workspaces[index]?.lists ?? [] };
-  return index < 0 ? [...workspaces, complete] : workspaces.with(index, complete);
+  const others = workspaces.map((workspace) => {
+    const lists = differenceBy(workspace.lists, complete.lists, 'uuid');
+    return lists.length === workspace.lists.length ? workspace : { ...workspace, lists };
+  });
+  return index < 0 ? [...others, complete] : others.with(index, complete);
 }
 
 export const removeWorkspace = (workspaces: readonly WorkspaceWithLists[], removed: Pick<Workspace, 'id'>) =>

@@ -138,7 +138,9 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
             mapValues(activities, (activity) => ({ ...activity, workspaceId })),
           );
         }
-        return WORKSPACES_WITH_LISTS.set(data, {}, moved);
+        // Workspaces are published one by one. With the target first, the page never sees the list in neither of them.
+        const targetFirst = moved.toSorted((a, b) => Number(b.id === workspaceId) - Number(a.id === workspaceId));
+        return WORKSPACES_WITH_LISTS.set(data, {}, targetFirst);
       },
       async save(_data, _identifiers, { listId, workspaceId, beforeAnchorId }) {
         const url = buildUrl('lists/:listAllId/move/:workspaceAllId', { listAllId: listId, workspaceAllId: workspaceId });
