@@ -1,9 +1,11 @@
+import { CODES } from '../src/shared/records';
 import { makeGroup, refreshGroupOfAll } from './access/groups';
 import { createUser } from './auth/accounts';
 import { now } from './db/database';
 import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
 import { seenBy } from './http/caller';
 import { makeList } from './lists/lists';
+import { webhooks } from './lists/webhooks';
 import { makeWorkspace } from './lists/workspaces';
 
 const firstNames = ['Mara', 'Tomas', 'Ines', 'Priya', 'Jonas', 'Lena', 'Amir', 'Sofia', 'Erik', 'Noor'];
@@ -35,7 +37,10 @@ export function seedDemo() {
   // guests see something that belongs to the organization, and have no part in it
   const workspace = seenBy(user, () => {
     const made = makeWorkspace(user, { name: 'Quay', organizationId });
-    makeList(made, { name: 'Moorings' });
+    const { id: listId } = makeList(made, { name: 'Moorings' });
+    const webhook = { listId, locale: 'en', created_by: user.id };
+    webhooks.insert({ ...webhook, provider: 'zapier', triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://example.com/moorings' });
+    webhooks.insert({ ...webhook, provider: 'msteams', triggerType: CODES.triggerTypes.COMMENT_CREATED, url: 'https://example.org/quay' });
     return made;
   });
   for (const fullname of ['Gina Guest', 'Gus Guest']) {

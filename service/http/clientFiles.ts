@@ -55,7 +55,7 @@ export function indexPage(html: string, path: string) {
     "style-src-attr 'unsafe-inline'",
     "img-src 'self' data: blob: https:",
     "media-src 'self' blob:",
-    "frame-src 'self' https:",
+    "frame-src 'self' blob: https:",
     "object-src 'none'",
     "base-uri 'self'",
     "form-action 'self'",

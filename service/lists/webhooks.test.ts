@@ -19,6 +19,11 @@ it('keeps the addresses that want to hear of a list, for those who may manage th
   ];
   expect(await Promise.all(codes)).toEqual(['C21', 'C21', 'C2', 'C2', 'A5', 'C2']);
 
+  await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: crypto.randomUUID() });
+  await ask(ada, 'POST', `users/me/lists/${list.id}/activities`, { uuid: crypto.randomUUID(), message: 'No webhook wants this' });
+  const page = await (await fetch(`${service.url}/webhook-deliveries`)).text();
+  expect(page.match(/<b>\w+|To [^,]+/g)).toEqual(['<b>ENTRY_CREATED', 'To example.com']);
+
   await ask(ada, 'DELETE', `webhooks/${webhook.id}`);
   expect(await codeOf(ada, 'GET', `webhooks/${webhook.id}`)).toBe('C2');
   await service.close();

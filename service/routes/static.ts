@@ -1,7 +1,9 @@
+import { CODES } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { mails } from '../activity/mails';
 import { page, pageWithScript } from '../http/replies';
 import { route } from '../http/route';
+import { deliveries } from '../lists/webhooks';
 
 /** Plain pages beside the client: no script runs in them. */
 const plainPage = (title: string, content: string) =>
@@ -48,6 +50,16 @@ export default [
       </article>`,
       );
       return plainPage('Mails', items.join('<hr>') || '<p>No mail has been sent yet.</p>');
+    },
+  }),
+
+  route('GET /webhook-deliveries', 'public', {
+    handle() {
+      const items = deliveries.select('true ORDER BY id DESC LIMIT 100').map(({ host, triggerType, listId, listEntryId, created_at }) => {
+        const trigger = Object.entries(CODES.triggerTypes).find(([, type]) => type === triggerType)?.[0];
+        return `<p><b>${trigger}</b> in list ${listId}${listEntryId ? `, entry ${listEntryId}` : ''}<br><small>To ${escapeMarkup(host)}, ${created_at}</small></p>`;
+      });
+      return plainPage('Webhook deliveries', items.join('<hr>') || '<p>No webhook has been called yet.</p>');
     },
   }),
 ];

@@ -1,13 +1,10 @@
-import { CODES, type Webhook } from '../../src/shared/records';
+import { CODES } from '../../src/shared/records';
 import { demand } from '../access/rights';
-import { table } from '../db/database';
 import { lists } from '../db/tables';
 import { failure, found } from '../http/errors';
 import { type Check, filledText, integer, oneOf, optional, text } from '../http/parameters';
 import { route } from '../http/route';
-
-/** Addresses that want to hear of a list. They are only kept here: this service sends nothing to anybody. */
-const webhooks = table<Webhook>('webhooks', { columns: ['uuid', 'listId'] });
+import { webhooks } from '../lists/webhooks';
 
 const secureAddress: Check<string> = (value, name) => {
   const address = text(value, name);
