@@ -18,6 +18,7 @@ export default {
         getEnabledSynchronizationAddonForList: () => null,
         getSettingsDialogForUserAddon: () => $injector.get('TavrinUserAddonsDialog')(),
         areRecentListsVisibleOnHomeScreen: () => Boolean(settingsOf(userAddons.RECENT_LISTS.key)?.homeScreen),
+        getListAddons: () => [],
         getListAddon: (_list, id) => ({
           ...Object.values(listAddons).find((candidate) => candidate.id === id)!,
           enabled: false,

@@ -92,7 +92,7 @@ export interface LoadedResource<Value> {
 /** Loads a value, and loads it again whenever the resource changes. A response that a newer request has overtaken is dropped. */
 export function loadResource<Value>(
   scope: angular.IScope,
-  resource: Resource<unknown>,
+  resource: { subscribe(callback: () => void): Unsubscribe },
   load: () => PromiseLike<Value>,
 ): LoadedResource<Value> {
   const value$ = ObservableValue<Value>();

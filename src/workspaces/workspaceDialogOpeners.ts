@@ -3,6 +3,15 @@ import { module } from '../framework/modules';
 
 const tab = <Id extends string>(id: Id) => ({ id });
 
+module('kelbro.list').constant('ListDialogTabs', {
+  settings: tab('settings'),
+  accesses: tab('accesses'),
+  customization: tab('customization'),
+  listElements: tab('listElements'),
+  apps: tab('apps'),
+  automations: tab('automations'),
+});
+
 module('tavrin.workspaces')
   .constant('TavrinWorkspaceDialogTabs', {
     settings: tab('settings'),

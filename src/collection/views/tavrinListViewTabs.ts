@@ -4,23 +4,9 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, View } from '../../shared/records';
+import { countFittingTabs, maxWidthOfTab } from '../../shared/utils/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-
-const MAX_WIDTH_OF_TAB = 200;
-
-/** Estimated from the name: measuring would mean to draw every tab first. In pixels. */
-const estimateWidth = ({ name }: Pick<View, 'name'>) => Math.min(MAX_WIDTH_OF_TAB, 38 + 8 * name.length);
-
-/** How many of the first views have room beside what is there already. */
-export function countFittingTabs(views: readonly Pick<View, 'name'>[], availableWidth: number, takenWidth: number): number {
-  let total = takenWidth;
-  const overflow = views.findIndex((view) => {
-    total += estimateWidth(view);
-    return total >= availableWidth;
-  });
-  return overflow === -1 ? views.length : overflow;
-}
 
 /** A row for what belongs to one list: rights and docked dialogs are those of the next list when that takes its place. */
 const asRows = (list: List | null) => (list ? [list] : []);
@@ -151,7 +137,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         visiblePrivateViews$,
         visiblePublicViews$,
         optimisticSelectedView$,
-        maxWidthPerTab: `${MAX_WIDTH_OF_TAB}px`,
+        maxWidthPerTab: `${maxWidthOfTab}px`,
         privateDragging: dragging('private'),
         publicDragging: dragging('public'),
         getIconClassNamesForViewType: utils.getIconClassNamesForViewType,

@@ -4,7 +4,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import type { View } from '../../shared/records';
 import '../../ui/testing/allWidgets';
-import { countFittingTabs } from './tavrinListViewTabs';
+import './tavrinListViewTabs';
+import { countFittingTabs } from '../../shared/utils/fittingTabs';
 
 /** What the test does not mean does nothing. */
 const silent: object = Object.fromEntries(

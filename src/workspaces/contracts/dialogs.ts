@@ -11,9 +11,10 @@ import type {
   WorkspaceWithLists,
 } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
-import type { ViewModel } from './viewModel';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
+/** An edition's replacement has to be loaded first. */
+type ReplaceableDialog = DialogHandle | PromiseLike<DialogHandle>;
 
 /** The tabs on which a list's hub can open. */
 export interface ListDialogTabs {
@@ -55,12 +56,12 @@ export interface TemplatesService {
   /** Remembers the choice of a visitor until he has signed in. */
   addTemplateToLocalStorage(template: GalleryTemplate): void;
   removeTemplateFromLocalStorage(): void;
-  useTemplate(parameters: TemplateParameters): angular.IPromise<any>;
-  useListTemplate(parameters: TemplateParameters): angular.IPromise<any>;
-  cloneWorkspaceTemplate(parameters: TemplateParameters): angular.IPromise<any>;
-  cloneListTemplate(parameters: { list: Pick<List, 'id' | 'name'>; workspaceId: number }): angular.IPromise<any>;
+  useTemplate(parameters: TemplateParameters): Promise<void>;
+  useListTemplate(parameters: TemplateParameters): Promise<void>;
+  cloneWorkspaceTemplate(parameters: TemplateParameters): Promise<void>;
+  cloneListTemplate(parameters: { list: Pick<List, 'id' | 'name'>; workspaceId: number }): Promise<void>;
   /** Carries out what a visitor has chosen before he signed in. */
-  createCachedTemplates(): angular.IPromise<any>;
+  createCachedTemplates(): Promise<void>;
 }
 
 declare module '../../framework/injectables' {
@@ -72,19 +73,19 @@ declare module '../../framework/injectables' {
     WorkspaceListsDialog: (parameters: { workspaceId: number; selectedListId?: number }) => DialogHandle;
     SelectWorkspaceViewDialog: (parameters: {
       workspace$: Observable<Workspace>;
-      selectedView$?: Observable<ViewModel | null>;
-      views$?: Observable<ViewModel[]>;
+      selectedView$?: Observable<Pick<View, 'uuid'> | null>;
+      views$?: Observable<readonly View[]>;
       defaultBeforeAnchorUuid$?: Observable<Uuid | null>;
     }) => DialogHandle;
-    WorkspaceExportDialog: (parameters: { mode: string; workspace: Workspace; filter?: FilterTree }) => DialogHandle;
 
     // of the lazy module "tavrin.dialogs"
     WorkspaceDialog: (parameters: {
       workspace: Workspace;
       initialTab?: TavrinWorkspaceDialogTabs[keyof TavrinWorkspaceDialogTabs];
     }) => DialogHandle;
-    WorkspaceSettingsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
+    WorkspaceSettingsDialog: (parameters: { workspace$: Observable<Workspace> }) => ReplaceableDialog;
     WorkspaceSettingsListsDialog: (parameters: { workspace$: Observable<Workspace> }) => DialogHandle;
+    WorkspaceExportDialog: (parameters: { mode: string; workspace: Workspace; filter?: FilterTree }) => DialogHandle;
     WorkspaceActivitiesDialog: (parameters: { workspace: Workspace }) => DialogHandle;
     SelectWorkspaceDialog: (parameters?: { workspaces?: readonly Workspace[]; initialWorkspace?: Workspace }) => DialogHandle<Workspace>;
     ChooseHowToCreateListDialog: (parameters: { workspace: Workspace }) => DialogHandle;
@@ -106,8 +107,8 @@ declare module '../../framework/injectables' {
       list$: Observable<List>;
       workspace$?: Observable<Workspace | null | undefined>;
       initialTab?: string | null;
-    }) => DialogHandle;
-    ListSettingsDialog: (parameters: { listId: number }) => DialogHandle;
+    }) => ReplaceableDialog;
+    ListSettingsDialog: (parameters: { listId: number }) => ReplaceableDialog;
     ListArchiveDialog: (parameters: { list: List }) => DialogHandle;
     ListWebhooksDialog: (parameters: { list: List }) => DialogHandle;
     ListAppsDialog: (parameters: { list$: Observable<List> }) => DialogHandle;

@@ -1,0 +1,100 @@
+import { isCancel } from '../../binding/ignoreCancel';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { GalleryTemplate } from '../../shared/records';
+import type { TemplateParameters, TemplatesService } from '../contracts';
+
+const storageKey = 'tavrin-template-chosen-while-logged-out';
+const maxAgeOfChoice = 24 * 60 * 60 * 1000;
+
+lazyModule('tavrin.templates').factory(
+  'TemplatesService',
+  inject(
+    [
+      '$state',
+      '$translate',
+      'AuthenticationService',
+      'ListModelService',
+      'LocalStorageService',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'ToastService',
+      'utils',
+      'WorkspaceModelService',
+      'WorkspacesAndListsLiveCache',
+    ],
+    (
+      $state,
+      $translate,
+      AuthenticationService,
+      ListModelService,
+      storage,
+      { makeDialog },
+      TavrinStore,
+      ToastService,
+      utils,
+      WorkspaceModelService,
+      liveCache,
+    ): TemplatesService => {
+      const showError = (id: string) => void ToastService.create({ type: 'error', message: $translate.instant(id), showOkayButton: true });
+      const goHome = (workspaceId?: number) => $state.go('index', { scrollDownToWorkspaceById: workspaceId });
+
+      function reportFailure(error: unknown) {
+        if (isCancel(error)) return;
+        showError(TavrinStore.isOnline() ? 'TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED' : 'TEMPLATES.ERRORS.NOT_SUPPORTED_OFFLINE');
+      }
+
+      async function askForTarget({ template, userJustLoggedInOrRegistered = false }: TemplateParameters) {
+        const kind = template.listToClone ? { isSingleCollectionTemplate: true } : { isWorkspaceTemplate: true };
+        const parameters = { list: null, ...kind, template, displayTemplateTitle: userJustLoggedInOrRegistered };
+        await (await makeDialog('tavrin.dialogs', 'CloneListDialog')(parameters)).open();
+      }
+
+      async function copyListTemplate(parameters: TemplateParameters) {
+        const list = parameters.template.listToClone!;
+        const workspaces = parameters.currentWorkspace ? [parameters.currentWorkspace] : await liveCache.getWorkspacesWithLists();
+        if (workspaces.length > 1) return askForTarget(parameters);
+        goHome(workspaces[0]?.id);
+        const workspace = workspaces[0] ?? (await WorkspaceModelService.createWorkspaceForMe({ name: 'My Workspace' }));
+        return service.cloneListTemplate({ list, workspaceId: workspace.id });
+      }
+
+      const service: TemplatesService = {
+        addTemplateToLocalStorage: (template) => storage.setItem(storageKey, JSON.stringify({ timestamp: Date.now(), template })),
+        removeTemplateFromLocalStorage: () => storage.removeItem(storageKey),
+
+        useTemplate: (parameters) =>
+          (parameters.template.listToClone ? service.useListTemplate : service.cloneWorkspaceTemplate)(parameters),
+        useListTemplate: (parameters) => copyListTemplate(parameters).catch(reportFailure),
+
+        async cloneWorkspaceTemplate(parameters) {
+          const { template, currentWorkspace } = parameters;
+          if (!currentWorkspace) return askForTarget(parameters).catch(reportFailure);
+          goHome(currentWorkspace.id);
+          await WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
+            sourceWorkspaceAllId: template.workspaceToClone!.id,
+            targetWorkspaceAllId: currentWorkspace.id,
+          }).catch(() => showError('TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED'));
+        },
+
+        async cloneListTemplate({ list, workspaceId }) {
+          await ListModelService.cloneListTemplate({
+            listAllId: list.id,
+            workspaceAllId: workspaceId,
+            payload: { name: list.name, uuid: utils.createUUID(), cloneEntries: true },
+          }).catch(() => showError('TEMPLATES.ERRORS.LIST_CLONING_FAILED'));
+        },
+
+        async createCachedTemplates() {
+          const stored = storage.getItem(storageKey);
+          if (!stored || AuthenticationService.isGuest()) return;
+          // Removed first: every open tab hears of the sign-in, and only one of them may make the copy.
+          service.removeTemplateFromLocalStorage();
+          const { timestamp, template }: { timestamp: number; template: GalleryTemplate } = JSON.parse(stored);
+          if (Date.now() - timestamp < maxAgeOfChoice) await service.useTemplate({ template, userJustLoggedInOrRegistered: true });
+        },
+      };
+      return service;
+    },
+  ),
+);

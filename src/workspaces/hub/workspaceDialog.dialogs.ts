@@ -1,0 +1,89 @@
+import '/templates/workspaces/hub.css';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Access, Workspace } from '../../shared/records';
+import { editableText } from '../editableText';
+import { followPermission } from '../followPermission';
+
+lazyModule('tavrin.dialogs').factory(
+  'WorkspaceDialog',
+  inject(
+    [
+      '$translate',
+      'AccessService',
+      'appConfig',
+      'SharedAppLogic',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'TavrinWorkspaceDialogTabs',
+      'WorkspacesAndListsLiveCache',
+    ],
+    ($translate, AccessService, appConfig, SharedAppLogic, { makeDialog }, TavrinStore, TavrinUiDialogService, tabs, liveCache) =>
+      ({ workspace: initialWorkspace, initialTab }) =>
+        TavrinUiDialogService.createDialog({
+          // Not shown; it names the dialog for screen readers.
+          title: initialWorkspace.name || $translate.instant('WORKSPACE'),
+          isForm: false,
+          useAsMaster: true,
+          dialogClassNames: ['tavrin-hub'],
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-workspace-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            const workspaceId = initialWorkspace.id;
+            const workspace$ = computed($scope, [liveCache.workspacesById$], (byId): Workspace => byId[workspaceId] ?? initialWorkspace);
+            const name = editableText(
+              $scope,
+              workspace$,
+              (workspace) => workspace.name,
+              (text) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name: text })),
+            );
+
+            const maySeeAccesses$ = followPermission($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
+            const model = TavrinStore.workspaceAccesses({ workspaceId });
+            const accesses = loadResource<Access[] | undefined>($scope, model, async () =>
+              maySeeAccesses$.getValue() ? model.load() : undefined,
+            );
+            onScopeEnd($scope, maySeeAccesses$.onChange(accesses.reload));
+            const accessSubtitle$ = computed($scope, [maySeeAccesses$, accesses.value$], (maySee, all) => {
+              if (maySee === false) return $translate.instant('ERRORS.MISSING_PERMISSIONS.NAME');
+              if (!all) return '';
+              const groups = all.filter(({ groupId }) => groupId).length;
+              return AccessService.getSummaryForAccessCounts({ users: all.length - groups, groups });
+            });
+
+            const AppsDialog = appConfig.getInContext('WorkspaceAppsDialog');
+            const wantedTab = initialTab?.id === tabs.apps.id && !AppsDialog ? undefined : initialTab;
+            const openTab = wantedTab ?? (TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails() ? tabs.settings : undefined);
+            const current = () => ({ workspace: workspace$.getValue() });
+
+            expose($scope, {
+              workspace$,
+              workspaceInterpolateParams: SharedAppLogic.getWorkspaceInterpolateParams(initialWorkspace),
+              canUpdate$: followPermission($scope, TavrinStore, { workspaceId }, 'updateWorkspace'),
+              name$: name.text$,
+              updateWorkspaceName: name.commit,
+              resetWorkspaceName: name.reset,
+              accessSubtitle$,
+              maySeeAccesses$,
+              showActivities: appConfig.get('showActivitiesInWorkspaceDialog'),
+              showLists: appConfig.get('WorkspaceDialog.showLists') && appConfig.get('isWorkspaceFolder')(initialWorkspace),
+              showApps: Boolean(AppsDialog),
+
+              settingsDialogIsOpen$: ObservableValue(openTab?.id === tabs.settings.id),
+              membersDialogIsOpen$: ObservableValue(openTab?.id === tabs.members.id),
+              activitiesDialogIsOpen$: ObservableValue(openTab?.id === tabs.activities.id),
+              listsDialogIsOpen$: ObservableValue(openTab?.id === tabs.lists.id),
+              appsDialogIsOpen$: ObservableValue(openTab?.id === tabs.apps.id),
+
+              getSettingsDialog: () => makeDialog('tavrin.dialogs', 'WorkspaceSettingsDialog')({ workspace$ }),
+              getMembersDialog: () => makeDialog('tavrin.dialogs', 'WorkspaceAccessDialog')(current()),
+              getActivitiesDialog: () => makeDialog('tavrin.dialogs', 'WorkspaceActivitiesDialog')(current()),
+              getListsDialog: () => makeDialog('tavrin.dialogs', 'WorkspaceSettingsListsDialog')({ workspace$ }),
+              getAppsDialog: () => AppsDialog?.({ workspace$ }) ?? null,
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,173 @@
+import { debounce } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { type Injector, inject, local } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListElement, ListEntry } from '../../shared/records';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import { findArchivePosition, makeArchive } from './archive';
+
+const filterDebounceMilliseconds = 500;
+
+/** The dialog's own filter, which never touches that of the list page. */
+function makeLocalFilter(scope: angular.IScope, $injector: Injector, list: List, listElements: ListElement[]) {
+  const CollectionService = $injector.get('CollectionService');
+  const makeDefault = () => $injector.get('DefaultListFilter')($injector.get('AuthenticationService').currentUser, list, listElements);
+  const localFilter$ = ObservableValue<{ filter: ListFilter }>({ filter: makeDefault() });
+  // Wrapped, because the filter dialog reports the same object again after changing it.
+  const setFilterSoon = debounce((filter: ListFilter) => scope.$apply(() => localFilter$.setValue({ filter })), filterDebounceMilliseconds);
+  onScopeEnd(scope, setFilterSoon.cancel);
+
+  // The list page holds the saved filters of its own list only.
+  const savedFilters$ = ObservableValue<ListFilter[]>([]);
+  if (CollectionService.getList()?.id === list.id) {
+    const takeSavedFilters = () => savedFilters$.setValue(CollectionService.getSavedFilters());
+    takeSavedFilters();
+    onScopeEnd(scope, CollectionService.onSavedFiltersChanged(takeSavedFilters));
+    $injector
+      .get('FilterDialogService')
+      .loadSavedFilters()
+      .catch((error) => console.warn('The saved filters could not be loaded.', error));
+  }
+
+  return {
+    localFilter$,
+    clearFilter() {
+      setFilterSoon.cancel();
+      localFilter$.setValue({ filter: makeDefault() });
+    },
+    getFilterDialog: () =>
+      $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectedFilterDialog')({
+        list,
+        listElements,
+        filter: localFilter$.getValue().filter,
+        savedFilters$,
+        onFilterChanged: setFilterSoon,
+      }),
+  };
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'ListArchiveDialog',
+  inject(
+    [
+      '$injector',
+      '$translate',
+      'BulkOperationService',
+      'CollectionService',
+      'CollectionServiceSelectedEntries',
+      'SharedAppLogic',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'utils',
+    ],
+    (
+      $injector,
+      $translate,
+      BulkOperationService,
+      CollectionService,
+      selection,
+      SharedAppLogic,
+      TavrinStore,
+      TavrinUiDialogService,
+      utils,
+    ) =>
+      (parameters) => {
+        validateParameters(parameters, { list: { type: 'object' } });
+        const { list } = parameters;
+        const listId = list.id;
+        const entryWords = SharedAppLogic.getEntryInterpolateParamsForList(list);
+        const text = (id: string, values?: object) => $translate.instant(id, { ...entryWords, ...values });
+        const resolve = {
+          listElements: async () =>
+            CollectionService.getList()?.id === listId ? CollectionService.getElements() : TavrinStore.elements({ listId }).load(),
+          cards: () => $injector.get('tavrinLazyLoad').load('tavrin.collection.entry'),
+        };
+
+        return TavrinUiDialogService.createDialog({
+          title: text('LIST_ARCHIVE_DIALOG.TITLE'),
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-archive-dialog',
+          resolve,
+          controller: inject(['$element', '$scope', local(resolve, 'listElements')], ($element, $scope, listElements) => {
+            const entries = TavrinStore.entries({ listId });
+            const { localFilter$, clearFilter, getFilterDialog } = makeLocalFilter($scope, $injector, list, listElements);
+            const listEntries: ListEntry[] = [];
+            const archive = makeArchive($scope, {
+              listId,
+              entries,
+              selection,
+              getFilterTree: () => localFilter$.getValue().filter.buildFilterCriteria(),
+              onCounted() {
+                listEntries.length = 0;
+                $element.find('.tavrin-list-archive__cards').trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
+              },
+            });
+            const { total$, filteredTotal$, actionCount$ } = archive;
+            onScopeEnd($scope, localFilter$.stream(archive.reload), entries.onReloadNeeded(archive.reload));
+
+            const actionText = (id: string) =>
+              computed($scope, [actionCount$], (count) =>
+                text(id, { count, entryName: utils.getListEntryNameForList({ list, amount: count }) }),
+              );
+            const [textBeforeKey, textAfterKey] = text('LIST_ARCHIVE_DIALOG.ARCHIVE_EXPLANATION', { key: '$1' }).split('$1');
+
+            expose($scope, {
+              list,
+              entryWords,
+              textBeforeKey,
+              textAfterKey,
+              total$,
+              filteredTotal$,
+              loadingCountData$: archive.loadingCountData$,
+              hasFailed$: archive.hasFailed$,
+              selectionIsActive$: archive.selectionIsActive$,
+              selectedCount$: archive.selectedCount$,
+              canAct$: archive.canAct$,
+              filterText$: computed($scope, [total$, filteredTotal$], (count, filteredCount) =>
+                text(count === filteredCount ? 'ENTRIES_COUNT' : 'FILTERED_ENTRIES_COUNT', { count, filteredCount }),
+              ),
+              restoreText$: actionText('LIST_ENTRIES.RESTORE_ENTRIES'),
+              deleteText$: actionText('LIST_ENTRIES.DELETE_ENTRIES'),
+              getFilterDialog,
+              clearFilter,
+              selectAll: archive.selectAll,
+              reverseSelection: archive.reverseSelection,
+              resetSelection: archive.resetSelection,
+              restoreSelectedEntries: () =>
+                ignoreCancel(
+                  archive.act(({ isAll, ...target }) =>
+                    BulkOperationService.restoreListEntriesViaFilter({ ...target, list, shouldRestoreAll: isAll }),
+                  ),
+                ),
+              deleteSelectedEntries: () =>
+                ignoreCancel(
+                  archive.act(({ isAll, ...target }) =>
+                    BulkOperationService.deleteListEntriesViaFilter({ ...target, list, shouldDeleteAll: isAll }),
+                  ),
+                ),
+
+              listEntries,
+              cardsConfig: {
+                tavrinBadge$: ObservableValue({
+                  list,
+                  maxListElements: 4,
+                  imagePosition: 'right',
+                  openAsModal: true,
+                  checkboxPosition: 'none',
+                }),
+              },
+              getFilter: () => localFilter$.getValue().filter,
+              loadListEntries: archive.loadEntries,
+              isListEntryValid: (entry: ListEntry) => entry.listId === listId && Boolean(entry.deprecated_at),
+              findIndexOfListEntry: (entry: ListEntry) => findArchivePosition(listEntries, entry),
+              onListEntriesTotalChanged: archive.changeTotal,
+              reloadScrollableBadges: archive.reload,
+            });
+          }),
+        });
+      },
+  ),
+);

@@ -1,0 +1,88 @@
+import { expect, test, vi } from 'vitest';
+import '../../collection/selection/selectedEntries';
+import { testInjector } from '../../framework/testing';
+import type { Access, AppType, FilterTree, ResourceTag, Webhook } from '../../shared/records';
+import { type ArchiveTarget, findArchivePosition, makeArchive } from './archive';
+import { getEffectiveAccesses } from './listAccesses';
+import { getAppRows } from './listApps';
+import { groupWebhooks } from './webhookGroups';
+
+const owner = (appType: AppType, tag = 'list'): ResourceTag => ({ appType, tag, isOwner: true });
+const connected = (appType: AppType): ResourceTag => ({ appType, tag: 'list' });
+
+test.each<[string, AppType, ResourceTag[], boolean]>([
+  ['from Fendra to Pemmo', 'pemmo', [owner('fendra'), connected('pemmo')], true],
+  ['from Pemmo to Corvano', 'corvano', [owner('pemmo'), connected('corvano')], true],
+  ['of an inbox', 'fendra', [owner('pemmo', 'inbox'), connected('fendra')], false],
+  ['from Murmo', 'fendra', [owner('murmo'), connected('fendra')], false],
+  ['to Murmo', 'murmo', [owner('fendra'), connected('murmo')], false],
+  ['to the owner', 'fendra', [owner('fendra')], false],
+  ['without an owner', 'fendra', [connected('fendra')], false],
+])('getAppRows: a transfer %s', (_name, current, resourceTags, isOffered) => {
+  expect(getAppRows({ resourceTags }, current, String).find((row) => row.isCurrentApp)?.canTransferOwnership).toBe(isOffered);
+});
+
+test('getAppRows: owner, running edition, connected ones, the rest; hidden editions only when connected', () => {
+  const rows = getAppRows({ resourceTags: [connected('selvaro'), connected('pemmo'), owner('quessa')] }, 'pemmo', String);
+  expect(rows.map(({ type }) => type)).toEqual(['quessa', 'pemmo', 'selvaro', 'corvano', 'fendra', 'murmo']);
+});
+
+test('getEffectiveAccesses: workspace members count only for a visible list, and nobody twice', () => {
+  const ofList = [{ userId: 1 }] as Access[];
+  const ofWorkspace = [{ userId: 1 }, { groupId: 1 }] as Access[];
+  expect(getEffectiveAccesses({ visibility: 0 }, ofList, ofWorkspace)).toEqual(ofList);
+  expect(getEffectiveAccesses({ visibility: 1 }, ofList, ofWorkspace)).toEqual([{ userId: 1 }, { groupId: 1 }]);
+});
+
+test('groupWebhooks: providers by first appearance, unknown ones together at the end', () => {
+  const webhooks = ['constructor', 'zapier', 'msteams', 'other', 'zapier'].map((provider) => ({ provider }) as Webhook);
+  expect(groupWebhooks(webhooks, 'Other').map((group) => `${group.id} ${group.webhooks.length}`)).toEqual([
+    'zapier 2',
+    'msteams 1',
+    'unknown-provider 2',
+  ]);
+});
+
+test('findArchivePosition: newest first, before those archived at the same time', () => {
+  const entries = [{ uuid: 'a', deprecated_at: '3' }, undefined, { uuid: 'b', deprecated_at: '2' }];
+  expect(['4', '2', '1'].map((deprecated_at) => findArchivePosition(entries, { uuid: 'c', deprecated_at }))).toEqual([0, 2, 3]);
+});
+
+test('the archive acts on what it has counted: never while counting, never with an overtaken count', async () => {
+  const injector = testInjector({ modules: ['tavrin.collection'], provide: { CollectionService: {} } });
+  const selection = injector.get('CollectionServiceSelectedEntries');
+  const responses: ((filteredTotal: number) => void)[] = [];
+  const count = () => new Promise((resolve) => responses.push((filteredTotal) => resolve({ total: 9, filteredTotal })));
+  let filter = { name: 'first' } as FilterTree;
+  const archive = makeArchive(injector.get('$rootScope').$new(), {
+    listId: 1,
+    selection,
+    entries: { load: vi.fn(), loadAggregationsForTableView: count as () => never },
+    getFilterTree: () => filter,
+    onCounted() {},
+  });
+  async function act() {
+    let target: ArchiveTarget | undefined;
+    await archive.act(async (given) => (target = given));
+    return target;
+  }
+  const toggle = (listEntryUuid: string) => selection.toggleListEntrySelected({ listId: 1, listEntryUuid, isDeprecated: true });
+
+  const overtaken = archive.reload();
+  const counted = (filter = { name: 'second' } as FilterTree);
+  const latest = archive.reload();
+  expect(await act()).toBeUndefined();
+  responses[1](5);
+  await latest;
+  responses[0](9);
+  await overtaken;
+  filter = { name: 'still being typed' } as FilterTree;
+  expect(await act()).toEqual({ isAll: true, listEntryUuids: [], count: 5, filter: counted });
+
+  toggle('a');
+  expect(await act()).toMatchObject({ isAll: false, listEntryUuids: ['a'], count: 1 });
+  archive.selectAll();
+  toggle('a');
+  toggle('b');
+  expect(await act()).toMatchObject({ isAll: true, listEntryUuids: ['a', 'b'], count: 3 });
+});

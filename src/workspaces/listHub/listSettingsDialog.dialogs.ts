@@ -1,0 +1,63 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import { followPermission } from '../followPermission';
+import { exposeListActions } from './listSettingsActions';
+import { exposeListProperties } from './listSettingsProperties';
+
+lazyModule('tavrin.dialogs').factory(
+  'ListSettingsDialog',
+  inject(
+    ['$injector', '$translate', 'appConfig', 'TavrinStore', 'TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],
+    ($injector, $translate, appConfig, TavrinStore, TavrinUiDialogService, { allListsById$ }) =>
+      appConfig.getInContext('ListSettingsDialog') ??
+      (({ listId }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('BUTTONS.SETTINGS'),
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-settings-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const list: List | undefined = allListsById$.getValue()[listId];
+            if (!list) {
+              console.error('ListSettingsDialog: List not found: ', listId);
+              return;
+            }
+            // Keeps the last record, so that nothing below has to expect a list that has left the cache.
+            const list$ = ObservableValue<List>(list);
+            const isGone$ = computed($scope, [allListsById$], (lists) => !lists[listId]);
+            onScopeEnd(
+              $scope,
+              allListsById$.onChange((lists) => lists[listId] && list$.setValue(lists[listId])),
+            );
+
+            const { workspaceId } = list;
+            expose($scope, {
+              list$,
+              listId,
+              workspaceId,
+              isGone$,
+              canUpdate$: followPermission($scope, TavrinStore, { listId, workspaceId }, 'updateList'),
+              entryWords$: computed($scope, [list$], $injector.get('SharedAppLogic').getEntryInterpolateParamsForList),
+              offers: {
+                icon: appConfig.get('canListHaveCustomIcon')({ list }),
+                entryNames: appConfig.get('supportsCustomEntryNames'),
+                defaultView: appConfig.get('supportsDefaultListView'),
+                move: appConfig.get('canListBeMoved')({ list }),
+                csv: appConfig.get('supportsListCSVExport'),
+                pdf: appConfig.get('supportsListCSVPrint'),
+                json: appConfig.get('supportsListJSONExport'),
+                simpleExport: appConfig.get('supportsSimpleExport'),
+                moveEntries: appConfig.get('supportsMovingEntriesBetweenLists'),
+                setValues: appConfig.get('supportsListEntryBulkActions'),
+                clone: appConfig.get('canListBeCloned')({ list }),
+                remove: appConfig.get('canListBeDeprecated')({ list }),
+              },
+            });
+            exposeListProperties($scope, $injector, list$);
+            exposeListActions($scope, $injector, list$, $dialog);
+          }),
+        })),
+  ),
+);

@@ -1,0 +1,88 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, loadResource } from '../../binding/screen';
+import type { ListViewMode } from '../../collection/contracts';
+import type { Injector } from '../../framework/injectables';
+import { viewTypes } from '../../shared/constants/views';
+import type { List, View } from '../../shared/records';
+import { editableText } from '../editableText';
+
+/** The rows of the list settings that change a property of the list. */
+export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const { id: listId, defaultViewModus: initialViewType } = list$.getValue();
+  const update = (changes: Partial<List>) => TavrinStore.dispatch(TavrinStore.list({ id: listId }).update(changes));
+  const editable = (key: 'description' | 'itemName' | 'itemNamePlural') =>
+    editableText(
+      scope,
+      list$,
+      (list) => list[key],
+      (text) => update({ [key]: text }),
+    );
+  const SelectDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
+
+  // A view that the edition does not support stays offered while it is the default.
+  const viewModes = $injector
+    .get('getTranslatedListViewModes')()
+    .filter(({ type, isSupported }) => type === initialViewType || isSupported !== false);
+  const selectedDefaultViewMode$ = computed(scope, [list$], (list) => viewModes.find(({ type }) => type === list.defaultViewModus));
+
+  const showFormViewSelection = $injector.get('appConfig').getInContext('ListSettingsDialog.showFormViewSelection');
+  const views = TavrinStore.listViews({ listId });
+  const views$ = showFormViewSelection ? loadResource(scope, views, () => views.load()).value$ : null;
+  const formViews$ = computed(scope, [views$], (all) => all?.filter(({ type, isPublic }) => type === viewTypes.FORM && isPublic) ?? []);
+  const selectedFormView$ = computed(
+    scope,
+    [formViews$, list$],
+    (forms, { settings }) => forms.find(({ uuid }) => uuid === settings?.createEntriesUsingFormViewUUID) ?? null,
+  );
+
+  const elements = TavrinStore.elements({ listId });
+  const elements$ = loadResource(scope, elements, () => elements.load()).value$;
+  const showAutoCheckSubentries$ = computed(scope, [list$, elements$], (list, listElements) => {
+    if (!listElements) return false;
+    const ecMap = TavrinStore.getEcMap();
+    const hasSubentries = listElements.some(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+    return hasSubentries && Boolean($injector.get('utils').getTaskData({ list, listElements, elementcategories: Object.values(ecMap) }));
+  });
+  const autoCheckSubentries$ = computed(scope, [list$], ({ settings }) => settings?.autoCheckSubentries ?? true);
+
+  const [description, singular, plural] = [editable('description'), editable('itemName'), editable('itemNamePlural')];
+  expose(scope, {
+    listDescriptionEdit$: description.text$,
+    itemName$: singular.text$,
+    itemNamePlural$: plural.text$,
+    description,
+    singular,
+    plural,
+
+    selectedDefaultViewMode$,
+    ViewModeSelectDialog: () =>
+      SelectDialog({
+        options: viewModes,
+        key: 'type',
+        displayKey: 'defaultName',
+        getIconClassNamesForOption: ({ iconClassNames }: ListViewMode) => iconClassNames,
+        titleTranslateId: 'LIST_SETTINGS_DIALOG.DEFAULT_VIEW.HEADING',
+        initialOption: selectedDefaultViewMode$.getValue(),
+      }),
+    selectDefaultViewModus: (mode: ListViewMode | null) =>
+      mode && mode.type !== list$.getValue().defaultViewModus && update({ defaultViewModus: mode.type }),
+
+    showFormViewSelection,
+    selectedFormView$,
+    SelectFormViewDialog: () =>
+      SelectDialog({
+        options: formViews$,
+        key: 'uuid',
+        displayKey: 'name',
+        titleTranslateId: 'SELECT_FORM',
+        initialOption: selectedFormView$.getValue(),
+        nullable: true,
+      }),
+    setSelectedFormView: (view: View | null) => update({ settings: { createEntriesUsingFormViewUUID: view?.uuid ?? null } }),
+
+    showAutoCheckSubentries$,
+    autoCheckSubentries$,
+    toggleAutoCheckSubentries: () => update({ settings: { autoCheckSubentries: !autoCheckSubentries$.getValue() } }),
+  });
+}

@@ -1,0 +1,111 @@
+import { findKey, keyBy, uniq } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { triggerTypes } from '../../shared/constants/integrations';
+import type { User, Webhook } from '../../shared/records';
+import { groupWebhooks, unknownProviderId, type WebhookGroup } from './webhookGroups';
+
+type Creator = Pick<User, 'id'> & Partial<User>;
+type Remaining = Pick<WebhookGroup, 'id' | 'webhooks'>;
+
+/** The webhooks of one provider. Resolves with those that are left, when any were deleted. */
+function makeProviderDialog($injector: Injector, group: WebhookGroup) {
+  const $translate = $injector.get('$translate');
+  const titleOf = (provider: string) => $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE_PROVIDER', { provider });
+
+  return $injector.get('TavrinUiDialogService').createDialog<Remaining>({
+    title: group.id === unknownProviderId ? 'Other Connectors' : titleOf(group.name),
+    isForm: false,
+    templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
+    controller: inject(
+      ['$dialog', '$q', '$scope', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
+      ($dialog, $q, $scope, AuthenticationService, TavrinConfirmService, TavrinStore, ToastService) => {
+        const deleted$ = ObservableValue<readonly Webhook[]>([]);
+        const webhooks$ = computed($scope, [deleted$], (deleted) => group.webhooks.filter((webhook) => !deleted.includes(webhook)));
+
+        const loadCreator = (id: number): angular.IPromise<Creator> =>
+          TavrinStore.user({ id })
+            .load()
+            .catch(() => ({ id }));
+        const creators = $q.all(uniq(group.webhooks.map(({ created_by }) => created_by)).map(loadCreator));
+
+        async function deleteWebhook(webhook: Webhook) {
+          const question = TavrinConfirmService.confirmDelete({
+            title: $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.DELETE_TITLE'),
+            text: $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.DELETE_TEXT'),
+          });
+          if (!(await ignoreCancel(question))) return;
+          deleted$.setValue([...deleted$.getValue(), webhook]);
+          try {
+            await TavrinStore.deleteThirdPartyWebhook(webhook.id);
+          } catch (error) {
+            const message = (error as { description?: string } | undefined)?.description ?? 'Error deleting webhook';
+            ToastService.create({ type: 'error', message, showOkayButton: true });
+            deleted$.setValue(deleted$.getValue().filter((other) => other !== webhook));
+          }
+        }
+
+        expose($scope, {
+          webhooks$,
+          webhooksUsersMap$: ObservableValue.fromPromise(creators.then((users) => keyBy(users, 'id'))),
+          getWebhookTitle({ triggerType }: Webhook) {
+            const trigger = findKey(triggerTypes, (type) => type === triggerType);
+            return trigger ? titleOf($translate.instant(`TRIGGER_TYPES.${trigger}`)) : group.name;
+          },
+          getWebhookCreatedBy: (creator?: Creator) =>
+            creator?.displayname
+              ? $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY', { user: creator.displayname })
+              : $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.CREATED_BY_UNKNWON'),
+          canDeleteWebhook: ({ created_by }: Webhook) =>
+            !AuthenticationService.isGuest() && AuthenticationService.getCurrentUserId() === created_by,
+          deleteWebhook,
+        });
+        $dialog.setCloseHandler(({ resolve, reject }) =>
+          deleted$.getValue().length > 0 ? resolve({ id: group.id, webhooks: webhooks$.getValue() }) : reject(),
+        );
+      },
+    ),
+  });
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'ListWebhooksDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinStore', 'TavrinUiDialogService'],
+    ($injector, $translate, TavrinStore, TavrinUiDialogService) =>
+      ({ list }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE'),
+          isForm: false,
+          templateUrl: '/templates/lists/tavrin-list-webhooks-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            const providers$ = ObservableValue<WebhookGroup[]>([]);
+            const hasFailed$ = ObservableValue<boolean>(false);
+
+            async function load() {
+              hasFailed$.setValue(false);
+              try {
+                const webhooks: Webhook[] = await TavrinStore.getWebhooksForList(list.id);
+                providers$.setValue(groupWebhooks(webhooks, $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.OTHER_PROVIDERS')));
+              } catch {
+                hasFailed$.setValue(true);
+              }
+            }
+
+            expose($scope, {
+              providers$,
+              hasFailed$,
+              load,
+              ProviderDetailsDialog: (group: WebhookGroup) => makeProviderDialog($injector, group),
+              updateProvider(result?: Remaining) {
+                providers$.setValue(providers$.getValue().map((group) => (group.id === result?.id ? { ...group, ...result } : group)));
+              },
+            });
+            void load();
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,123 @@
+import { sortBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { View, Workspace } from '../../shared/records';
+import { countFittingTabs } from '../../shared/utils/fittingTabs';
+import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
+import type { ViewModel } from '../contracts';
+import { makeViewActions } from './workspaceViews';
+
+interface Bindings {
+  workspace$: ReadOnlyObservableValue<Workspace>;
+  selectedView$: ReadOnlyObservableValue<ViewModel | null>;
+}
+
+/** The views of a workspace side by side; those without room are behind a last tab. */
+module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
+  templateUrl: '/templates/workspaces/tavrin-workspace-view-tabs',
+  controller: inject(
+    ['$attrs', '$injector', '$scope', 'tavgularComponentBindings', 'TavrinGlobalEventService', 'TavrinStore', 'TavrinUrlService', 'utils'],
+    ($attrs, $injector, $scope, tavgularComponentBindings, TavrinGlobalEventService, TavrinStore, TavrinUrlService, utils) => {
+      const { workspace$, selectedView$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '<', selectedView$: '<' });
+      const actions = makeViewActions($injector);
+
+      // The navigation bar keeps this component while the user goes from one workspace to the next.
+      const views$ = ObservableValue<View[]>([]);
+      const canUpdateViews$ = ObservableValue<boolean>(false);
+      const canCreateViews$ = ObservableValue<boolean>(false);
+      let subscriptions: (() => void)[] = [];
+      function followWorkspace(workspaceId?: number) {
+        for (const unsubscribe of subscriptions) unsubscribe();
+        subscriptions = [];
+        if (workspaceId === undefined) return;
+        views$.setValue([]);
+        const { setupObservablePermissions } = TavrinStore.currentUser();
+        subscriptions = [
+          TavrinStore.workspaceViews({ workspaceId }).stream((views) => views$.setValue(sortBy(views, 'isPublic', 'sortOrder', 'name'))),
+          setupObservablePermissions({ workspaceId, permissions: ['updateWorkspaceViews'] })(canUpdateViews$),
+          setupObservablePermissions({ workspaceId, permissions: ['createWorkspaceViews'] })(canCreateViews$),
+        ];
+      }
+      const workspaceId$ = computed($scope, [workspace$], (workspace) => workspace?.id);
+      onScopeEnd($scope, workspaceId$.stream(followWorkspace), () => followWorkspace());
+
+      const availableWidth$ = ObservableValue<number>(0);
+      const addViewButtonWidth$ = ObservableValue<number>(0);
+      const viewSelectionButtonWidth$ = ObservableValue<number>(0);
+      const limit$ = computed(
+        $scope,
+        [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
+        (views, width, add, more) => countFittingTabs(views, width, add + more),
+      );
+      const visibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(0, limit));
+      const invisibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(limit));
+      const lastVisibleUuid$ = computed($scope, [visibleViews$], (views) => views.at(-1)?.uuid ?? null);
+
+      // The marker moves at once, before the state has changed.
+      const optimisticSelectedView$ = ObservableValue<Pick<View, 'uuid'> | null>(null);
+      onScopeEnd(
+        $scope,
+        selectedView$.stream((view) => view && optimisticSelectedView$.setValue(view)),
+      );
+
+      function switchToView(view: View) {
+        if (view.uuid === selectedView$.getValue()?.uuid) return;
+        optimisticSelectedView$.setValue(view);
+        actions.goToView(view);
+      }
+
+      function openInNewTab(event: JQuery.TriggeredEvent, view: View) {
+        if (!TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return false;
+        event.preventDefault();
+        TavrinUrlService.openInNewTab(actions.getViewUrl(view));
+        return true;
+      }
+
+      expose($scope, {
+        views$,
+        visibleViews$,
+        invisibleViews$,
+        canCreateViews$,
+        offersCreation: actions.offersCreation,
+        availableWidth$,
+        addViewButtonWidth$,
+        viewSelectionButtonWidth$,
+        selectedTabKey$: computed($scope, [optimisticSelectedView$, visibleViews$], (selected, visible) =>
+          visible.some(({ uuid }) => uuid === selected?.uuid) ? selected!.uuid : 'hidden',
+        ),
+        getIconClassNamesForViewType: utils.getIconClassNamesForViewType,
+        switchToView,
+        openInNewTab,
+        onViewClicked(event: JQuery.TriggeredEvent, view: View) {
+          if (openInNewTab(event, view)) return;
+          if (view.id !== selectedView$.getValue()?.id) return switchToView(view);
+          return ignoreCancel($injector.get('ViewSettingsDialog')({ view }).open({ mode: 'dropdown', toggleElement: event.currentTarget }));
+        },
+        getMoreViewsDialog: () =>
+          $injector.get('SelectWorkspaceViewDialog')({
+            workspace$,
+            selectedView$: optimisticSelectedView$,
+            views$: invisibleViews$,
+            defaultBeforeAnchorUuid$: lastVisibleUuid$,
+          }),
+        getCreationDialog: () => actions.getCreationDialog(workspace$.getValue()),
+        dndConfig: {
+          name: 'tavrin-workspace-view-tabs-dnd',
+          inProgressClass: 'tavrin-workspace-view-tabs-dnd-in-progress',
+          options: {
+            mirrorContainer: document.body,
+            axis: 'x',
+            direction: 'horizontal',
+            animationDuration: 200,
+            moves: () => canUpdateViews$.getValue(),
+          },
+          on: { 'drop-model': (_event, _item, _target, _source, drop: ModelDrop<View>) => actions.reorder(drop) },
+        } satisfies DragAndDropConfiguration,
+      });
+    },
+  ),
+});
