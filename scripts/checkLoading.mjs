@@ -29,6 +29,8 @@ const pendingKeys = (root) =>
 export function findKeyFaults(root, file, text) {
   return keysIn(text).flatMap(({ key, index, isComputed }) => {
     const place = `${relative(root, file)}:${lineOf(text, index)}`;
+    // a lazy module brings all its templates, so a folder of content pages in it may be indexed by name
+    if (isComputed && /^\/lazy-modules\/[^/]+\/[^/]+\/$/.test(key) && existsSync(join(root, 'templates', key))) return [];
     if (isComputed) return onlyNamesKeys(file) ? [] : `${place}: write the template key "${key}…" out in full, so that the build finds it.`;
     const template = fileOfKey(root, key);
     if (existsSync(template) || pendingKeys(root).includes(key)) return [];

@@ -5,9 +5,10 @@ import { delimiter, join } from 'node:path';
 /** The system's Chromium: `CHROMIUM`, else the first one on the path; nothing when there is none. */
 export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const names = ['chromium', 'chromium-browser', 'google-chrome'];
+  // the headless shell starts no browser UI, which saves every test about a second of CPU time
+  const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return folders.flatMap((folder) => names.map((name) => join(folder, name))).find(existsSync);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
 
 /** Finds Chromium, or installs it where the package manager may do that. */
@@ -19,7 +20,8 @@ export function ensureChromium() {
     const apt = (...args) =>
       spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
     apt('update');
-    apt('install', '-y', '--no-install-recommends', 'chromium');
+    apt('install', '-y', '--no-install-recommends', 'chromium-headless-shell');
+    if (!findChromium()) apt('install', '-y', '--no-install-recommends', 'chromium');
   }
   const installed = findChromium();
   if (installed) return installed;

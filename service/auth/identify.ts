@@ -17,6 +17,13 @@ function tokenOf(request: IncomingMessage, route: Route) {
   return /(?:^|;\s*)access_token=([^;]+)/.exec(header(request, 'cookie'))?.[1] ?? null;
 }
 
+function basicCredentialsOf(request: IncomingMessage): Caller['basicCredentials'] {
+  const [, encoded] = /^Basic\s+(\S+)$/i.exec(header(request, 'authorization')) ?? [];
+  if (!encoded) return undefined;
+  const [id, ...secret] = Buffer.from(encoded, 'base64').toString().split(':');
+  return [id, secret.join(':')];
+}
+
 function sessionOf(token: string | null): Session | null {
   const session = token ? sessions.first({ hash: hashToken(token) }) : undefined;
   const hasExpired = session?.expires_at && Date.parse(session.expires_at) < Date.now();
@@ -42,6 +49,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     session,
     token: session && token,
     holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: addressOf(request) },
+    basicCredentials: basicCredentialsOf(request),
     sparkId: header(request, 'tavrin-spark-id') || null,
     captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',

@@ -25,6 +25,8 @@ interface Pending {
   redirectUri: string;
   /** PKCE: the hash of what only the program that began knows. */
   challenge: string | null;
+  /** The request named no redirect URI, so the registered one is used. */
+  isRedirectUriImplied?: boolean;
   created_at: string;
 }
 
@@ -104,7 +106,7 @@ const withQuery = (address: string, values: Record<string, string>) => {
 
 interface Question {
   client_id: string;
-  redirect_uri: string;
+  redirect_uri?: string;
   state?: string;
   code_challenge?: string;
   prompt?: string;
@@ -114,12 +116,13 @@ interface Question {
 export function startRequest({ client_id, redirect_uri, state = '', code_challenge, prompt = '' }: Question): string {
   const client = clients.first({ publicId: client_id });
   // nobody is sent to an address that is not the registered one
-  if (!client || client.redirectUri !== redirect_uri) throw failure('API_VALIDATION_FAILED', 'The client or its address is unknown.');
+  if (!client || client.redirectUri !== (redirect_uri ?? client.redirectUri))
+    throw failure('API_VALIDATION_FAILED', 'The client or its address is unknown.');
   if (client.isPublic && !code_challenge) throw failure('API_VALIDATION_FAILED', '"code_challenge" is missing.');
   const requestKey = makeToken();
   requests.insert({
-    ...{ hash: hashToken(requestKey), clientId: client.id, redirectUri: redirect_uri, challenge: code_challenge ?? null },
-    ...{ state, prompt },
+    ...{ hash: hashToken(requestKey), clientId: client.id, redirectUri: client.redirectUri, challenge: code_challenge ?? null },
+    ...{ state, prompt, isRedirectUriImplied: redirect_uri === undefined },
   });
   return `/authorize?requestKey=${requestKey}`;
 }
@@ -146,10 +149,10 @@ export function describeRequest(requestKey: string): OAuthRequest {
 export function agree(userId: number, requestKey: string): string {
   // a program does not let in another one
   if (isProgram() || !caller().session) throw failure('FORBIDDEN');
-  const { id, clientId, redirectUri, state, challenge } = findRequest(requestKey);
+  const { id, clientId, redirectUri, isRedirectUriImplied, state, challenge } = findRequest(requestKey);
   requests.remove(id);
   const code = makeToken();
-  codes.insert({ hash: hashToken(code), clientId, redirectUri, challenge, userId });
+  codes.insert({ hash: hashToken(code), clientId, redirectUri, isRedirectUriImplied, challenge, userId });
   return withQuery(redirectUri, { code, state });
 }
 
@@ -166,7 +169,7 @@ function issueTokens(userId: number, clientId: number, grantId?: number): OAuthT
 
 interface Exchange {
   grant_type: 'authorization_code' | 'refresh_token';
-  client_id: string;
+  client_id?: string;
   client_secret?: string;
   code?: string;
   redirect_uri?: string;
@@ -177,8 +180,10 @@ interface Exchange {
 const isProven = (challenge: string | null, verifier = '') =>
   challenge === null || createHash('sha256').update(verifier).digest('base64url') === challenge;
 
-export function exchange(given: Exchange): OAuthTokens {
-  const client = clients.first({ publicId: given.client_id });
+export function exchange(body: Exchange): OAuthTokens {
+  const [client_id, client_secret] = caller().basicCredentials ?? [body.client_id, body.client_secret];
+  const given = { ...body, client_secret };
+  const client = clients.first({ publicId: client_id ?? '' });
   const isKnown = client && (client.isPublic || client.secretHash === hashToken(given.client_secret ?? ''));
   if (!isKnown) throw failure('FORBIDDEN', 'The client is unknown, or its secret is wrong.');
   if (given.grant_type === 'refresh_token') {
@@ -187,8 +192,9 @@ export function exchange(given: Exchange): OAuthTokens {
     return issueTokens(grant.userId, client.id, grant.id);
   }
   const code = codes.first({ clientId: client.id, hash: hashToken(given.code ?? '') });
-  const isValid =
-    code && !isOver(code, CODE_TIME) && code.redirectUri === given.redirect_uri && isProven(code.challenge, given.code_verifier);
+  // RFC 6749, 4.1.3: the redirect URI is required only when the authorization request had one
+  const redirectUri = given.redirect_uri ?? (code?.isRedirectUriImplied ? code.redirectUri : null);
+  const isValid = code && !isOver(code, CODE_TIME) && code.redirectUri === redirectUri && isProven(code.challenge, given.code_verifier);
   if (!isValid) throw failure('BAD_REQUEST', 'The code has ended, or belongs to another request.');
   codes.remove(code.id);
   return issueTokens(code.userId, client.id);

@@ -12,6 +12,8 @@ export interface Caller {
   /** Only the caller knows it; here lies its hash. */
   token: string | null;
   holder: Holder;
+  /** From HTTP Basic authentication, which only OAuth clients use at the token endpoint. */
+  basicCredentials?: [id: string, secret: string];
   /** The sender's own connection: it gets no push for what it did itself. */
   sparkId: string | null;
   /** With what visitors send: they have to solve one. */

@@ -46,8 +46,8 @@ export default [
   route('GET /api/v1/oauth/authorize', 'public', {
     query: {
       client_id: text,
-      response_type: oneOf('code'),
-      redirect_uri: text,
+      response_type: optional(oneOf('code')),
+      redirect_uri: optional(text),
       state: optional(text),
       code_challenge: optional(filledText),
       code_challenge_method: optional(oneOf('S256')),
@@ -63,7 +63,7 @@ export default [
   route('POST /api/v1/oauth/token', 'public', {
     body: {
       grant_type: oneOf('authorization_code', 'refresh_token'),
-      client_id: text,
+      client_id: optional(text),
       client_secret: optional(text),
       code: optional(text),
       redirect_uri: optional(text),
@@ -74,9 +74,9 @@ export default [
   }),
 
   route('POST /api/v1/oauth/clients', 'user', {
-    body: { clientName: filledText, redirectUri: returnAddress, isPublic: boolean, ...addresses },
+    body: { clientName: filledText, redirectUri: returnAddress, isPublic: optional(boolean), ...addresses },
     handle: ({ user, body: { clientName: name, clientUrl: url = null, privacyPolicyUrl = null, termsOfServiceUrl = null, ...client } }) =>
-      registerClient(user.id, { ...client, name, url, privacyPolicyUrl, termsOfServiceUrl }),
+      registerClient(user.id, { ...client, isPublic: client.isPublic ?? false, name, url, privacyPolicyUrl, termsOfServiceUrl }),
   }),
   route('PUT /api/v1/oauth/clients/:clientId', 'user', {
     body: { clientName: optional(filledText), redirectUri: optional(returnAddress), isPublic: optional(boolean), ...addresses },

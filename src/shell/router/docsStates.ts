@@ -6,7 +6,7 @@ import type { TypedStateProvider } from '../../framework/states';
 import type { DialogName, DialogOpener } from '../contracts';
 import { makeDialogSlot } from './dialogSlot';
 import { resolvePartials } from './routerService';
-import { dialogPage, hasModule, lazyLoad } from './screens';
+import { dialogPage, lazyLoad } from './screens';
 
 const docsModule = 'tavrin.apiDocumentation';
 const containerKey = 'tavrin-api-documentation-container';
@@ -18,16 +18,12 @@ function detailState(name: string, url: string, dialogName: DialogName, paramete
   return {
     url,
     views: {},
-    onEnter: inject(
-      ['$injector', '$transition$', 'tavrinLazyLoad', 'mainDialogDeferred'],
-      ($injector, $transition$, tavrinLazyLoad, mainDialogDeferred) => {
-        if (!hasModule($injector, docsModule)) return;
-        const fetched = mainDialogDeferred.promise.then(() =>
-          (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
-        );
-        ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true }));
-      },
-    ),
+    onEnter: inject(['$transition$', 'tavrinLazyLoad', 'mainDialogDeferred'], ($transition$, tavrinLazyLoad, mainDialogDeferred) => {
+      const fetched = mainDialogDeferred.promise.then(() =>
+        (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
+      );
+      ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true }));
+    }),
     onExit: inject([], () => slot.close(`apiDocumentation.${name}:onExit`)),
   };
 }
@@ -53,7 +49,7 @@ export function declareDocsStates($stateProvider: TypedStateProvider) {
         ['$injector', '$state', '$state$', '$transition$', 'tavrinIsOnMobilePhone'],
         ($injector, $state, $state$, $transition$, tavrinIsOnMobilePhone) => {
           // a phone has no room for a page beside the contents
-          if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name || !hasModule($injector, docsModule)) return;
+          if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name) return;
           const [firstPage] = $injector.get('apiDocumentationOverviewPages');
           $state.go('apiDocumentation.overview', { page: firstPage.id });
         },

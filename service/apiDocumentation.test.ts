@@ -1,0 +1,130 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { ApiDocumentationDefinition, ApiDocumentationField, ApiDocumentationRoute } from '../src/apiDocumentation/contracts';
+import { apiDocumentationData, findType } from '../src/apiDocumentation/data/build';
+import { ELEMENT_CATEGORIES } from '../src/shared/records';
+import { request, type TestService, type TestUser } from '../tests/fixtures/service';
+import { ask, makeList, meet, startWith } from './testing';
+
+let service: TestService;
+let ada: TestUser;
+let bob: TestUser;
+beforeAll(async () => {
+  [service, ada, bob] = await startWith('Ada', 'Bob');
+});
+afterAll(() => service.close());
+
+function fieldMismatches(fields: ApiDocumentationField[], value: unknown, path: string): string[] {
+  if (typeof value !== 'object' || !value) return [`${path} is no object`];
+  return fields.flatMap(({ key, value: definition, required, description }) => {
+    const member = (value as Record<string, unknown>)[key];
+    if (member === undefined) return required ? [`${path}.${key} is missing`] : [];
+    if (member === null) return description?.includes('<code>null</code>') ? [] : [`${path}.${key} is null`];
+    return mismatches(definition, member, `${path}.${key}`);
+  });
+}
+
+/** Where a value differs from its documented definition. */
+function mismatches(definition: ApiDocumentationDefinition, value: unknown, path: string): string[] {
+  if (definition.type === 'builtin') return typeof value === definition.content ? [] : [`${path} is no ${definition.content}`];
+  if (definition.type === 'object') return fieldMismatches(definition.content, value, path);
+  if (definition.type === 'array') {
+    if (!Array.isArray(value)) return [`${path} is no array`];
+    return value.flatMap((item, index) => mismatches(definition.content, item, `${path}[${index}]`));
+  }
+  const type = findType(apiDocumentationData, definition.content)!;
+  if (type.type !== 'enum') return mismatches(type, value, path);
+  return type.content.some((member) => member.value === String(value)) ? [] : [`${path}: ${value} is no ${type.title}`];
+}
+
+const categoryId = (name: string) => ELEMENT_CATEGORIES.find((category) => category.name === name)!.id;
+const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
+const redirectUri = 'https://app.example/back';
+
+function send(method: string, path: string, body?: object) {
+  const isJson = body && !(body instanceof FormData);
+  return fetch(service.url + path, {
+    method,
+    redirect: 'manual',
+    headers: { authorization: `Bearer ${ada.token}`, ...(isJson && { 'content-type': 'application/json' }) },
+    body: isJson ? JSON.stringify(body) : (body as FormData | undefined),
+  });
+}
+
+function upload() {
+  const form = new FormData();
+  form.set('file', new File([picture], 'card.png', { type: 'image/png' }));
+  return form;
+}
+
+/** Resources of its own for one call, and the values that the documentation's examples cannot know. */
+async function prepare({ id, href, request: documented }: ApiDocumentationRoute) {
+  const list = await makeList(ada, [
+    { name: 'Card', elementcategory: categoryId('Files') },
+    { name: 'Due', elementcategory: categoryId('Date') },
+  ]);
+  const entry = await list.add('Mara');
+  await ask(ada, 'PUT', `${list.path}/entries/${entry.id}`, { [list.title]: 'Mara Lindqvist' });
+  if (/restore|deprecated-entries/.test(href)) await ask(ada, 'DELETE', `${list.path}/entries/${entry.id}`, {});
+  const place = href.includes('/workspaces/') ? `workspaces/${list.workspaceId}` : list.path;
+  const comment = await ask(ada, 'POST', `users/me/${place}/activities`, { message: 'Hello' });
+  const [file] = await (await send('POST', `/api/v1/${list.path}/elements/${list.byName.Card.id}/files`, upload())).json();
+  const background = await ask(ada, 'POST', `backgrounds/lists/${list.id}`, { fileId: file.shortId });
+  const webhook = await ask(ada, 'POST', 'webhooks', { provider: 'example', listId: list.id, triggerType: 1, url: redirectUri });
+  const client = await ask(ada, 'POST', 'oauth/clients', { clientName: 'App', redirectUri });
+
+  const parameters: Record<string, unknown> = {
+    ...{ workspaceAllId: list.workspaceId, workspaceId: list.workspaceId, userAllId: ada.id, client_id: client.clientId },
+    ...{ listAllId: list.id, listId: list.id, listShortId: (await ask(ada, 'GET', list.path)).shortId, listUUID: list.uuid },
+    ...{ entryAllId: entry.id, listEntryAllId: entry.uuid, elementAllId: list.byName.Card.id, fileAllId: file.id },
+    ...{ activityAllId: comment.uuid, backgroundId: background.id, webhookId: webhook.id },
+  };
+  let body: object | undefined = documented.body ? upload() : (documented.data?.example as object | undefined);
+  if (id === 'post-api-v1-oauth-clients') body = { ...body, redirectUri };
+  if (id === 'post-api-v1-webhooks') body = { ...body, listId: list.id };
+  if (id.endsWith('activities-sync')) body = { ...body, watermark: null };
+  if (/entries(-entryallid)?$/.test(id) && body) body = { [list.title]: 'Mara' };
+  if (id === 'post-api-v1-oauth-token') {
+    const consent = (await send('GET', `/api/v1/oauth/authorize?client_id=${client.clientId}`)).headers.get('location')!;
+    const requestKey = new URL(consent, service.url).searchParams.get('requestKey');
+    const code = new URL((await ask(ada, 'POST', 'oauth/authorize', { requestKey })).redirectUri).searchParams.get('code');
+    body = { ...body, code, client_id: client.clientId, client_secret: client.clientSecret };
+  }
+  if (/without-workspace|minimal-format/.test(id)) {
+    const shared = await makeList(bob);
+    await ask(bob, 'POST', `${shared.path}/accesses`, { userUUID: await meet(bob, ada), roleId: 'listUser' });
+  }
+  return { parameters, body };
+}
+
+const routes = apiDocumentationData.groups.filter(({ id }) => id !== 'calendar-synchronization').flatMap((group) => group.routes);
+
+it.each(routes)('the server does what the documentation says of "$title"', async (route) => {
+  const { parameters, body } = await prepare(route);
+  const query = new URLSearchParams();
+  let path = route.href;
+  for (const { name, value, required } of route.parameters ?? []) {
+    const given = String(parameters[name] ?? value);
+    if (path.includes(`{${name}}`)) path = path.replace(`{${name}}`, given);
+    else if (required || ['limit', 'skip', 'filter'].includes(name)) query.set(name, given);
+  }
+  const response = await send(route.request.method, `${path}?${query}`, body);
+  const text = await response.text();
+  const [{ statusCode, data }] = route.responses;
+  expect(String(response.status), text).toBe(statusCode);
+  if (!data) return;
+  expect(text).not.toBe('[]');
+  expect(mismatches(data, JSON.parse(text), 'response')).toEqual([]);
+});
+
+it('the token endpoint takes the client from HTTP Basic authentication', async () => {
+  const { body } = await prepare(routes.find(({ id }) => id === 'post-api-v1-oauth-token')!);
+  const { client_id, client_secret, ...rest } = body as Record<string, string>;
+  const exchange = async (secret: string) =>
+    (await request(service.url, 'POST', '/api/v1/oauth/token', rest, { authorization: `Basic ${btoa(`${client_id}:${secret}`)}` })).status;
+  expect([await exchange('wrong'), await exchange(client_secret)]).toEqual([403, 200]);
+});
+
+it('errors have the documented body', async () => {
+  const { data } = routes[0].responses.at(-1)!;
+  expect(mismatches(data!, await (await send('GET', '/api/v1/lists/999999')).json(), 'response')).toEqual([]);
+});

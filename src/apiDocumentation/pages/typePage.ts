@@ -1,0 +1,67 @@
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ApiDocumentationDefinition, ApiDocumentationField } from '../contracts';
+import { findType } from '../data/build';
+import { makeShowTypeDetails, pageOptions, setPageCloseRule } from './page';
+
+/** How a definition is named in a row, the type that the row links to, and the fields that follow below it. */
+export function describeDefinition(definition: ApiDocumentationDefinition): {
+  label: string;
+  typeName?: string;
+  fields?: ApiDocumentationField[];
+} {
+  switch (definition.type) {
+    case 'object':
+      return { label: 'object', fields: definition.content };
+    case 'ref':
+      return { label: definition.content, typeName: definition.content };
+    case 'builtin':
+      return { label: definition.content };
+    case 'array': {
+      const item = describeDefinition(definition.content);
+      return { ...item, label: `array[${item.label}]` };
+    }
+  }
+}
+
+/** One row per field, each followed by the rows of the fields nested in it. */
+function toRows(fields: ApiDocumentationField[], level: number): object[] {
+  const prefix = level > 0 ? `${'\u00a0'.repeat(level)}\u2515` : '';
+  return fields.flatMap(({ key, description, value }) => {
+    const { label, typeName, fields: nested = [] } = describeDefinition(value);
+    return [{ key, description, label, typeName, level, prefix }, ...toRows(nested, level + 1)];
+  });
+}
+
+lazyModule('tavrin.apiDocumentation')
+  .component('apiDocumentationObjectDefinition', {
+    templateUrl: '/lazy-modules/tavrin.apiDocumentation/api-documentation-object-definition-directive',
+    controller: inject(
+      ['$attrs', '$injector', '$scope', 'tavgularComponentBindings'],
+      ($attrs, $injector, $scope, tavgularComponentBindings) => {
+        const { content, level = 0 } = tavgularComponentBindings<{ content: ApiDocumentationField[]; level?: number }>($scope, $attrs, {
+          content: '*',
+          level: '?*',
+        });
+        expose($scope, { rows: toRows(content, level), showTypeDetails: makeShowTypeDetails($injector) });
+      },
+    ),
+  })
+  .factory(
+    'ApiDocumentationTypeDialog',
+    inject(['$injector', 'apiDocumentationData', 'TavrinUiDialogService'], ($injector, data, TavrinUiDialogService) => ({ typeId }) => {
+      const record = findType(data, typeId);
+      if (!record) return null;
+      return TavrinUiDialogService.createDialog({
+        ...pageOptions,
+        title: record.title,
+        templateUrl: '/lazy-modules/tavrin.apiDocumentation/api-documentation-type-dialog',
+        controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          setPageCloseRule($dialog);
+          const { description, type, content, example, exampleRendered } = record;
+          expose($scope, { description, type, content, example, exampleRendered, showTypeDetails: makeShowTypeDetails($injector) });
+        }),
+      });
+    }),
+  );
