@@ -18,7 +18,6 @@ test('the API documentation is browsed, searched and deep-linked', async ({ page
   await row(page, 'OAuth 2.0 Authorization Flow').click();
   await row(page, 'How to retrieve an access token for a user').click();
   await expect(title(page)).toHaveText('Retrieve an access token');
-  await page.screenshot({ path: '/tmp/shots/d1.png' });
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await page.getByRole('link', { name: 'register your app' }).click();
   await expect(activeRow(page)).toHaveText('Tavrin Developer Portal');
@@ -28,20 +27,16 @@ test('the API documentation is browsed, searched and deep-linked', async ({ page
   await page.getByRole('link', { name: 'Get list activities from watermark' }).click();
   await page.getByPlaceholder('Search API...').fill('');
   await expect(row(page, 'POST Request')).toBeVisible();
-  await page.screenshot({ path: '/tmp/shots/d2.png' });
   await row(page, 'POST Request').click();
   await expect(page.getByText('Data Structure (object)')).toBeVisible();
   await expectAccessible(page);
-  await page.screenshot({ path: '/tmp/shots/d3.png' });
   await row(page, 'updated_at (DateString)').click();
   await expect(title(page)).toHaveText('DateString');
   await expect(page).toHaveURL(/activities-sync$/);
 
-  await page.emulateMedia({ colorScheme: 'dark' });
   await page.goto('/docs/api/type/webhook');
   await expect(title(page)).toHaveText('Webhook');
   await expect(activeRow(page)).toBeInViewport();
-  await page.screenshot({ path: '/tmp/shots/d4.png' });
   await page.goto('/docs/api/type/constructor');
   await expect(page.getByPlaceholder('Search API...')).toBeVisible();
   await expect(activeRow(page)).toHaveCount(0);
@@ -53,7 +48,6 @@ test.describe('on a phone', () => {
     await page.goto('/docs/api');
     await page.getByRole('link', { name: 'Register OAuth client' }).tap();
     await expect(row(page, 'Response 200')).toBeVisible();
-    await page.screenshot({ path: '/tmp/shots/d5.png' });
     await page.getByRole('button', { name: 'Back', exact: true }).tap();
     await expect(page.getByPlaceholder('Search API...')).toBeVisible();
   });
