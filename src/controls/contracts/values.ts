@@ -1,6 +1,6 @@
 import type { MarkdownIt } from 'markdown-it';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { DateFilterModus, Duration, FileRecord, List, ListElement, ListEntry, Reminder, TextType, Uuid } from '../../shared/records';
+import type { DateFilterModus, Duration, FileRecord, ListElement, ListEntry, Reminder, TextType, Uuid } from '../../shared/records';
 
 /** What a value control needs to know of a field's keys in an entry. */
 export interface ControlService {
@@ -145,21 +145,6 @@ export interface TavrinTableEditorService {
   }): angular.IPromise<string>;
 }
 
-/** Which cell of the table is selected or edited, and its keys. */
-export interface ControlServiceArrowNavigation {
-  start(parameters: Record<string, any>): void;
-  stop(): void;
-  setPauseOutsideClickHandler(paused: boolean): void;
-  onlyStopKeyListeners(): void;
-  setSelected(scope: any, extendSelection?: boolean): angular.IPromise<any>;
-  setFocused(scope: any): angular.IPromise<any>;
-  getSelected(): any;
-  getScopeAt(cell: { rowIndex: number; columnIndex: number }): any;
-  onScopeScrolledOutOfView(scope: any): void;
-  getCurrentFakeListEntry(): Partial<ListEntry> | null | undefined;
-  createConfirmedEntry(listEntry: Partial<ListEntry>): angular.IPromise<any>;
-}
-
 /** Adds syntax or rules to a markdown parser. */
 type MarkdownPlugin<Options extends unknown[] = []> = (parser: MarkdownIt, ...options: Options) => void;
 
@@ -181,14 +166,5 @@ declare module '../../framework/injectables' {
     TavrinEmbedRenderService: TavrinEmbedRenderService;
     MultilineTextService: MultilineTextService;
     TavrinTableEditorService: TavrinTableEditorService;
-    ControlServiceArrowNavigation: ControlServiceArrowNavigation;
-    /** Opens the editor of the field's category over an element of the page. */
-    enterControlEditMode: (parameters: {
-      list: List;
-      listElement: ListElement;
-      listEntry: ListEntry;
-      domElement: Element | JQLite;
-      initialInput?: string | null;
-    }) => void;
   }
 }

@@ -56,7 +56,22 @@ export interface ElementCategory {
   canAdd: boolean;
   canRemove: boolean;
   canReplace: boolean;
+  /** Of a column in a grid, in pixels: the default, and the least that a drag may give. */
+  width: number;
+  minWidth: number;
 }
+
+const columnWidths: Partial<Record<ElementCategoryName, number>> = {
+  Textfield: 240,
+  Number: 120,
+  Formula: 120,
+  Checkbox: 100,
+  Hierarchy: 110,
+  Link: 200,
+  References: 200,
+  Subentries: 200,
+  Dependencies: 200,
+};
 
 const translated = (name: ElementCategoryName) => ({
   translateId: `ELEMENTCATEGORIES.${name.toUpperCase()}`,
@@ -92,6 +107,8 @@ const category = (
   canAdd: bulk.includes('a'),
   canRemove: bulk.includes('d'),
   canReplace: bulk.includes('r'),
+  width: columnWidths[name] ?? 160,
+  minWidth: 60,
 });
 const system = (id: number, name: ElementCategoryName, column: string, filterKeys: string[]): ElementCategory => ({
   ...category(id, name, column, filterKeys, '', {}),

@@ -1,0 +1,36 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { ElementCategoryName } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
+
+lazyModule('tavrin.controls.grid').factory(
+  'enterControlEditMode',
+  inject(['$translate', 'TavrinStore', 'ValueDialogs'], ($translate, TavrinStore, dialogs) => ({ initialInput, ...target }) => {
+    const { listEntry, listElement } = target;
+    const typed = initialInput ?? '';
+    const openControl = () => dialogs.control({ ...target, addsIfEmpty: true });
+
+    const editors: Partial<Record<ElementCategoryName, () => unknown>> = {
+      Textfield: () =>
+        dialogs.text({
+          ...target,
+          text: (getEntryValue(listEntry, listElement, 'text') ?? '') + typed,
+          textType: getEntryValue(listEntry, listElement, 'textType') ?? textTypes.PLAIN,
+        }),
+      Link: () => dialogs.link({ ...target, link: (getEntryValue(listEntry, listElement, 'link') ?? '') + typed }),
+      Number() {
+        const number = Number.parseFloat(typed || String(getEntryValue(listEntry, listElement, 'number')));
+        return dialogs.number({ ...target, number: Number.isFinite(number) ? number : null });
+      },
+      Date: () => dialogs.date(target),
+      Categories: () => dialogs.categories(target),
+      Persons: openControl,
+      References: openControl,
+      Dependencies: openControl,
+      Subentries: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.REFERENCES'), addsIfEmpty: false }),
+      Files: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.FILES'), addsIfEmpty: true }),
+    };
+    editors[TavrinStore.getEcMap()[listElement.elementcategory]?.name]?.();
+  }),
+);

@@ -1,0 +1,111 @@
+import { omit } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { expose, followResource, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { listViewModi } from '../../shared/constants/views';
+import type { FilterTree, View } from '../../shared/records';
+import { makeColumnFilter } from './columnFilter';
+
+/** The menu of a column header. It stays open while the user renames or filters; every other row closes it. */
+lazyModule('tavrin.dialogs').factory(
+  'ListElementHeaderDialog',
+  inject(
+    ['$injector', '$translate', 'appConfig', 'tavrinLazyLoad', 'TavrinStore', 'TavrinUiDialogService'],
+    ($injector, $translate, appConfig, tavrinLazyLoad, TavrinStore, TavrinUiDialogService) =>
+      ({ list, view, listElement, listElements, filterTree, listEntriesFilteredTotal = 0 }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('BULK_OPERATIONS.ELEMENT_SELECTION_HEADING'),
+          templateUrl: '/lazy-modules/tavrin.dialogs/list-element-header-dialog',
+          maxHeightInDropdownMode: null,
+          resolve: { termEditors: () => tavrinLazyLoad.load('tavrin.controls.filter') },
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const listId = list.id;
+            const model = TavrinStore.element({ listId, uuid: listElement.uuid });
+            const element$ = followResource($scope, model, listElement);
+            const elementcategory = TavrinStore.getEcMap()[listElement.elementcategory];
+            const columnFilter = makeColumnFilter($injector, list, listElement);
+            onScopeEnd($scope, columnFilter.destroy);
+
+            const name$ = ObservableValue<string>(listElement.name);
+            /** Enter and the blur that follows it must not rename twice. */
+            let savedName = listElement.name;
+            const resetName = () => name$.setValue(savedName);
+            onScopeEnd(
+              $scope,
+              element$.onChange(({ name }) => {
+                if (name$.getValue() === savedName) name$.setValue(name);
+                savedName = name;
+              }),
+            );
+
+            const closeAnd = (action: () => unknown) => () => {
+              $dialog.submit();
+              return action();
+            };
+
+            expose($scope, {
+              list,
+              listElements,
+              element$,
+              elementcategory,
+              name$,
+              elementFilter: columnFilter.filter,
+              showEnableAggregation: view.getSettings()[listElement.uuid]?.aggregationId === null,
+              showKanbanGroupingAction:
+                ['Categories', 'Persons'].includes(elementcategory.name) && appConfig.get('isListViewTypeSupported')(listViewModi.KANBAN),
+              isCurrentView: ({ uuid }: View) => uuid === view.uuid,
+
+              resetName,
+              renameElement() {
+                const name = name$.getValue().trim();
+                if (!name || name === savedName) return resetName();
+                savedName = name;
+                return TavrinStore.dispatch(model.update({ name }));
+              },
+              openElementSettings: closeAnd(async () => {
+                const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ElementDetailsDialog');
+                const dialog = await makeDialog({ list, element: element$.getValue(), elements: listElements });
+                await ignoreCancel(dialog.open());
+              }),
+              hideElement: closeAnd(() => {
+                view.setElementConfig(listElement, { isHidden: true });
+                return view.save();
+              }),
+              enableAggregation: closeAnd(() => {
+                view.extendSettings({ [listElement.uuid]: omit(view.getSettings()[listElement.uuid], 'aggregationId') });
+                return view.save();
+              }),
+              openBulkActionDialog: closeAnd(() =>
+                ignoreCancel(
+                  $injector.get('BulkOperationService').openModalAndSetValues({
+                    list,
+                    // The filter may have changed in this very menu.
+                    filter: $injector.get('CollectionService').getFilterFor({ listId }) ?? filterTree ?? ({} as FilterTree),
+                    listEntriesFilteredTotal: $injector.get('CollectionService').countFilteredEntries() || listEntriesFilteredTotal,
+                    availableListElementsInDialog: listElements,
+                    selectedListElementInDialog: element$.getValue(),
+                    elementcategories: Object.values(TavrinStore.getEcMap()),
+                  }),
+                ),
+              ),
+              setElementAsPrimary: closeAnd(() => TavrinStore.dispatch(model.setAsPrimary())),
+              useElementAsKanbanGrouping: closeAnd(async () => {
+                const ViewModel = $injector.get('ViewModel');
+                const board = new ViewModel(await TavrinStore.listViews({ listId }).loadPreferred({ viewType: listViewModi.KANBAN }));
+                board.extendSettings({ sortByX: listElement.shortId, sortByY: null });
+                await board.save();
+                await $injector.get('TavrinUrlService').goToViewState({ viewShortId: board.shortId });
+              }),
+              setReminderTemplate: closeAnd(() => {
+                const templates = $injector.get('ReminderTemplateService');
+                const reminderTemplate = templates.getReminderTemplate({ listId, elementId: listElement.id });
+                const mode = reminderTemplate ? 'change' : 'add';
+                return ignoreCancel(templates.openReminderTemplateModal({ mode, listElement, listId, reminderTemplate }));
+              }),
+            });
+          }),
+        }),
+  ),
+);

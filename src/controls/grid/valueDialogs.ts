@@ -1,0 +1,234 @@
+import { isEmpty, isEqual } from 'lodash-es';
+import { isCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { expose, followResource } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { textTypes } from '../../shared/constants/texts';
+import { moment } from '../../shared/dateTime';
+import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { mergeChanges } from '../../shared/utils/mergeChanges';
+import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
+import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
+
+/** A submit and a click outside keep the input; every other cancel drops it. */
+function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
+  $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) =>
+    isSubmit || reasonToClose === reasonsToCloseDialog.clickOutside ? resolve(getResult()) : reject(),
+  );
+}
+
+/** The editors that open over a cell. Each remembers its entry: the cell may be gone by the time it closes. */
+lazyModule('tavrin.controls.grid').factory(
+  'ValueDialogs',
+  inject(
+    [
+      '$injector',
+      '$q',
+      'CollectionService',
+      'DateControlService',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'TavrinUiDialogService',
+    ],
+    ($injector, $q, CollectionService, DateControlService, isOnMobile, tavrinLazyLoad, TavrinStore, { createDialog }): ValueDialogs => {
+      const entryModel = ({ list, listEntry }: ValueTarget) => TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
+      const elementModel = ({ list, listElement }: ValueTarget) => TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
+      const categoryNameOf = ({ elementcategory }: { elementcategory: number }) => TavrinStore.getEcMap()[elementcategory]?.name;
+      const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
+      const save = (target: ValueTarget, values: object) => TavrinStore.dispatch(entryModel(target).update({ ...values }));
+
+      function show<Result>(
+        { domElement }: ValueTarget,
+        dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
+        options: DialogOptions,
+        handleResult: (result: Result) => unknown,
+      ): OpenValueDialog {
+        let handle: DialogHandle<Result> | undefined;
+        let isWithdrawn = false;
+        const closed = $q
+          .when(dialog)
+          .then(async (made) => {
+            if (isWithdrawn) return;
+            handle = made;
+            const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true } as const;
+            const result = await made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
+            handle = undefined;
+            await handleResult(result);
+          })
+          // The store itself tells the user of a change that it refuses.
+          .catch((reason) => void (isCancel(reason) || console.warn('The value was not changed.', reason)));
+        const close = (how: 'submit' | 'cancel', reason?: string) => () => {
+          isWithdrawn = true;
+          handle?.[how](reason);
+        };
+        return { closed, submit: close('submit'), cancel: close('cancel', reasonsToCloseDialog.toggleButtonDestroyed) };
+      }
+
+      function showInput<Value>(target: ValueTarget, type: 'text' | 'number', initial: Value, handleResult: (value: Value) => unknown) {
+        const dialog = createDialog<Value>({
+          title: titleOf(target),
+          showHeader: false,
+          templateUrl: '/lazy-modules/tavrin.controls.grid/input-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const input$ = ObservableValue.withOptions(initial);
+            const placeholder = type === 'number' ? 'CONTROLS.NUMBER.ENTER_A_NUMBER' : 'CONTROLS.LINK.ENTER_A_LINK';
+            expose($scope, { input$, type, placeholder, label: titleOf(target) });
+            keepOnClickOutside($dialog, input$.getValue);
+          }),
+        });
+        return show(target, dialog, { isForm: true, submitOnEnter: true }, handleResult);
+      }
+
+      /** Pictures in a text are stored in the first Files field. */
+      async function uploadFile({ list, listEntry }: ValueTarget, file: File) {
+        const elements = await TavrinStore.elements({ listId: list.id }).load();
+        const element = elements.find((candidate) => categoryNameOf(candidate) === 'Files');
+        if (!element) throw new Error('The list does not have a files element.');
+        const uploaded = await $injector.get('TavrinFileUploadService').uploadFilesForEntry({
+          listId: element.listId,
+          elementUUID: element.uuid,
+          entryUUID: listEntry.uuid,
+          files: [file],
+          manualErrorHandling: false,
+          showToast: true,
+          returnUploadedFiles: true,
+        });
+        return uploaded.at(-1);
+      }
+
+      return {
+        text({ text, textType, isFullScreen = false, ...target }) {
+          const { listElement, listEntry } = target;
+          const defaultTextType = (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
+          const isModal = isFullScreen || isOnMobile;
+          const dialog = tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'RichTextEditorDialog',
+          )({
+            title: titleOf(target),
+            text,
+            textType,
+            defaultTextType,
+            allowSwitchingTextType: !(listElement.isPrimary && textType === textTypes.PLAIN),
+            uploadFile: ({ file }) => uploadFile(target, file),
+          });
+          const options: DialogOptions = isModal
+            ? { mode: 'modal', isForm: true }
+            : { isForm: true, dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] };
+          return show(target, dialog, options, async (result) => {
+            if (result.defaultTextType !== defaultTextType) {
+              const businessData = { ...listElement.businessData, textType: result.defaultTextType };
+              await TavrinStore.dispatch(elementModel(target).update({ businessData }));
+            }
+            const isChanged = result.text !== (getEntryValue(listEntry, listElement, 'text') ?? '') || result.textType !== textType;
+            if (isChanged) await save(target, toEntryValues(listElement, { text: result.text, textType: result.textType }));
+          });
+        },
+
+        link: ({ link, ...target }) =>
+          showInput<string | null>(target, 'text', link, (input) => {
+            const isChanged = (input || null) !== (getEntryValue(target.listEntry, target.listElement, 'link') || null);
+            return isChanged && save(target, toEntryValues(target.listElement, { link: input || null }));
+          }),
+
+        number: ({ number: initial, ...target }) =>
+          showInput<number | string | null>(target, 'number', initial, (input) => {
+            const parsed = Number.parseFloat(String(input));
+            const number = Number.isFinite(parsed) ? parsed : null;
+            const isChanged = number !== (getEntryValue(target.listEntry, target.listElement, 'number') ?? null);
+            return isChanged && save(target, toEntryValues(target.listElement, { number }));
+          }),
+
+        date(target) {
+          const { list, listElement, listEntry } = target;
+          const ReminderService = $injector.get('ReminderService');
+          const ids = { listId: list.id, elementId: listElement.id };
+          const [oldReminder = null] = ReminderService.getReminders({ ...ids, entryIds: [listEntry.id] });
+          const [date, endDate] = (['date', 'endDate'] as const).map((part) => getEntryValue(listEntry, listElement, part));
+          const defaultHasTime = listElement.businessData?.hasTime;
+          const dialog = tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'DateEditDialog',
+          )({
+            title: titleOf(target),
+            date: date ? moment(date) : null,
+            endDate: endDate ? moment(endDate) : null,
+            // A stored date without the flag has no time; the dialog reads null as "with time".
+            hasTime: date
+              ? getEntryValue(listEntry, listElement, 'hasTime') === true
+              : typeof defaultHasTime === 'boolean'
+                ? defaultHasTime
+                : null,
+            duration: getEntryValue(listEntry, listElement, 'duration') ?? null,
+            reminder: oldReminder as DateEditParameters['reminder'],
+          });
+          return show(target, dialog, {}, async (result) => {
+            await save(target, DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid }));
+            if (!result.date || (!oldReminder && !result.reminder)) return;
+            // An entry that was created a moment ago has its id only now.
+            const entryId = listEntry.id ?? (await entryModel(target).load()).id;
+            const action = ReminderService.buildActionForReminderUpdate({ ...ids, entryId, oldReminder, updatedReminder: result.reminder });
+            if (action) await TavrinStore.dispatch(action);
+          });
+        },
+
+        categories(target) {
+          const { list, listElement, listEntry } = target;
+          const idsOf = (entry: ListEntry) => getEntryValue(entry, listElement, 'categories') ?? [];
+          const options = listElement.elementData.predefinedCategories ?? [];
+          const initial = idsOf(listEntry).flatMap((id) => options.find((option) => option.id === id) ?? []);
+
+          const dialog = createDialog<number[] | undefined>({
+            title: titleOf(target),
+            templateUrl: '/lazy-modules/tavrin.controls.grid/categories-dialog',
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              const listEntry$ = followResource($scope, entryModel(target), listEntry);
+              const categories$ = ObservableValue<PredefinedCategory[]>(initial);
+              expose($scope, { list, listElement$: followResource($scope, elementModel(target), listElement), categories$ });
+              keepOnClickOutside($dialog, () => {
+                const [former, chosen] = [initial, categories$.getValue()].map((categories) => categories.flatMap(({ id }) => id ?? []));
+                if (isEqual(former, chosen)) return undefined;
+                // What others chose while the dialog was open stays.
+                const isSingle = listElement.elementData.multiple === false;
+                return isSingle ? chosen : (mergeChanges(former, chosen, idsOf(listEntry$.getValue())) as number[]);
+              });
+            }),
+          });
+          return show(
+            target,
+            dialog,
+            { isForm: true },
+            (categories) => categories && save(target, toEntryValues(listElement, { categories })),
+          );
+        },
+
+        control({ addsIfEmpty, ...target }) {
+          const { list, listElement, listEntry } = target;
+          const categoryName = categoryNameOf(listElement);
+          const dialog = createDialog({
+            title: titleOf(target),
+            templateUrl: '/lazy-modules/tavrin.controls.grid/control-dialog',
+            resolve: { controls: () => tavrinLazyLoad.load('tavrin.controls.values') },
+            controller: inject(['$scope'], ($scope) => {
+              const listElements = CollectionService.getElements();
+              expose($scope, {
+                categoryName,
+                addsIfEmpty,
+                list$: ObservableValue(list),
+                listElement$: ObservableValue(listElement),
+                listElements$: ObservableValue(isEmpty(listElements) ? [listElement] : listElements),
+                listEntry$: followResource($scope, entryModel(target), listEntry),
+              });
+            }),
+          });
+          // Every change is saved at once: a Cancel button would promise what it cannot keep.
+          return show(target, dialog, { isForm: false }, () => {});
+        },
+      };
+    },
+  ),
+);
