@@ -6,7 +6,7 @@ const textOf = (cell: Element) =>
   (cell.textContent ?? '')
     .replaceAll('\t', '')
     .trim()
-    .replace(/\s*\r?\n\s*/g, ' ')
+    .replace(/\s+/g, (blanks) => (blanks.includes('\n') ? ' ' : blanks))
     .replace(/<(?=[a-z/!?])/gi, '&lt;')
     .replaceAll('|', '&#124;');
 

@@ -3,7 +3,7 @@ import { module } from '../framework/modules';
 import type { FileRecord } from '../shared/records';
 import type { MarkdownService } from './contracts';
 
-const imageInText = /!\[([^\]]*)\]\((data:image\/[^;)]+;base64,[^)]+)\)/gi;
+const imageInText = /!\[([^\]]{0,500})\]\((data:image\/[^;)]{1,100};base64,[^()]+)\)/gi;
 
 /** Throws when the address holds no valid base64. */
 function decodeDataUrl(address: string, name: string): File {

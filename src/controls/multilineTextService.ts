@@ -17,7 +17,7 @@ function getIndentation(line: string): number {
 }
 
 /** Blanks at the end of a line and empty lines vanish; those at the start of the next line stay with it. */
-const splitLines = (text: string) => text.split(/(?:[^\S\r\n]*\r?\n)+/);
+const splitLines = (text: string) => text.split(/(?<![^\S\r\n])(?:[^\S\r\n]*\r?\n)+/);
 
 function splitListItems(text: string): string[] {
   const items: string[] = [];
@@ -35,7 +35,7 @@ function split(text: string, strategy: string): string[] {
     case splittingStrategies.newline:
       return splitLines(text);
     case splittingStrategies.doubleNewline:
-      return text.split(/(?:[^\S\r\n]*\r?\n){2,}/);
+      return text.split(/(?<![^\S\r\n])(?:[^\S\r\n]*\r?\n){2,}/);
     case splittingStrategies.listIndicator:
       return splitListItems(text);
     case splittingStrategies.auto:

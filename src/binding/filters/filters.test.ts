@@ -112,3 +112,11 @@ test.each(hostile)('%s stays text or becomes a harmless link', (text) => {
     }
   }
 });
+
+test.each(['.', ';', '&amp;', 'www.', '+1 '])('links are found in linear time in 100 KB of "%s"', (unit) => {
+  const text = `https://example.org/${unit.repeat(100_000 / unit.length)}x`;
+  const start = performance.now();
+  expect(link(text)).toContain('<a href="https://example.org/');
+  // Quadratic time is half a minute.
+  expect(performance.now() - start).toBeLessThan(3000);
+});

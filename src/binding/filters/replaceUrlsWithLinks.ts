@@ -11,8 +11,13 @@ function replaceBehindTags(html: string, pattern: RegExp, replace: (match: strin
   return html.slice(0, start) + html.slice(start).replace(pattern, replace);
 }
 
-/** It belongs to the sentence around an address; the ";" of "&amp;" does not. */
-const endOfSentence = /(?:[.,:!?]|(?<!&\w{1,6});)+$/;
+/** Trailing punctuation belongs to the sentence around a URL; the ";" of "&amp;" does not. */
+function trimPunctuation(url: string): string {
+  // A loop, because a pattern anchored at the end takes quadratic time on a long run of punctuation.
+  let end = url.length;
+  while (end > 0 && '.,:!?;'.includes(url[end - 1]) && !/&\w{1,6};$/.test(url.slice(Math.max(0, end - 8), end))) end -= 1;
+  return url.slice(0, end);
+}
 
 const phoneNumber = /(^|\s)(\+(?:\d ?){6,14}\d)(?=$|\s)/g;
 
@@ -32,7 +37,7 @@ module('kelbro.utils').filter(
 
     function linkWebAddress(match: string): string {
       // an address between angle brackets ends at the second one
-      const text = match.split(/&[lg]t;/)[0].replace(endOfSentence, '');
+      const text = trimPunctuation(match.split(/&[lg]t;/)[0]);
       const address = unescapeHtml(text);
       if (!isSafeLink(address)) return match;
       const { href, target } = getAttributesForLink({ url: /^www\./i.test(address) ? `https://${address}` : address });

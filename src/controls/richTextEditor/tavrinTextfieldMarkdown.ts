@@ -14,7 +14,7 @@ const margin = 10;
 const longestTransition = 500;
 
 /** With its markup as the only group: every second part of a text that is split by it. */
-const inlinedImage = /(!\[[^\]]*\]\(data:image\/[^;)]+;base64,[^)]+\))/i;
+const inlinedImage = /(!\[[^\]]{0,500}\]\(data:image\/[^;)]{1,100};base64,[^()]+\))/i;
 
 /** A bracket without its partner would end the link too early or not at all. */
 function escapeBrackets(text: string, open: string, close: string): string {

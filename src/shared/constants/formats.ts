@@ -11,8 +11,8 @@ export const decimalFormats = { DECIMAL_POINT: 1, DECIMAL_COMMA: 2 } as const;
 
 /** A number as people type it, the other sign only between groups of three digits. */
 export const decimalPatterns = {
-  POINT: /^(?=.*\d)\s*[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)?(?:\.\d*)?\s*$/,
-  COMMA: /^(?=.*\d)\s*[+-]?(?:\d{1,3}(?:\.\d{3})+|\d+)?(?:,\d*)?\s*$/,
+  POINT: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)?(?:\.\d*)?\s*$/,
+  COMMA: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:\.\d{3})+|\d+)?(?:,\d*)?\s*$/,
 };
 
 export const startOfTheWeekValues = {

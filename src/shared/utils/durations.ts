@@ -29,7 +29,7 @@ const findUnit = (word: string) => unitByWord.get(word) ?? unitByWord.get(word.t
 
 /** "-2 weeks" is [-2, "week"]; null for a text that is no duration. Only whole numbers exist. */
 export function splitDurationString(text: string | null | undefined): DurationPair | null {
-  const match = /([\s-]*)(\d+)\s*(\w+)/.exec(text ?? '');
+  const match = /(?<![\s-])([\s-]*)(\d+)\s*(\w+)/.exec(text ?? '');
   const unit = match && findUnit(match[3]);
   if (!unit) return null;
   const amount = Number(match[2]);

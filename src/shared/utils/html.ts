@@ -54,4 +54,4 @@ export const getDefaultFormConfirmationEmailTemplate = (translate: (translationI
 });
 
 /** Finds "${Name}"; the name is the first group. */
-export const getConfirmationEmailTemplatePlaceholderRegex = (): RegExp => /\$\{([^}]+)\}/g;
+export const getConfirmationEmailTemplatePlaceholderRegex = (): RegExp => /\$\{([^}]{1,500})\}/g;

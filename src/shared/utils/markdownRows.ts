@@ -1,7 +1,7 @@
 /** Cells of one row of a markdown table. An escaped pipe belongs to its cell. With a count there are exactly that many. */
 export function splitCellsForMarkdownRow(row: string, count?: number): string[] {
   // a pipe behind an odd number of backslashes is escaped
-  const marked = row.replace(/(\\*)\|/g, (match, backslashes: string) => (backslashes.length % 2 ? match : `${backslashes} |`));
+  const marked = row.replace(/(?<!\\)(\\*)\|/g, (match, backslashes: string) => (backslashes.length % 2 ? match : `${backslashes} |`));
   const cells = marked.split(' |');
   if (!cells[0].trim()) cells.shift();
   if (cells.length && !cells.at(-1)?.trim()) cells.pop();

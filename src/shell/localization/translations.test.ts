@@ -27,7 +27,7 @@ async function open(language: string) {
   });
   const $translate = injector.get('$translate');
   await $translate.onReady();
-  return { load, $translate, getKey: () => injector.get('getSelectedLanguage')()?.key };
+  return { injector, load, $translate, getKey: () => injector.get('getSelectedLanguage')()?.key };
 }
 
 test('texts are filled in, and a missing one is English', async () => {
@@ -39,12 +39,26 @@ test('texts are filled in, and a missing one is English', async () => {
   expect(load.mock.calls[0][0]).toMatchObject({ prefix: '/localization/locale-', suffix: '.json' });
 });
 
-test('texts shown as markup are cleaned, texts shown as text are not', async () => {
-  const { $translate } = await open('en');
-  const values = { name: 'R&D <img src=x onerror=alert(1)>' };
+test('the translate directive escapes its values, or sanitizes them if they are HTML; filters and attributes keep plain text', async () => {
+  const { $translate, injector } = await open('de');
+  const values = { name: 'R&D a<b and c>d <img src=x onerror=alert(1)>' };
   expect($translate.instant('QUOTED', values)).toBe(`It's <b>${values.name}</b>`);
-  expect(await $translate('QUOTED', values)).toBe('It\'s <b>R&amp;D <img src=""></b>');
-  expect(await $translate('HELLO', { name: 'R&D' })).toBe('Hello R&D');
+
+  const scope = Object.assign(injector.get('$rootScope').$new(), { values, html: { name: 'R&amp;D <i onclick="alert(1)">new</i>' } });
+  const [own, fallback, html, attribute] = injector
+    .get('$compile')(`<div>
+      <p translate="HELLO" translate-values="values"></p>
+      <p translate="QUOTED" translate-values="values"></p>
+      <p translate="HELLO" translate-values="html" translate-values-are-html></p>
+      <p translate-attr="{ title: 'HELLO' }" translate-values="values"></p>
+    </div>`)(scope)
+    .children()
+    .toArray();
+  scope.$apply();
+  await expect.poll(() => fallback.querySelector('b')?.textContent).toBe(values.name);
+  expect(own.textContent).toBe(`Hallo ${values.name}`);
+  expect(html.innerHTML).toBe('Hallo R&amp;D <i>new</i>');
+  expect(attribute.title).toBe(`Hallo ${values.name}`);
 });
 
 test('a text that cannot be filled in is shown as it is', async () => {

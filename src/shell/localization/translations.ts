@@ -1,7 +1,9 @@
+import { mapValues } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { configBlock } from '../../framework/runBlocks';
 import { type Language, languages as table } from '../../shared/constants/languages';
+import { escapeMarkup } from '../../shared/utils/html';
 import { compileMessage } from './messageFormat';
 
 const languages: Readonly<Record<string, Language>> = table;
@@ -9,6 +11,11 @@ const english = table.en.key;
 const translateInContextLanguage = { key: 'lol', name: 'Translate in context' };
 
 const mayHoldTags = /<[a-z!/?]/i;
+
+/** How the `translate` directive, whose result becomes HTML, treats its values. Filters and attributes show plain text. */
+const strategies = { textValues: 'textValues', htmlValues: 'htmlValues' } as const;
+
+const escapeValue = (value: unknown) => (typeof value === 'string' ? escapeMarkup(value) : value);
 
 module('tavrin.localization')
   .constant('translateInContextLanguage', translateInContextLanguage)
@@ -52,21 +59,36 @@ module('tavrin.localization')
         },
         getInterpolationIdentifier: () => 'messageformat',
         useSanitizeValueStrategy() {},
-        interpolate(text, values, context, _strategy, id) {
+        interpolate(text, values, _context, strategy, id) {
           if (typeof text !== 'string') return text;
           let result: string;
           try {
-            result = format(text, values);
+            result = format(text, strategy === strategies.textValues ? mapValues(values, escapeValue) : values);
           } catch (error) {
             // a missing value must not take the rest of the screen with it
             console.error(`The text "${id}" could not be filled in:`, error);
             result = text;
           }
-          // what is taken as text is shown as text: cleaned, a name such as "R&D <new>" would show its references
-          return context !== 'filter' && mayHoldTags.test(result) ? $sanitize(result) : result;
+          return strategy && mayHoldTags.test(result) ? $sanitize(result) : result;
         },
       };
     }),
+  )
+
+  /**
+   * Runs beside the library's directive of the same name. Values are users' text and are escaped; with
+   * `translate-values-are-html` they are HTML already and are only sanitized.
+   */
+  .directive(
+    'translate',
+    inject([], () => ({
+      restrict: 'AE',
+      link: {
+        pre(scope, _element, attributes) {
+          Object.assign(scope, { sanitizeStrategy: 'translateValuesAreHtml' in attributes ? strategies.htmlValues : strategies.textValues });
+        },
+      },
+    })),
   )
 
   .factory(
