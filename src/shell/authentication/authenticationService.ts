@@ -225,6 +225,17 @@ module('kelbro.authentication').factory(
           isRefusal(error) ? $q.when(forgetToken(token)).then(() => $q.reject(error)) : $q.reject(error),
         );
 
+      /** Bypasses `$http`, whose interceptor would take a 401 for the end of the current session. */
+      async function fetchOwnerOfToken(token: string): Promise<CurrentUser | null> {
+        const response = await fetch(TavrinUrlService.getAbsolutePath('/api/v1/users/me'), {
+          headers: { authorization: `Bearer ${encodeURIComponent(token)}` },
+        });
+        if (response.status === 401 || response.status === 403) return null;
+        const body = await response.json();
+        if (!response.ok) throw body.error;
+        return body;
+      }
+
       function logoutRequest(options: unknown = {}) {
         const { iframesource } = validateParameters(options, logoutParameters);
         const source = iframesource ?? $state.params.iframesource;
@@ -288,6 +299,7 @@ module('kelbro.authentication').factory(
           );
         },
         loginWithToken: (token) => asOwnChange(() => signInWithToken(token)),
+        getOwnerOfToken: (token) => $q.when(fetchOwnerOfToken(token)),
         register: (record) =>
           asOwnChange(() => TavrinStore.register(record)).then((result) => {
             $injector.get('TavrinUserTrackingService').trackRegisterConversion();

@@ -34,6 +34,8 @@ export interface AuthenticationService {
 
   login(emailOrUsername: string, password: string, token?: string | null, nextState?: string | null): angular.IPromise<unknown>;
   loginWithToken(token: string): angular.IPromise<CurrentUser>;
+  /** Signs nobody in. Null for a token that the server refuses. */
+  getOwnerOfToken(token: string): angular.IPromise<CurrentUser | null>;
   register(record: object): angular.IPromise<any>;
   logout(options?: { iframesource?: string | null }): angular.IPromise<null>;
   logoutOtherDevices(options?: { iframesource?: string | null }): angular.IPromise<unknown>;

@@ -27,7 +27,7 @@ interface Interpolation {
   setLocale(language: string): void;
   getInterpolationIdentifier(): string;
   useSanitizeValueStrategy(strategy: unknown): void;
-  /** The context "filter" stands for texts that are taken at once, as text. */
+  /** Only the `translate` directive passes a `strategy`; its result is HTML, every other result is plain text. */
   interpolate(text: unknown, values?: Record<string, any>, context?: string, strategy?: unknown, id?: string): unknown;
 }
 

@@ -3,6 +3,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { CurrentUser } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
@@ -65,11 +66,39 @@ async function makeSignInDialog($injector: Injector, { modules, templateUrl, opt
     .createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });
 }
 
+interface OtherAccount {
+  token: string;
+  owner: CurrentUser;
+  current: CurrentUser;
+}
+
+/** Anybody can send a link with a token of their own, and would then see what the user goes on to type. */
+async function askToSwitchAccount($injector: Injector, { token, owner, current }: OtherAccount) {
+  const $translate = $injector.get('$translate');
+  await $translate.onReady();
+  const nameOf = ({ fullname, username }: CurrentUser) => `${fullname} (@${username})`;
+  const switches = await $injector.get('TavrinConfirmService').confirmAsBoolean({
+    title: $translate.instant('LOGIN.SWITCH_ACCOUNT.TITLE'),
+    text: $translate.instant('LOGIN.SWITCH_ACCOUNT.TEXT', { current: nameOf(current), other: nameOf(owner) }),
+    okButtonText: $translate.instant('LOGIN.SWITCH_ACCOUNT.SWITCH'),
+    cancelButtonText: $translate.instant('REGISTER.OPENED_REGISTER_LINK_AS_USER.STAY_LOGGED_IN'),
+  });
+  if (!switches) {
+    $injector.get('$state').go('index', {}, { location: 'replace' });
+    return;
+  }
+  await $injector.get('AuthenticationService').loginWithToken(token);
+  // The page's caches still hold the former user's data.
+  $injector.get('$window').location.reload();
+}
+
 /** Signing in: with a password, or with a token or an error that the address brings. */
 function loginState(): StateDeclaration {
   const slot = makeDialogSlot();
   /** From the address, until the next state has used it. */
   let token: string | null = null;
+  /** Set when the token would replace the user who is signed in. */
+  let otherAccount: OtherAccount | null = null;
 
   return {
     url: '/login?token&didRegister&nextState&errorCode',
@@ -95,8 +124,14 @@ function loginState(): StateDeclaration {
         async ($transition$, AuthenticationService, user) => {
           const usedToken = token;
           token = null;
+          otherAccount = null;
           if ($transition$.params().errorCode) return AuthenticationService.isAuthenticated() ? AuthenticationService.logout() : null;
           if (!usedToken) return user;
+          if (user) {
+            const owner = await AuthenticationService.getOwnerOfToken(usedToken);
+            if (owner && owner.id !== user.id) otherAccount = { token: usedToken, owner, current: user };
+            if (owner?.id !== user.id) return user;
+          }
           try {
             return await AuthenticationService.loginWithToken(usedToken);
           } catch (error) {
@@ -111,6 +146,11 @@ function loginState(): StateDeclaration {
       ['$injector', '$transition$', '$translate', 'AuthenticationService', 'TavrinTitleService', 'attemptLogin' as 'authenticatedUser'],
       ($injector, $transition$, $translate, AuthenticationService, TavrinTitleService, user) => {
         const passedUrlParams = $transition$.params();
+        if (otherAccount) {
+          askToSwitchAccount($injector, otherAccount).catch((error) => console.error(error));
+          otherAccount = null;
+          return;
+        }
         // not by the token: the one for a list with a password belongs to nobody, and screens for users would send it back here
         if (user) {
           AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
