@@ -20,7 +20,7 @@ describe('sign-in', () => {
   it('keeps a session over a restart, until it is ended', async () => {
     const folder = `${service.folder}/other`;
     const first = await startService({ folder, keep: true });
-    const user = await signUp(first, 'Grace');
+    const user = await signUp(first, 'Grace', { isConfirmed: false });
     await first.close();
     const second = await startService({ folder });
     const authorization = `Bearer ${user.token}`;

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { unescape as decodeLeniently } from 'node:querystring';
 import type { Duplex } from 'node:stream';
 import { identify } from './auth/identify';
 import { openDatabase } from './db/database';
@@ -7,6 +8,7 @@ import { answering, type Caller } from './http/caller';
 import { indexPage } from './http/clientFiles';
 import { errorBody, failure, toFailure } from './http/errors';
 import { handleOnce } from './http/idempotency';
+import { parseJson } from './http/json';
 import { limitRequests } from './http/limits';
 import { isOwnHost } from './http/ownHost';
 import { Reply } from './http/replies';
@@ -99,28 +101,28 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     // whoever asks for a template or a picture must not get a page in its place
     const isNavigation = request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
     const wantsPage = method === 'GET' && (isNavigation || url.pathname === '/');
-    if (wantsPage && indexHtml) return indexPage(await indexHtml(url.pathname), url.pathname);
+    if (wantsPage && indexHtml) return indexPage(await indexHtml(url.pathname), url.pathname, request.headers.host ?? '');
     throw failure('NOT_FOUND', 'There is no such address.');
   }
 
   return {
     async handle(request: IncomingMessage, response: ServerResponse) {
-      let outcome: unknown;
       try {
         const address = `http://localhost${request.url}`;
         if (!URL.canParse(address)) throw failure('BAD_REQUEST', 'The address cannot be read.');
         const url = new URL(address);
         if (!isOwnHost(request.headers.host ?? '')) throw failure('FORBIDDEN', 'This service answers under names of this machine alone.');
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
-        outcome = await answer(request, response, url);
+        const outcome = await answer(request, response, url);
         await disturbance?.after(request);
+        send(response, outcome);
       } catch (error) {
         // whoever breaks off in the middle of a request did not want it done
         if (!toFailure(error) && request.complete) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
         const body = errorBody(error);
-        outcome = new Reply(JSON.stringify(body), { 'content-type': 'application/json' }, body.error.statusCode);
+        if (response.headersSent) response.destroy();
+        else send(response, new Reply(JSON.stringify(body), { 'content-type': 'application/json' }, body.error.statusCode));
       }
-      send(response, outcome);
     },
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
       sockets.upgrade(request, socket, head);
@@ -138,11 +140,7 @@ export type Service = ReturnType<typeof makeService>;
 function formerValuesOf({ headers }: IncomingMessage): unknown {
   const text = headers['tavrin-former-values'];
   if (!text) return undefined;
-  try {
-    return JSON.parse(decodeURIComponent(String(text)));
-  } catch {
-    throw failure('BAD_REQUEST', 'The header "tavrin-former-values" cannot be read.');
-  }
+  return parseJson(decodeLeniently(String(text)), () => failure('BAD_REQUEST', 'The header "tavrin-former-values" cannot be read.'));
 }
 
 /** Keys that are repeated become lists. */
@@ -156,13 +154,21 @@ function queryOf({ searchParams }: URL) {
   );
 }
 
+function serialize(value: unknown): string {
+  try {
+    return JSON.stringify(value);
+  } catch (error) {
+    throw error instanceof RangeError ? failure('BAD_REQUEST', 'The response would be too long. Ask for fewer records.') : error;
+  }
+}
+
 function send(response: ServerResponse, outcome: unknown) {
   if (response.destroyed) return;
   const isJson = outcome !== undefined && !(outcome instanceof Reply);
   const reply =
     outcome instanceof Reply
       ? outcome
-      : new Reply(isJson ? JSON.stringify(outcome) : null, isJson ? { 'content-type': 'application/json' } : {}, isJson ? 200 : 204);
+      : new Reply(isJson ? serialize(outcome) : null, isJson ? { 'content-type': 'application/json' } : {}, isJson ? 200 : 204);
   response.writeHead(reply.status, { 'cache-control': 'no-store', ...reply.headers });
   response.end(reply.body);
 }

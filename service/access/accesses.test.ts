@@ -128,7 +128,7 @@ it('refuses what would break the rules of sharing, and changes nothing', async (
   const { access } = await share(list, carl, { roleId: 'listAdmin' });
   const stranger = await signUp(service, 'Dan');
   const hidden = { mode: 'DENY_LIST', elementIds: [list.byName.Title.id] };
-  const dan = (await ask(ada, 'GET', `users/${stranger.id}/public`)).uuid;
+  const dan = (await ask(stranger, 'GET', 'users/me')).uuid;
   const state = async () => [await ask(ada, 'GET', `${list.path}/accesses`), await ask(eve, 'GET', `${foreign.path}/accesses`)];
   const before = await state();
   const cases: [string, string, string, object | undefined, string][] = [

@@ -16,16 +16,16 @@ export function rememberPerson(knownId: number): void {
   if (!acquaintances.first({ userId, knownId })) acquaintances.insert({ userId, knownId });
 }
 
+export const isAcquainted = (user: StoredUser, personId: number): boolean =>
+  user.id === personId ||
+  user.isSuperAdmin ||
+  acquaintances.first({ userId: user.id, knownId: personId }) !== undefined ||
+  collaboratorIdsOf(user.id).has(personId);
+
 /** The person of that id, uuid or short id, if the caller may name them. */
 export function findPerson(allId: number | string): StoredUser {
   const person = found(users.find(allId));
   const { user } = caller();
-  const isKnown =
-    user &&
-    (user.id === person.id ||
-      user.isSuperAdmin ||
-      acquaintances.first({ userId: user.id, knownId: person.id }) ||
-      collaboratorIdsOf(user.id).has(person.id));
-  if (!isKnown || person.deprecated_at) throw failure('NOT_FOUND');
+  if (!user || !isAcquainted(user, person.id) || person.deprecated_at) throw failure('NOT_FOUND');
   return person;
 }

@@ -12,7 +12,7 @@ import {
 } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { recordActivity } from '../activity/activities';
-import { createUser, findEmail, mailMembership, normalizeEmail } from '../auth/accounts';
+import { createUser, findRecipient, mailMembership, normalizeEmail } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { unseal } from '../auth/secrets';
 import {
@@ -31,7 +31,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
-import { groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
+import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { accessesOf, type Grant, grantOf, memberIdsOf } from './rights';
 import { type Shared, takeAccess } from './sharing';
 
@@ -125,9 +125,11 @@ export function isCertificate(text: string): boolean {
 
 export function toOrganizationUser(user: StoredUser, organizationId: number): OrganizationUser {
   const roleId = accesses.first({ organizationId, userId: user.id })?.roleId as OrganizationRoleId | undefined;
+  // Anybody can be added to an organization, but only a managed user has agreed to it.
+  const shown = emails.where({ userId: user.id }).filter(({ isPrimary }) => isPrimary || user.organizationId === organizationId);
   return {
     ...toUser(user),
-    emails: emails.where({ userId: user.id }).map(({ email, isPrimary }) => ({ email, isPrimary })),
+    emails: shown.map(({ email, isPrimary }) => ({ email, isPrimary })),
     appInstances: user.appInstances.map(({ appType }) => ({ appType })),
     ...(roleId ? { roleId } : {}),
   };
@@ -235,6 +237,16 @@ export function removeMember(organizationId: number, userId: number): void {
   else afterChange(organizationId, { userId } as StoredAccess);
 }
 
+/** Gives a user the roles and groups of the invited person who has turned out to be that user. */
+export function handOverMemberships(invited: StoredUser, userId: number): void {
+  for (const { organizationId, roleId } of accesses.where({ userId: invited.id })) {
+    // The only organization that an invited person owns is the private one.
+    if (!organizationId || roleId === 'organizationOwner') continue;
+    if (!accesses.first({ organizationId, userId })) giveRole(organizationId, userId, roleId as OrganizationRoleId);
+    for (const group of groupsOf(organizationId)) if (!group.isAllUsers && group.userIds.includes(invited.id)) addToGroup(group, userId);
+  }
+}
+
 /** Takes somebody out of all workspaces and lists of the organization, or of those of one edition. */
 export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
   const all = resourcesOf(organizationId);
@@ -273,10 +285,10 @@ export function makeManagedUser(organization: StoredOrganization, { name, email 
   return toOrganizationUser(user, organization.id);
 }
 
-/** Whoever has the address becomes a member; somebody new gets an account of their own. */
+/** Whoever has confirmed the address becomes a member; anybody else gets an account of their own. */
 export function inviteMember(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
   const address = normalizeEmail(email);
-  const known = findEmail(address);
+  const known = findRecipient(address);
   const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
   if (!known) mailMembership(user, organization.name);
   if (!accesses.first({ organizationId: organization.id, userId: user.id })) giveRole(organization.id, user.id, 'organizationUser');

@@ -3,7 +3,7 @@ import { type Access, type AccessChange, type ActivityType, CODES, type List, ty
 import { roles } from '../../src/shared/roles';
 import { recordActivity } from '../activity/activities';
 import { notify } from '../activity/notifications';
-import { createUser, findEmail, mailInvitation, normalizeEmail } from '../auth/accounts';
+import { createUser, findRecipient, mailInvitation, normalizeEmail } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { hashPassword } from '../auth/secrets';
 import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from '../db/tables';
@@ -116,13 +116,13 @@ export function giveByPassword(
   return give(place, { provider: accessProviders.PASSWORD, providerData, passwordHash: hashPassword(password) }, given);
 }
 
-/** Whoever has the address gets an access; somebody new is invited to sign up. */
+/** Whoever has confirmed the address gets an access; anybody else is invited by mail. */
 export function invite(place: Shared, { email, name, roleId }: { email: string; name: string; roleId: RoleId }): User {
   const address = normalizeEmail(email);
-  const known = findEmail(address);
+  const known = findRecipient(address);
   demandInsider(place, known?.userId ?? null);
   const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
-  if (!known) mailInvitation(findEmail(address)!.id);
+  if (!known) mailInvitation(findRecipient(address)!.id);
   if (!accesses.first({ ...place, userId: user.id })) giveToUser(place, user, { roleId });
   return toUser(user);
 }
@@ -208,13 +208,30 @@ export function replaceMember(list: List, userId: number, replacementId: number)
   takeAccess(place, access.id);
   const { roleId, elementRestrictions, entryRestrictions } = access;
   if (!accesses.first({ ...place, userId: next.id })) giveToUser(place, next, { roleId, elementRestrictions, entryRestrictions });
+  replaceInPersonFields(list.id, userId, next.id);
+}
 
-  const keys = elementsOf(list.id)
+/** Gives a user the accesses and assignments of the invited person who has turned out to be that user. */
+export function handOverAccesses(invitedId: number, userId: number): void {
+  for (const access of accesses.where({ userId: invitedId })) {
+    const { listId, workspaceId } = access;
+    const place = listId ? { listId } : workspaceId ? { workspaceId } : null;
+    if (!place) continue;
+    if (isOwner(access.roleId)) transferTo(place, found(users.get(userId)));
+    if (accesses.first({ ...place, userId })) takeAccess(place, access.id);
+    else tell('update', place, accesses.update(access.id, { userId }));
+    const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
+    for (const id of listIds) replaceInPersonFields(id, invitedId, userId);
+  }
+}
+
+function replaceInPersonFields(listId: number, userId: number, nextId: number): void {
+  const keys = elementsOf(listId)
     .filter(isOfCategory('Persons'))
     .map(({ uuid }) => `${uuid}_persons`);
-  for (const entry of entriesOf(list.id).values()) {
+  for (const entry of entriesOf(listId).values()) {
     const named = keys.filter((key) => entry[key]?.includes(userId));
-    const replaced = named.map((key) => [key, uniq(entry[key].map((id: number) => (id === userId ? next.id : id)))]);
+    const replaced = named.map((key) => [key, uniq(entry[key].map((id: number) => (id === userId ? nextId : id)))]);
     if (named.length) writeEntry(entry.id, Object.fromEntries(replaced));
   }
 }

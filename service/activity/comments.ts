@@ -104,15 +104,21 @@ function change(comment: StoredActivity, changes: Partial<StoredActivity>): Stor
 
 const isAuthor = ({ userId }: StoredActivity) => userId !== null && userId === caller().user?.id;
 
+const mayEmpty = (comment: StoredActivity, { permissions }: Grant) =>
+  isAuthor(comment) || permissions.includes('assignRolesInList') || permissions.includes('assignRolesInWorkspace');
+
+/** Fails unless the caller may write comments where this one stands. */
+const demandVoice = ({ listId, workspaceId }: StoredActivity): Grant =>
+  listId ? demand('createListActivities', 'list', listId) : demand('createWorkspaceActivities', 'workspace', workspaceId!);
+
 export function changeComment(comment: StoredActivity, message: string): StoredActivity {
   if (!isAuthor(comment)) throw failure('FORBIDDEN', 'Only its author changes a comment.');
   return change(comment, { message });
 }
 
 /** A removed comment stays in its place, without what it said. */
-export function removeComment(comment: StoredActivity, { permissions }: Grant): StoredActivity {
-  const isAdministrator = permissions.includes('assignRolesInList') || permissions.includes('assignRolesInWorkspace');
-  if (!isAuthor(comment) && !isAdministrator) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
+export function removeComment(comment: StoredActivity, grant: Grant): StoredActivity {
+  if (!mayEmpty(comment, grant)) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
   return change(comment, { message: null, enrichments: [], deprecated_at: now() });
 }
 
@@ -127,6 +133,7 @@ export function findReadableComment(allId: string): StoredActivity {
 
 export function addReaction(comment: StoredActivity, given: { uuid: string; emoji: string }): StoredActivity {
   const userId = caller().user!.id;
+  demandVoice(comment);
   if (isAuthor(comment)) throw failure('NOT_ELIGIBLE', 'Nobody reacts to an own comment.');
   const isThere = comment.reactions.some(
     ({ uuid, emoji, ...held }) => uuid === given.uuid || (held.userId === userId && emoji === given.emoji),
@@ -155,12 +162,12 @@ export function copyComment(comment: StoredActivity, place: Place, copyUuid: str
   return makeComment(place, { uuid: copyUuid, message: comment.message ?? '', enrichments });
 }
 
-/** Makes an entry of a comment: its text, its files and the people whom it names. The comment then leads to the entry. */
+/** Makes an entry of a comment: its text, its files and the people whom it names. The comment then leads to the entry, and keeps its content unless the caller could also remove it. */
 export function convertComment(comment: StoredActivity, list: List, grant: Grant, entryUuid: string) {
   if (comment.enrichments.some(({ type }) => type === enrichmentTypes.LIST_ENTRY)) throw failure('ACTIVITY_ALREADY_HAS_ENTRY_ENRICHMENT');
-  // what it says goes over to the entry
-  if (comment.listId) demand('updateListActivities', 'list', comment.listId);
-  else demand('updateWorkspaceActivities', 'workspace', comment.workspaceId!);
+  const home = demandVoice(comment);
+  const isMoved = mayEmpty(comment, home);
+  if (!isMoved && !home.permissions.includes('createListEntries')) throw failure('FORBIDDEN', "This role cannot convert others' comments.");
 
   const elements = elementsOf(list.id);
   const [title, filesField, people] = [
@@ -178,7 +185,7 @@ export function convertComment(comment: StoredActivity, list: List, grant: Grant
       : {}),
     ...(people ? { [`${people.uuid}_persons`]: named } : {}),
   });
-  const stays = ({ type }: Enrichment) => !filesField || type !== enrichmentTypes.FILE;
+  const stays = ({ type }: Enrichment) => !isMoved || !filesField || type !== enrichmentTypes.FILE;
   const link: Enrichment = {
     uuid: crypto.randomUUID(),
     type: enrichmentTypes.LIST_ENTRY,
@@ -186,6 +193,6 @@ export function convertComment(comment: StoredActivity, list: List, grant: Grant
     listId: list.id,
     listEntryUUID: entry.uuid,
   };
-  const changed = change(comment, { message: '', enrichments: [...comment.enrichments.filter(stays), link] });
+  const changed = change(comment, { message: isMoved ? '' : comment.message, enrichments: [...comment.enrichments.filter(stays), link] });
   return { entry, activity: changed };
 }

@@ -37,11 +37,25 @@ const address = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 export function normalizeEmail(text: string) {
   const email = text.trim().toLowerCase();
-  if (!address.test(email) || email.length > 254) throw failure('API_VALIDATION_FAILED', '"email" must be an address.');
+  if (email.length > 254 || !address.test(email)) throw failure('API_VALIDATION_FAILED', '"email" must be an address.');
   return email;
 }
 
-export const findEmail = (email: string) => emails.first({ email: email.trim().toLowerCase() });
+/**
+ * An address has two records while one account claims it unconfirmed and somebody has been invited under it. `confirmEmail`
+ * settles which one stays.
+ */
+const recordsOf = (email: string) => emails.where({ email: email.trim().toLowerCase() });
+
+/** For signing in, and to tell whether an address is taken. Never share with its user: that is `findRecipient`. */
+export function findEmail(email: string) {
+  const records = recordsOf(email);
+  return records.find(({ isVerified }) => isVerified) ?? records.at(0);
+}
+
+/** Who gets what is shared with an address: the user who has confirmed it, or the person invited under it. */
+export const findRecipient = (email: string) =>
+  recordsOf(email).find(({ isVerified, userId }) => isVerified || !users.get(userId)?.registered_at);
 
 function checkPassword(password: string) {
   if (password.length < 8 || !/\d/.test(password)) throw failure('PASSWORD_CHECK_FAILED');
@@ -108,7 +122,8 @@ export function createUser({
   isVerified = false,
 }: NewUser): StoredUser {
   if (password !== undefined) checkPassword(password);
-  if (email && findEmail(email)) {
+  // An unconfirmed claim to an address keeps nobody from being invited under it.
+  if (email && (password === undefined ? findRecipient : findEmail)(email)) {
     // sign-up screens show the description as it is
     throw new Failure({ ...TavrinErrorCodes.RESOURCE_ALREADY_EXISTS, description: 'This e-mail address already has an account.' });
   }
@@ -174,7 +189,8 @@ export function mailInvitation(emailId: number) {
   const timestamp = String(Date.now());
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
   const name = caller().user?.fullname ?? 'Somebody';
-  sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.`, `/register?${link}`);
+  const hint = recordsOf(email).length > 1 ? ' If you have an account already, confirm this address there instead.' : '';
+  sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.${hint}`, `/register?${link}`);
 }
 
 /** Mails the link with which a member of an organization sets the first password. */

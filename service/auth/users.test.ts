@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { meet, request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
 
 let service: TestService;
 let ada: TestUser;
@@ -7,7 +7,7 @@ let eve: TestUser;
 
 beforeAll(async () => {
   service = await startService();
-  [ada, eve] = await Promise.all([signUp(service, 'Ada'), signUp(service, 'Eve')]);
+  [ada, eve] = await Promise.all([signUp(service, 'Ada', { isConfirmed: false }), signUp(service, 'Eve')]);
 });
 afterAll(() => service.close());
 
@@ -82,6 +82,7 @@ it('lets an API key in until it is replaced', async () => {
 it('deletes an account with its sessions and addresses', async () => {
   const user = await signUp(service, 'Gone');
   const { emails, shortId } = await me(user);
+  await meet(ada, user);
   expect((await user.request('DELETE', '/api/v1/users/me', { password })).status).toBe(204);
   expect((await user.request('GET', '/api/v1/users/me')).status).toBe(401);
   expect((await request(service.url, 'POST', '/api/v1/auth/login', { emailOrUsername: emails[0].email, password })).body.error.code).toBe(

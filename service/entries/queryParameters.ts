@@ -1,9 +1,52 @@
 import type { FilterTree, OrderTerm } from '../../src/shared/records';
-import { type Check, fields, integer, listOf, oneOf, optional, orNull, record, text } from '../http/parameters';
+import { failure } from '../http/errors';
+import { allId, boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, text } from '../http/parameters';
 
 /** How requests say which entries they mean, and in which order. */
 
-export const filterTree = record as Check<FilterTree>;
+const nullable = <Value>(check: Check<Value>) => optional(orNull(check));
+const arrayOf =
+  <Value>(check: Check<Value>): Check<Value[]> =>
+  (value, name) => {
+    if (!Array.isArray(value)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a list.`);
+    return listOf(check)(value, name);
+  };
+/** As the user typed it: a text that is no number matches nothing. */
+const typedNumber: Check<unknown> = (value, name) => (typeof value === 'string' ? value : number(value, name));
+
+const termValues = fields({
+  elementId: nullable(integer),
+  modus: nullable(text),
+  negated: nullable(boolean),
+  type: nullable(text),
+  tagIds: nullable(arrayOf(allId)),
+  text: nullable(text),
+  link: nullable(text),
+  numberFrom: nullable(typedNumber),
+  numberTo: nullable(typedNumber),
+  filterCategories: nullable(arrayOf(allId)),
+  filterPersons: nullable(arrayOf(allId)),
+  filterReferences: nullable(arrayOf(text)),
+  dateType: nullable(integer),
+  dateFrom: nullable(text),
+  dateTo: nullable(text),
+  level: nullable(typedNumber),
+  lower: nullable(typedNumber),
+  upper: nullable(typedNumber),
+  ancestorUuid: nullable(text),
+  path: nullable(text),
+});
+const filterNode: Check<unknown> = fields({
+  TERMS: nullable(arrayOf((value, name) => termValues(record(value, name), name))),
+  AND: optional((value, name) => filterNode(record(value, name), name)),
+  OR: optional((value, name) => filterNode(record(value, name), name)),
+});
+
+/** Checked, and kept as it came: terms also hold keys that only the client reads. */
+export const filterTree: Check<FilterTree> = (value, name) => {
+  filterNode(record(value, name), name);
+  return value as FilterTree;
+};
 
 const orderTerm = fields({
   elementId: optional(orNull(integer)),

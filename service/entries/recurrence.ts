@@ -47,10 +47,14 @@ export const toRule = ({ userId: _, nextAt: __, nextSequence: ___, released: ___
 
 /* ------------------------------------------------------------------------- dates */
 
-const units = { daily: 'day', weekly: 'week', monthly: 'month', yearly: 'year' } as const;
 /** Years after which nobody waits for an occurrence any more. */
 const FAR = 100;
 const MAXIMAL_SEQUENCE = 10_000;
+/** Every calculation walks from the start of its rule. */
+const EARLIEST_START = '1900';
+/** Occurrences that one request may walk through, and of those, may get. */
+const MAXIMAL_STEPS = 300_000;
+const MAXIMAL_VIRTUAL = 20_000;
 
 const calculatorOf = (rule: RecurrenceRule, start: Stamp) =>
   createRRule({ rule: { ...rule, dateTimeStart: start }, recurrenceRuleType: RRule });
@@ -60,16 +64,10 @@ export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment |
   const start = rule.dateTimeStart!;
   if (sequence === 0) return moment.tz(start, rule.timezone);
   if ((rule.count && sequence >= rule.count) || sequence > MAXIMAL_SEQUENCE) return null;
-  const calculator = calculatorOf({ ...rule, count: undefined }, start);
-  const unit = units[rule.frequency];
-  // some periods have no such day: the span grows until it holds enough
-  for (let periods = sequence + 1; periods <= FAR * MAXIMAL_SEQUENCE; periods *= 4) {
-    const end = moment(start).add(periods * rule.interval, unit);
-    const dates = calculator.between(start, end);
-    if (dates.length >= sequence) return dates[sequence - 1];
-    if (end.diff(start, 'years') > FAR || (rule.until && end.isAfter(moment(rule.until).add(2, 'days')))) return null;
-  }
-  return null;
+  const end = moment.max(moment(start), moment(now())).add(FAR, 'years');
+  return calculatorOf({ ...rule, count: undefined }, start)
+    .numbered(end, { limit: sequence })
+    .dateOf(sequence);
 }
 
 /** A date as entries hold it: a day as long as the field has no time. */
@@ -90,7 +88,7 @@ function movedDate({ uuid }: ListElement, entry: StoredEntry, date: Moment, time
 
 /* ------------------------------------------------------------------- occurrences */
 
-const occurrencesOf = ({ id, listId }: RecurrenceRule): StoredEntry[] =>
+export const occurrencesOf = ({ id, listId }: RecurrenceRule): StoredEntry[] =>
   [...entriesOf(listId).values()]
     .filter(({ occurrence }) => occurrence?.ruleId === id)
     .sort((one, other) => one.occurrence!.sequence - other.occurrence!.sequence);
@@ -153,6 +151,7 @@ const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSeq
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
   if (entry.occurrence) throw failure('NOT_ELIGIBLE', 'The entry recurs already.');
   const dateTimeStart = given.dateTimeStart ?? entry[`${element.uuid}_date`] ?? now();
+  if (dateTimeStart < EARLIEST_START) throw failure('API_VALIDATION_FAILED', `A recurrence cannot start before ${EARLIEST_START}.`);
   const rule = recurrenceRules.insert({
     ...given,
     dateTimeStart: new Date(moment.tz(dateTimeStart, given.timezone).valueOf()).toISOString(),
@@ -165,9 +164,8 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
   });
   writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
   // what lies in the past already is not made up for
-  const past =
-    rule.dateTimeStart! < now() ? calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).between(rule.dateTimeStart!, now()) : [];
-  const started = recurrenceRules.update(rule.id, next(rule, past.length + 1));
+  const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(now(), { limit: MAXIMAL_SEQUENCE });
+  const started = recurrenceRules.update(rule.id, next(rule, past.count + 1));
   pushRecurrenceRule('create', toRule(started));
   return started;
 }
@@ -225,6 +223,7 @@ export function virtualOccurrences(
   sources: readonly CalendarSource[],
   { dateFrom, dateTo }: { dateFrom: Stamp; dateTo: Stamp },
 ): ListEntry[] {
+  const spent = { steps: 0, results: 0 };
   return sources.flatMap(({ listId, dateElementId, filter }) => {
     const [list, element, grant] = [lists.get(listId), elements.get(dateElementId), grantOf(caller().holder, 'list', listId)];
     if (!list || !element || !grant || !isVisible(element, grant)) return [];
@@ -237,16 +236,16 @@ export function virtualOccurrences(
       if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
       const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
       const [answer] = toEntries(listId, [model]);
-      return calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!)
-        .between(rule.dateTimeStart!, dateTo)
-        .map((date, index) => ({ date, sequence: index + 1 }))
-        .filter(
-          ({ date, sequence }) =>
-            sequence >= rule.nextSequence &&
-            !taken.has(sequence) &&
-            date.toISOString() >= dateFrom &&
-            !(rule.count && sequence >= rule.count),
-        )
+      const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
+      const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(dateTo, { limit });
+      const wanted = series.sequencesFrom(dateFrom).filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
+      spent.steps += series.count;
+      spent.results += wanted.length;
+      if (spent.steps > MAXIMAL_STEPS || spent.results > MAXIMAL_VIRTUAL) {
+        throw failure('BAD_REQUEST', 'There are too many occurrences. Ask for a shorter span or fewer lists.');
+      }
+      return wanted
+        .map((sequence) => ({ date: series.dateOf(sequence)!, sequence }))
         .map(({ date, sequence }) => ({
           ...answer,
           ...movedDate(element, model, date, rule.timezone),

@@ -18,7 +18,7 @@ import { caller } from '../http/caller';
 import {
   boolean,
   type Check,
-  day,
+  dayOrStamp,
   fields,
   integer,
   listOf,
@@ -27,7 +27,6 @@ import {
   optional,
   orNull,
   record,
-  stamp,
   text,
   uuid,
 } from '../http/parameters';
@@ -44,8 +43,6 @@ interface Context {
 }
 
 type Values = Record<string, unknown>;
-
-const dayOrStamp: Check<string> = (value, name) => (typeof value === 'string' && value.length === 10 ? day : stamp)(value, name);
 
 const duration: Check<string> = (value, name) => normalizeDurationString(text(value, name));
 
@@ -78,17 +75,17 @@ function toPersonIds(value: unknown, name: string, context: Context): number[] {
   return ids.filter((id) => isKnown(id) && users.get(id));
 }
 
-/** A visitor who fills a form names what was just uploaded for it, and may not read it. */
-function isNewFromVisitor({ id, userId, elementId }: StoredFile, { element, list }: Context): boolean {
-  if (caller().user || userId !== null || elementId !== element.id) return false;
-  return ![...entriesOf(list.id).values()].some((entry) => entry[`${element.uuid}_files`]?.includes(id));
+/** A visitor who fills a form names what was just uploaded for it by its claim id, and may not read it. */
+function findClaimed(claimId: number, { element, list }: Context): StoredFile | undefined {
+  const file = files.first({ claimId, elementId: element.id });
+  return file && ![...entriesOf(list.id).values()].some((entry) => entry[`${element.uuid}_files`]?.includes(file.id)) ? file : undefined;
 }
 
 function toFileIds(value: unknown, name: string, context: Context): number[] {
   const former = formerIds(context);
-  return uniq(listOf(integer)(value, name)).filter((id) => {
+  return uniq(listOf(integer)(value, name)).flatMap((id) => {
     const file = files.get(id);
-    return file && (former.has(id) || mayReadFile(file) || isNewFromVisitor(file, context));
+    return file && (former.has(id) || mayReadFile(file)) ? id : (findClaimed(id, context)?.id ?? []);
   });
 }
 
@@ -148,7 +145,8 @@ export function checkValues(list: List, grant: Grant, given: Readonly<Values>, b
   for (const [key, value] of Object.entries(given)) {
     const [elementUuid, suffix, ...rest] = key.split('_');
     const element = elements.get(elementUuid);
-    const check = element && rest.length === 0 ? checks[categoryOf(element).name]?.[suffix] : undefined;
+    const bySuffix = (element && checks[categoryOf(element).name]) ?? {};
+    const check = rest.length === 0 && Object.hasOwn(bySuffix, suffix) ? bySuffix[suffix] : undefined;
     if (!element || !check || value === undefined || !isVisible(element, grant)) continue;
     values[key] = check(value, key, { list, element, before: before[key] });
   }

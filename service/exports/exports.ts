@@ -20,7 +20,7 @@ import { bySortOrder } from '../db/sortOrder';
 import { listDataOf } from '../entries/answers';
 import { taskDataOf } from '../entries/tasks';
 import { checklistLines, makeValueTexts, UNTITLED } from '../entries/valueTexts';
-import { categoryOf, isOfCategory } from '../lists/elements';
+import { categoryOf, isOfCategory, toElement } from '../lists/elements';
 
 interface Selection {
   filter?: FilterTree | null;
@@ -115,7 +115,7 @@ export function toDocument(list: List, wanted: ListExport): Json {
   return {
     ...pick(list, 'id', 'uuid', 'name', 'description', 'itemName', 'itemNamePlural', 'created_at'),
     elements: elements.map((element) => ({
-      ...pick(element, 'id', 'uuid', 'name', 'description', 'isPrimary', 'elementData'),
+      ...pick(toElement(element), 'id', 'uuid', 'name', 'description', 'isPrimary', 'elementData'),
       category: categoryOf(element).name,
     })),
     entries: entries.map((entry) => ({

@@ -112,7 +112,7 @@ it('keeps the files of a list from those who have left it, and lets visitors onl
   await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
   const [sent] = (await upload({}, `${filesField(list)}/files`)).body;
   const submit = (files: number[]) => request(service.url, 'POST', `/api/v1/${list.path}/entries`, { [list.title]: 'Form', [key]: files });
-  expect((await submit([sent.id, id])).body[key]).toEqual([sent.id]);
+  expect((await submit([sent.id, id])).body[`${key}Data`]).toMatchObject([{ uuid: sent.uuid }]);
   expect((await submit([sent.id])).body[key]).toEqual([]);
   expect((await request(service.url, 'GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
 });

@@ -15,9 +15,13 @@ export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayNam
   userId: number | null;
   /** Who may read a file that belongs to no list or workspace. */
   audience: 'everybody' | 'users' | 'owner';
+  /** The random id under which a visitor, who has no session, knows the own upload. Real ids can be guessed. */
+  claimId?: number | null;
 }
 
-export const files = table<StoredFile>('files', { columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'elementId', 'userId'] });
+export const files = table<StoredFile>('files', {
+  columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'elementId', 'userId', 'claimId'],
+});
 
 type Place = Partial<Pick<StoredFile, 'listId' | 'workspaceId' | 'elementId' | 'audience' | 'userId'>>;
 
@@ -54,6 +58,7 @@ export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile,
   const bytes = file.contentId && contents.read(file.contentId);
   return files.insert({
     ...file,
+    claimId: null,
     listId: null,
     workspaceId: null,
     elementId: null,
@@ -73,7 +78,7 @@ export function deleteFile(id: number | null | undefined): void {
 export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
 
 /** A file as it travels. */
-export function toFileRecord({ contentId: _, audience: __, link, userId, ...file }: StoredFile): FileRecord {
+export function toFileRecord({ contentId: _, audience: __, claimId: ___, link, userId, ...file }: StoredFile): FileRecord {
   const owner = users.get(userId);
   return { ...file, fileUrl: link ?? fileAddress(file), userDisplayName: owner?.fullname || owner?.username || '' };
 }

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { extname, join, relative, sep } from 'node:path';
+import { TavrinControlsShared } from '../../src/shared/constants';
 import { Reply } from './replies';
 
 const types: Record<string, string> = {
@@ -46,7 +47,9 @@ export function readClientFiles(folder: string): (path: string) => Reply | null 
 }
 
 /** The client's page. Its scripts come from here alone, and its styles carry the page's own nonce. */
-export function indexPage(html: string, path: string) {
+export function indexPage(html: string, path: string, host: string) {
+  // Any site may embed published lists and forms; nobody can sign in on their host.
+  const isPublicHost = host.toLowerCase().startsWith(`${TavrinControlsShared.publicSubdomain}.`);
   const nonce = randomBytes(16).toString('base64');
   const policy = [
     "default-src 'self'",
@@ -60,7 +63,7 @@ export function indexPage(html: string, path: string) {
     "base-uri 'self'",
     "form-action 'self'",
     // other products show the client in a frame of theirs, under this address alone
-    path.startsWith('/msteams/') ? 'frame-ancestors *' : "frame-ancestors 'self'",
+    ...(isPublicHost ? [] : [path.startsWith('/msteams/') ? 'frame-ancestors *' : "frame-ancestors 'self'"]),
   ].join('; ');
   return new Reply(html.replaceAll('TAVRIN_NONCE', nonce), {
     'content-type': 'text/html; charset=utf-8',

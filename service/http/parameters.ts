@@ -1,5 +1,6 @@
 import type { Json } from '../../src/shared/records';
 import { failure } from './errors';
+import { parseJson } from './json';
 
 /**
  * What a request may carry. A check answers the value with its type, or fails and names the parameter. Queries are text, so
@@ -52,13 +53,23 @@ export const boolean: Check<boolean> = (value, name) => {
 };
 
 export const uuid = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i, 'a uuid');
-export const day = matching(/^\d{4}-\d\d-\d\d$/, 'a day such as 2024-03-05');
+
+export const day: Check<string> = (value, name) => {
+  const date = new Date(typeof value === 'string' && value.length === 10 ? `${value}T00:00:00Z` : Number.NaN);
+  // The round trip refuses the 31st of February, which `Date` rolls over.
+  if (Number.isNaN(date.getTime()) || date.toISOString().slice(0, 10) !== value) throw wrong(name, 'a day such as 2024-03-05');
+  return value;
+};
 
 export const stamp: Check<string> = (value, name) => {
   const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
-  if (Number.isNaN(time)) throw wrong(name, 'a time such as 2024-03-05T08:00:00.000Z');
-  return new Date(time).toISOString();
+  // Timestamps are compared as text, which works for years of four digits only.
+  const iso = Number.isNaN(time) ? '' : new Date(time).toISOString();
+  if (!/^\d{4}-/.test(iso)) throw wrong(name, 'a time such as 2024-03-05T08:00:00.000Z');
+  return iso;
 };
+
+export const dayOrStamp: Check<string> = (value, name) => (typeof value === 'string' && value.length === 10 ? day : stamp)(value, name);
 
 /** An id, short id or uuid. */
 export const allId: Check<string | number> = (value, name) => {
@@ -85,22 +96,18 @@ export const oneOf =
 
 /** A single value counts as a list of one: queries cannot tell them apart. */
 export const listOf =
-  <Value>(check: Check<Value>): Check<Value[]> =>
-  (value, name) =>
-    (Array.isArray(value) ? value : [value]).map((item, index) => check(item, `${name}[${index}]`));
+  <Value>(check: Check<Value>, most = Number.POSITIVE_INFINITY): Check<Value[]> =>
+  (value, name) => {
+    const items = Array.isArray(value) ? value : [value];
+    if (items.length > most) throw wrong(name, `a list of ${most} items at most`);
+    return items.map((item, index) => check(item, `${name}[${index}]`));
+  };
 
 /** Of a query, where everything is text: what is no plain value comes as JSON. A key that is repeated gives a list. */
 export const inJson =
   <Value>(check: Check<Value>): Check<Value> =>
   (value, name) => {
-    const read = (item: unknown): unknown => {
-      if (typeof item !== 'string') return item;
-      try {
-        return JSON.parse(item);
-      } catch {
-        throw wrong(name, 'JSON');
-      }
-    };
+    const read = (item: unknown): unknown => (typeof item === 'string' ? parseJson(item, () => wrong(name, 'JSON')) : item);
     return check(Array.isArray(value) ? value.flatMap(read) : read(value), name);
   };
 
@@ -112,6 +119,19 @@ export const orNull =
 export const optional = <Value>(check: Check<Value>) =>
   Object.assign((value: unknown, name: string) => check(value, name), { isOptional: true as const });
 
+/**
+ * Names are repeated in many responses, such as an author's in every entry, so they are limited on every route. A `name` can be
+ * long: a text field that is converted gives its texts to labels.
+ */
+const maximalLengths = new Map([
+  ['name', 10_000],
+  ...['fullname', 'username', 'initials', 'itemName', 'itemNamePlural', 'clientName', 'fileName', 'email', 'emailOrUsername'].map(
+    (key) => [key, 1000] as const,
+  ),
+  ['imageLink', 10_000],
+  ['description', 1_000_000],
+]);
+
 /** The named members of an object; all others are left out, so that nobody changes what is not theirs to change. */
 export const fields =
   <F extends Fields>(checks: F): Check<Values<F>> =>
@@ -120,6 +140,8 @@ export const fields =
     const result: Record<string, unknown> = {};
     for (const [key, check] of Object.entries(checks)) {
       const member = Object.hasOwn(given, key) ? given[key] : undefined;
+      const most = typeof member === 'string' && maximalLengths.get(key);
+      if (most && member.length > most) throw wrong(key, `a text of ${most} characters at most`);
       if (member !== undefined) result[key] = check(member, key);
       else if (!check.isOptional) throw failure('MISSING_PARAMETERS', `"${key}" is missing.`);
     }

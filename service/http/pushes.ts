@@ -37,6 +37,8 @@ export interface Push {
   toSender?: boolean;
   /** Leaves out every connection with the sender's token. */
   exceptToken?: boolean;
+  /** Runs with each receiver as the caller. */
+  mayHear?: () => boolean;
   /** What one receiver gets in place of the message. */
   forUser?: (message: PushMessage, userId: number | null) => PushMessage | null;
 }
@@ -162,5 +164,9 @@ export const pushToUser = <Kind extends keyof OwnThings>(
 ) => queuePush({ to: { users: [userId] }, message: push(kind, action, { data }) });
 
 /** Passed on to the others and never stored, such as "is typing". */
-export const broadcast = (to: Audience, modelName: 'list' | 'entry' | 'workspace', rest: Partial<PushMessage> & { data: Json }) =>
-  queuePush({ to, message: { messagetype: 'broadcast', modelName, ...rest }, exceptToken: true });
+export const broadcast = (
+  to: Audience,
+  modelName: 'list' | 'entry' | 'workspace',
+  rest: Partial<PushMessage> & { data: Json },
+  mayHear: () => boolean,
+) => queuePush({ to, message: { messagetype: 'broadcast', modelName, ...rest }, exceptToken: true, mayHear });

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { escapeMarkup } from '../../src/shared/utils/html';
 
 /** An answer that is no JSON: a page, a file, a redirection, or one with headers of its own. */
 export class Reply {
@@ -9,12 +10,27 @@ export class Reply {
   ) {}
 }
 
-/** A plain page: nothing in it can run. */
-export const page = (html: string) =>
-  new Reply(html, {
-    'content-type': 'text/html; charset=utf-8',
-    'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; form-action 'none'; frame-ancestors 'none'",
-  });
+/** A page beside the client, in which no script runs. A form in it may post here, and be redirected to the origin `formTarget`. */
+export const plainPage = (title: string, content: string, { formTarget }: { formTarget?: string } = {}) =>
+  new Reply(
+    `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width">
+    <title>${escapeMarkup(title)}</title>
+  </head>
+  <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui; overflow-wrap: anywhere">
+    <h1>${escapeMarkup(title)}</h1>
+    ${content}
+  </body>
+</html>`,
+    {
+      'content-type': 'text/html; charset=utf-8',
+      'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; form-action ${formTarget ? `'self' ${formTarget}` : "'none'"}; frame-ancestors 'none'`,
+    },
+  );
+
 /** A page whose only script is this one of ours. */
 export function pageWithScript(html: string, script: string) {
   const hash = createHash('sha256').update(script).digest('base64');

@@ -6,8 +6,9 @@ import type { PushMessage, RoomsMessage } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
 import { addressOf } from '../auth/identify';
 import { hashToken } from '../auth/secrets';
-import { accesses, sessions } from '../db/tables';
-import type { Caller } from './caller';
+import { accesses, sessions, users } from '../db/tables';
+import { answering, type Caller } from './caller';
+import { isOwnHost } from './ownHost';
 import type { Audience, Push } from './pushes';
 
 interface Room {
@@ -23,7 +24,9 @@ interface Connection {
 }
 
 const HEARTBEAT_INTERVAL = 30_000;
-const MAXIMAL_MESSAGE = 4 * 1024 * 1024;
+const MAXIMAL_MESSAGE = 256 * 1024;
+const MAXIMAL_ROOMS_A_MESSAGE = 2000;
+const MESSAGE_TOO_BIG = 1009;
 
 const userRoom = /^tavrin_room_(user|userlistentries|useractivities)_(\d{1,15})$/;
 const resourceRoom = /^tavrin_room_(list|workspace)_(\d{1,15})(?:_(listentries|activities))?$/;
@@ -67,6 +70,10 @@ function endsWith(name: string, left: string) {
   return kind !== undefined && room !== null && room[3] === topicOfUserRoom[kind as keyof typeof topicOfUserRoom];
 }
 
+/** Browsers let any site open a socket, and name it in `Origin`. Other clients send none. */
+const isFromOwnPage = ({ headers: { host = '', origin } }: IncomingMessage) =>
+  isOwnHost(host) && (origin === undefined || (URL.canParse(origin) && isOwnHost(new URL(origin).host)));
+
 /** The push socket. `read` runs what needs the database. */
 export function makeSockets(read: <Result>(work: () => Result) => Result) {
   const server = new WebSocketServer({ noServer: true, maxPayload: MAXIMAL_MESSAGE });
@@ -98,6 +105,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
 
   function receive(connection: Connection, text: string) {
     const message = parse(text);
+    if (message && message.rooms.length > MAXIMAL_ROOMS_A_MESSAGE) return connection.socket.close(MESSAGE_TOO_BIG, 'Too many rooms.');
     if (message?.action === 'join') read(() => join(connection, message));
     if (message?.action === 'leave') leave(connection, message);
   }
@@ -114,12 +122,16 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     }
   }
 
-  function deliver({ to, message, toSender, exceptToken, forUser }: Push, { sparkId, session }: Caller) {
+  function deliver({ to, message, toSender, exceptToken, forUser, mayHear: isForReceiver }: Push, sender: Caller) {
+    const { sparkId, session } = sender;
+    const isFor = (holder: Holder) =>
+      !isForReceiver ||
+      answering({ ...sender, user: users.get(holder.userId) ?? null, session: null, token: null, holder }, isForReceiver).result;
     for (const connection of connections) {
       if (connection.id === sparkId && !toSender) continue;
       const rooms = [...connection.rooms];
       if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) continue;
-      const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder))?.[1];
+      const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder) && isFor(holder))?.[1];
       const own = room && (forUser ? forUser(message, room.holder.userId) : message);
       if (own) send(connection, own);
     }
@@ -128,6 +140,8 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   return {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
       if (areRefused) return socket.destroy();
+      if (!isFromOwnPage(request))
+        return socket.on('error', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       server.handleUpgrade(request, socket, head, (webSocket) => {
         const connection: Connection = { id: uuid(), socket: webSocket, ip: addressOf(request), rooms: new Map() };
         connections.add(connection);

@@ -1,7 +1,7 @@
 import type { ElementMapping, ListElement, Stamp, Uuid } from '../../src/shared/records';
 import type { Grant } from '../access/rights';
 import { table } from '../db/database';
-import { categoryOf, elementsOf, isVisible } from './elements';
+import { categoryOf, elementsOf, isVisible, toElement } from './elements';
 
 type SuggestionsMap = Record<Uuid, Uuid | '' | null>;
 
@@ -30,7 +30,9 @@ export function matchByType(sources: readonly ListElement[], targets: readonly L
 
 /** Fields whose values users enter. */
 export const mappable = (listId: number, grant: Grant) =>
-  elementsOf(listId).filter((element) => !categoryOf(element).isStatic && isVisible(element, grant));
+  elementsOf(listId)
+    .filter((element) => !categoryOf(element).isStatic && isVisible(element, grant))
+    .map(toElement);
 
 export function suggestMapping(source: { id: number; grant: Grant }, target: { id: number; grant: Grant }): ElementMapping {
   const sourceListElements = mappable(source.id, source.grant);

@@ -17,7 +17,22 @@ import { bySortOrder } from '../db/sortOrder';
 import { lists } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { boolean, fields, integer, listOf, optional, orNull, record, text, uuid } from '../http/parameters';
+import {
+  allId,
+  boolean,
+  type Check,
+  dayOrStamp,
+  fields,
+  integer,
+  listOf,
+  number,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  text,
+  uuid,
+} from '../http/parameters';
 import { formulaFailure, functionBlocks, type Names, operandsOf, parseFormula, readStored } from './formulas';
 import { givenTag } from './resourceTags';
 
@@ -93,10 +108,13 @@ export function isVisible(element: ListElement, { elementRestrictions }: Pick<Gr
 }
 
 /** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
-export function toElement(element: ListElement): ListElement {
+export const toElement = (element: ListElement): ListElement => withChildList(element, true);
+
+function withChildList(element: ListElement, withElements: boolean): ListElement {
   const child = element.elementData.childList && lists.get(element.elementData.childList.id);
   if (!child) return element;
   const grant = grantOf(caller().holder, 'list', child.id);
+  const inner = grant && withElements ? elementsOf(child.id).filter((other) => isVisible(other, grant)) : [];
   const { id, uuid, shortId, name, deprecated_at, itemName, itemNamePlural } = child;
   return {
     ...element,
@@ -107,7 +125,7 @@ export function toElement(element: ListElement): ListElement {
         ...{ id, uuid, shortId, name: grant ? name : '' },
         ...(grant ? { deprecated_at, itemName, itemNamePlural } : { ACCESS_DENIED: true }),
       },
-      childListElements: grant ? elementsOf(child.id).filter((inner) => isVisible(inner, grant)) : [],
+      ...(withElements ? { childListElements: inner.map((other) => withChildList(other, false)) } : {}),
     },
   };
 }
@@ -129,10 +147,33 @@ const option = fields({
   resourceTags: optional(orNull(listOf(givenTag))),
 });
 
+const orEmpty = <Value>(check: Check<Value>) => optional((value, name) => (value === null || value === '' ? null : check(value, name)));
+const knownDefaults = fields({
+  text: orEmpty(text),
+  textType: orEmpty(oneOf(...Object.values(CODES.textTypes))),
+  number: orEmpty(number),
+  link: orEmpty(text),
+  date: orEmpty((value, name) => (value === CODES.dateElementBusinessDataNow ? value : dayOrStamp(value, name))),
+  endDate: orEmpty(dayOrStamp),
+  hasTime: orEmpty(boolean),
+  duration: orEmpty(text),
+  checked: orEmpty(boolean),
+  categories: orEmpty(listOf(allId)),
+  persons: orEmpty(listOf(integer)),
+  files: orEmpty(listOf(integer)),
+  references: orEmpty(listOf(uuid)),
+  connected: orEmpty(boolean),
+  sortOrder: orEmpty(number),
+  milestone: orEmpty(boolean),
+  tags: orEmpty(fields({})),
+});
+/** The values with which new entries start: a malformed one would make every later entry fail. */
+const defaults: Check<Record<string, unknown>> = (value, name) => ({ ...record(value, name), ...knownDefaults(value, name) });
+
 export const elementValues = {
   name: optional(text),
   description: optional(orNull(text)),
-  businessData: optional(orNull(record)),
+  businessData: optional(orNull(defaults)),
   elementData: optional(orNull(record)),
   resourceTags: optional(orNull(listOf(givenTag))),
 };

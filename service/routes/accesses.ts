@@ -17,9 +17,10 @@ import {
   transfer,
 } from '../access/sharing';
 import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
+import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { fields, filledText, integer, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { pushWorkspace } from '../http/pushes';
 import { route } from '../http/route';
 
@@ -33,7 +34,7 @@ const elementRestrictions = fields({
   mode: oneOf(...Object.values(CODES.elementRestrictionModes)),
   elementIds: listOf(integer),
 });
-const entryRestrictions = fields({ filter: record });
+const entryRestrictions = fields({ filter: filterTree });
 const restrictions = {
   elementRestrictions: optional(orNull(elementRestrictions)),
   entryRestrictions: optional(orNull(entryRestrictions)),

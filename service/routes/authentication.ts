@@ -1,4 +1,7 @@
+import { upperFirst } from 'lodash-es';
+import { escapeMarkup } from '../../src/shared/utils/html';
 import { toOwnAccess } from '../access/accesses';
+import { confirmEmail } from '../access/confirmation';
 import { sendMail } from '../activity/mails';
 import {
   createUser,
@@ -8,6 +11,7 @@ import {
   devices,
   endSessions,
   findEmail,
+  findRecipient,
   mailVerification,
   normalizeEmail,
   openSession,
@@ -26,7 +30,7 @@ import { limitTries } from '../http/limits';
 import { isOwnHost } from '../http/ownHost';
 import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
-import { redirect, withHeaders } from '../http/replies';
+import { plainPage, redirect, withHeaders } from '../http/replies';
 import { route } from '../http/route';
 
 const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
@@ -59,7 +63,7 @@ function register({ fullname, email, password, marketingConsent, passedUrlParams
     demandVerification(invited.email, link.timestamp ?? '', link.hash ?? '');
     if (users.get(invited.userId)?.registered_at) throw failure('RESOURCE_ALREADY_EXISTS', 'The invitation was accepted already.');
     setPassword(invited.userId, password);
-    emails.update(invited.id, { isVerified: true });
+    confirmEmail(invited);
     users.update(invited.userId, { fullname, registered_at: now(), wantsNewsletter: marketingConsent });
     return toCurrentUser(invited.userId);
   }
@@ -77,16 +81,35 @@ const registration = fields({
 });
 type Registration = ReturnType<typeof registration>;
 
-/** An outside provider knows a visitor already; here everybody who comes through one is the same person of that provider. */
-function signInThrough(provider: 'google' | 'apple' | 'microsoft' | 'facebook' | 'trello', redirectUrl: string) {
+const providerName = oneOf('google', 'apple', 'microsoft', 'facebook', 'trello');
+type Provider = ReturnType<typeof providerName>;
+const providerQuery = { redirectUrl: optional(text), language: optional(text) };
+
+/** The token is sent there, so it must be this server, under any of its names. */
+function toReturnUrl(redirectUrl = '/login'): URL {
   const { origin } = caller();
   const target = URL.canParse(redirectUrl, origin) ? new URL(redirectUrl, origin) : null;
-  // the token goes there: to this service alone, under any of its names
   const isOurs = target && isOwnHost(target.host) && target.port === new URL(origin).port && /^https?:$/.test(target.protocol);
   if (!isOurs) throw failure('API_VALIDATION_FAILED', '"redirectUrl" must lead to this service.');
+  return target;
+}
 
+/** Stands in for the provider's own page. Its form posts to the same URL. */
+function providerPage(provider: Provider, target: URL) {
+  const name = upperFirst(provider);
+  return plainPage(
+    `Sign in with ${name}`,
+    `<p>This page of the local server stands in for ${name}, which is not contacted.</p>
+    <p>Everybody who continues here signs in as the same person, "Visitor from ${provider}", and sees what the others have stored.</p>
+    <form method="post"><button>Continue</button> <a href="${escapeMarkup(target.href)}">Cancel</a></form>`,
+    { formTarget: target.origin },
+  );
+}
+
+/** Everybody who comes through a provider is the same person. */
+function signInThrough(provider: Provider, target: URL) {
   const email = `${provider}@providers.localhost`;
-  const known = findEmail(email);
+  const known = findRecipient(email);
   const user = users.get(known?.userId) ?? createUser({ fullname: `Visitor from ${provider}`, email, isVerified: true });
   if (!known) {
     users.update(user.id, { registered_at: now(), providers: [{ uuid: user.uuid, provider, created_at: now() }] });
@@ -169,12 +192,12 @@ export default [
   }),
 
   route('GET /api/v1/auth/:provider', 'public', {
-    query: { redirectUrl: optional(text), language: optional(text) },
-    handle: ({ params, query }) =>
-      signInThrough(
-        oneOf('google', 'apple', 'microsoft', 'facebook', 'trello')(params.provider, 'provider'),
-        query.redirectUrl ?? '/login',
-      ),
+    query: providerQuery,
+    handle: ({ params, query }) => providerPage(providerName(params.provider, 'provider'), toReturnUrl(query.redirectUrl)),
+  }),
+  route('POST /api/v1/auth/:provider', 'public', {
+    query: providerQuery,
+    handle: ({ params, query }) => signInThrough(providerName(params.provider, 'provider'), toReturnUrl(query.redirectUrl)),
   }),
 
   route('GET /api/v1/auth/saml', 'public', {
@@ -239,7 +262,7 @@ export default [
       users.update(user.id, { registered_at: now() });
       if (user.organizationId) syncOrganization(user.organizationId);
       const email = emails.first({ userId: user.id });
-      if (email) emails.update(email.id, { isVerified: true });
+      if (email) confirmEmail(email);
       return { email: email?.email };
     },
   }),

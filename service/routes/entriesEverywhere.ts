@@ -1,18 +1,26 @@
-import type { CalendarSource, EntrySource, FilterTree } from '../../src/shared/records';
+import type { CalendarSource, EntrySource } from '../../src/shared/records';
 import { users } from '../db/tables';
 import { chartData } from '../entries/charts';
 import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
+import { filterTree, order } from '../entries/queryParameters';
 import { virtualOccurrences } from '../entries/recurrence';
 import { tagAssignments } from '../entries/tags';
-import { found } from '../http/errors';
-import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { failure, found } from '../http/errors';
+import { boolean, type Check, fields, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 
 const paging = { skip: optional(integer), limit: optional(integer) };
-const filter = optional(orNull(record as Check<FilterTree>));
-const source = fields({ listId: integer, filter, orderBy: optional(orNull(json)) }) as Check<EntrySource>;
+const filter = optional(orNull(filterTree));
+const source = fields({ listId: integer, filter, orderBy: optional(orNull(order)) }) as Check<EntrySource>;
 const calendarSource = fields({ listId: integer, dateElementId: integer, filter }) as Check<CalendarSource>;
-const span = { sources: listOf(calendarSource), dateFrom: stamp, dateTo: stamp };
+const MAXIMAL_SOURCES = 1000;
+const span = { sources: listOf(calendarSource, MAXIMAL_SOURCES), dateFrom: stamp, dateTo: stamp };
+
+/** A calendar is worked out day by day. */
+function demandShortSpan({ dateFrom, dateTo }: { dateFrom: string; dateTo: string }): void {
+  const days = (Date.parse(dateTo) - Date.parse(dateFrom)) / (24 * 60 * 60 * 1000);
+  if (days > 3660) throw failure('API_VALIDATION_FAILED', 'A calendar spans ten years at most.');
+}
 
 export default [
   route('GET /api/v1/entries/search', 'user', {
@@ -33,7 +41,7 @@ export default [
 
   // visitors too: the page of a published list asks here
   route('POST /api/v1/users/me/entries', 'public', {
-    body: { sources: listOf(source), ...paging },
+    body: { sources: listOf(source, MAXIMAL_SOURCES), ...paging },
     handle: ({ body: { sources, ...page } }) => entriesOfSources(sources, page),
   }),
   route('POST /api/v1/users/me/entries/assigned-to/:assignedToUserAllId', 'user', {
@@ -47,6 +55,7 @@ export default [
   route('POST /api/v1/users/me/entries/calendar', 'user', {
     body: { ...span, limitPerDay: optional(integer), skipPerDay: optional(integer) },
     handle({ body: { sources, dateFrom, dateTo, limitPerDay, skipPerDay } }) {
+      demandShortSpan({ dateFrom, dateTo });
       const data = calendarData(sources, { dateFrom, dateTo }, { limit: limitPerDay, skip: skipPerDay });
       return { ...data, virtualOccurrences: virtualOccurrences(sources, { dateFrom, dateTo }) };
     },
@@ -54,6 +63,7 @@ export default [
   route('POST /api/v1/users/me/entries/calendar-aggregations', 'user', {
     body: span,
     handle({ body: { sources, ...days } }) {
+      demandShortSpan(days);
       const { listEntries: _, ...totals } = calendarData(sources, days, {});
       return totals;
     },

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { orderBy } from 'lodash-es';
 import { isSafeLink } from '../../src/shared/addresses';
 import { CODES, type FileRecord, type List } from '../../src/shared/records';
@@ -38,6 +39,13 @@ function admitted(upload: Upload): Upload {
   limitTries(`files from ${caller().ip}`, MAXIMAL_FILES_OF_VISITORS, 60);
   if (upload.bytes.length > MAXIMAL_SIZE_OF_VISITORS) throw failure('BAD_REQUEST', 'The file is too big.');
   return upload;
+}
+
+/** A visitor who cannot read the upload gets a claim id in place of its id, and names it by that in the form. */
+function toUploadRecord(file: StoredFile): FileRecord {
+  if (mayReadFile(file)) return toFileRecord(file);
+  const claimId = randomInt(2 ** 47, 2 ** 48);
+  return { ...toFileRecord(files.update(file.id, { claimId })), id: claimId };
 }
 
 const link = fields({
@@ -145,14 +153,14 @@ export default [
 
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files', 'list: createListFiles', {
     handle: ({ list, params, file }) => [
-      toFileRecord(storeFile(admitted(file), { listId: list.id, elementId: findFilesField(list, params.elementAllId).id })),
+      toUploadRecord(storeFile(admitted(file), { listId: list.id, elementId: findFilesField(list, params.elementAllId).id })),
     ],
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/fileLinks', 'list: createListFiles', {
     body: { files: listOf(link) },
     handle({ list, params, body }) {
       const { id } = findFilesField(list, params.elementAllId);
-      return body.files.map((given) => toFileRecord(storeLink(list, id, given)));
+      return body.files.map((given) => toUploadRecord(storeLink(list, id, given)));
     },
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListFiles', {

@@ -1,13 +1,14 @@
 import type { ListFilter } from '../../src/shared/records';
 import { now } from '../db/database';
+import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { boolean, optional, orNull, record, text, uuid } from '../http/parameters';
+import { boolean, optional, orNull, text, uuid } from '../http/parameters';
 import { syncElements } from '../http/pushes';
 import { route } from '../http/route';
 import { filters } from '../lists/filters';
 
-const values = { name: optional(text), description: optional(orNull(text)), isPublic: optional(boolean), filterTree: optional(record) };
+const values = { name: optional(text), description: optional(orNull(text)), isPublic: optional(boolean), filterTree: optional(filterTree) };
 
 const isOwn = (filter: ListFilter) => filter.userId === caller().user?.id;
 
@@ -37,7 +38,7 @@ export default [
         .sort((one, other) => one.name.localeCompare(other.name) || one.id - other.id),
   }),
   route('POST /api/v1/users/me/lists/:listAllId/filters', 'list: createListFilters', {
-    body: { ...values, uuid: optional(uuid), name: text, filterTree: record },
+    body: { ...values, uuid: optional(uuid), name: text, filterTree },
     handle({ list, user, body }) {
       if (!user) throw failure('UNAUTHENTICATED');
       return changed(filters.insert({ description: null, isPublic: false, ...body, listId: list.id, userId: user.id }));

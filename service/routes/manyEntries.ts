@@ -1,39 +1,25 @@
 import { isLive, sortEntries } from '../../src/shared/compute/listData';
-import { CODES, type FilterTree, type List, type OrderTerm } from '../../src/shared/records';
+import { CODES, type List } from '../../src/shared/records';
 import { demand, type Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
 import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
 import { changeEntry, deleteForGood, givenEntry, makeSubentries, oneOrMany, removeEntries, restoreEntries } from '../entries/changes';
+import { filterTree, order } from '../entries/queryParameters';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { moveInTree } from '../entries/trees';
 import { failure, found } from '../http/errors';
-import {
-  allId,
-  boolean,
-  type Check,
-  fields,
-  integer,
-  json,
-  listOf,
-  oneOf,
-  optional,
-  orNull,
-  record,
-  stamp,
-  text,
-  uuid,
-} from '../http/parameters';
+import { allId, boolean, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { syncEntries } from '../http/pushes';
 import { route } from '../http/route';
 import { elementsOf, findElement, isOfCategory, isVisible } from '../lists/elements';
 
 const { activityTypes } = CODES;
 
-const selection = { listEntryUuids: listOf(uuid), filter: optional(orNull(record as Check<FilterTree>)) };
+const selection = { listEntryUuids: listOf(uuid), filter: optional(orNull(filterTree)) };
 
 /** Every entry of the list that this request has changed. */
 const allTouched = (list: List) => touchedPerList()[list.id] ?? [];
@@ -187,10 +173,10 @@ export default [
   }),
 
   route('PUT /api/v1/lists/:listAllId/entries/save-volatile-sort-order', 'list: updateListEntries', {
-    body: { orderBy: listOf(record) },
+    body: { orderBy: order },
     handle({ list, body }) {
       const data = listDataOf(list);
-      const ordered = sortEntries(data, data.listEntries.filter(isLive), body.orderBy as OrderTerm[]);
+      const ordered = sortEntries(data, data.listEntries.filter(isLive), body.orderBy);
       ordered.forEach(({ id, sortOrder }, index) => {
         if (sortOrder !== index + 1) writeEntry(id, { sortOrder: index + 1 });
       });

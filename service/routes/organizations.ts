@@ -21,7 +21,7 @@ import {
 import { transferTo } from '../access/sharing';
 import { recordActivity } from '../activity/activities';
 import { sendMail } from '../activity/mails';
-import { deleteUser, findEmail } from '../auth/accounts';
+import { deleteUser, findRecipient } from '../auth/accounts';
 import { isAddress, isAmong } from '../auth/ipAddresses';
 import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
@@ -76,11 +76,13 @@ function demandAcquisition(user: StoredUser, organizationId: string | number, ha
   return organization;
 }
 
-/** Somebody with a role in the organization, or whom it manages. */
-function findMember({ id }: StoredOrganization, userId: string): StoredUser {
+/** Members are added without being asked, so an organization changes the editions of managed users only. */
+function findUserForApps(organization: StoredOrganization, userId: string): StoredUser {
   const user = found(users.find(userId));
-  if (user.organizationId !== id && !accesses.first({ organizationId: id, userId: user.id })) throw failure('NOT_FOUND');
-  return user;
+  if (user.organizationId !== organization.id && accesses.first({ organizationId: organization.id, userId: user.id })) {
+    throw failure('FORBIDDEN', 'The organization does not manage this user.');
+  }
+  return findManaged(organization, userId);
 }
 
 function changeApps(organization: StoredOrganization, user: StoredUser, appInstances: StoredUser['appInstances']): void {
@@ -208,7 +210,7 @@ export default [
         existingExternalUsers: [] as OrganizationUser[],
       };
       for (const given of body.users) {
-        const known = users.get(findEmail(given.email)?.userId);
+        const known = users.get(findRecipient(given.email)?.userId);
         if (!known) result.createdUsers.push(makeManagedUser(organization, given));
         else {
           const isInside =
@@ -275,7 +277,7 @@ export default [
   route('POST /api/v1/organizations/:organizationId/users/:userId/app-instances', 'organization: installAppsForOrganizationUsers', {
     body: { appType },
     handle({ organization, params, body }) {
-      const user = findMember(organization, params.userId);
+      const user = findUserForApps(organization, params.userId);
       if (organization.settings.installableApps?.[body.appType] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
       if (user.appInstances.some((instance) => instance.appType === body.appType)) return;
       changeApps(organization, user, [...user.appInstances, { uuid: crypto.randomUUID(), appType: body.appType, created_at: now() }]);
@@ -286,7 +288,7 @@ export default [
     'organization: uninstallAppsForOrganizationUsers',
     {
       handle({ organization, params }) {
-        const user = findMember(organization, params.userId);
+        const user = findUserForApps(organization, params.userId);
         changeApps(
           organization,
           user,

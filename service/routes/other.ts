@@ -1,10 +1,12 @@
 import { isEqual } from 'lodash-es';
 import type { TransactionMember } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
+import { may } from '../access/rights';
 import { linkMetadata } from '../activity/linkMetadata';
 import { releaseNotes } from '../activity/releaseNotes';
 import { table } from '../db/database';
-import { findReachable } from '../entries/answers';
+import { findReachable, visibleOf } from '../entries/answers';
+import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../http/parameters';
 import { broadcast } from '../http/pushes';
@@ -72,19 +74,30 @@ export default [
 
   route('PUT /api/v1/lists/:listId/broadcast', 'list: createListActivities', {
     body: json,
-    handle: ({ list, body }) => broadcast({ listId: list.id }, 'list', { listId: list.id, data: body }),
+    handle: ({ list, body }) =>
+      broadcast({ listId: list.id }, 'list', { listId: list.id, data: body }, () =>
+        may(caller().holder, 'getListActivities', 'list', list.id),
+      ),
   }),
 
   route('PUT /api/v1/lists/:listId/entries/:entryAllId/broadcast', 'list: createListActivities', {
     body: json,
     handle({ list, grant, params, body }) {
-      const { uuid } = findReachable(list, grant, params.entryAllId);
-      broadcast({ listId: list.id }, 'entry', { listId: list.id, listEntryUuid: uuid, data: body });
+      const entry = findReachable(list, grant, params.entryAllId);
+      broadcast(
+        { listId: list.id },
+        'entry',
+        { listId: list.id, listEntryUuid: entry.uuid, data: body },
+        () => visibleOf(list.id, [entry]).length > 0,
+      );
     },
   }),
 
   route('PUT /api/v1/workspaces/:workspaceId/broadcast', 'workspace: createWorkspaceActivities', {
     body: json,
-    handle: ({ workspace, body }) => broadcast({ workspaceId: workspace.id }, 'workspace', { workspaceId: workspace.id, data: body }),
+    handle: ({ workspace, body }) =>
+      broadcast({ workspaceId: workspace.id }, 'workspace', { workspaceId: workspace.id, data: body }, () =>
+        may(caller().holder, 'getWorkspaceActivities', 'workspace', workspace.id),
+      ),
   }),
 ];

@@ -1,6 +1,6 @@
 import { CODES } from '../../src/shared/records';
 import { demand } from '../access/rights';
-import { findReachable, toEntry } from '../entries/answers';
+import { findReachable, toEntry, visibleOf } from '../entries/answers';
 import { removeEntries } from '../entries/changes';
 import {
   dateOfSequence,
@@ -12,6 +12,7 @@ import {
   makeOccurrence,
   makeRule,
   modelOf,
+  occurrencesOf,
   recurrenceRules,
   toRule,
 } from '../entries/recurrence';
@@ -20,7 +21,7 @@ import { failure } from '../http/errors';
 import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../http/parameters';
 import { syncEntries } from '../http/pushes';
 import { route } from '../http/route';
-import { findElement, isOfCategory } from '../lists/elements';
+import { findElement, isOfCategory, isVisible } from '../lists/elements';
 
 const { types, frequencies } = CODES.recurrence;
 
@@ -45,8 +46,8 @@ const newRule = fields({
   dateTimeStart: optional(orNull(stamp)),
   frequency: oneOf(...Object.values(frequencies)),
   interval: atLeast(1),
-  byDay: optional(orNull(listOf(weekday))),
-  byMonthDay: optional(orNull(listOf(atLeast(1, 31)))),
+  byDay: optional(orNull(listOf(weekday, 21))),
+  byMonthDay: optional(orNull(listOf(atLeast(1, 31), 31))),
   until: optional(orNull(day)),
   count: optional(orNull(atLeast(1))),
   timezone: optional(orNull(timezone)),
@@ -56,6 +57,11 @@ const newRule = fields({
 const rule: Check<GivenRule> = (value, name) => {
   const { type = types.auto, timezone, dateTimeStart = null, until, count, ...given } = newRule(value, name);
   if (until && count) throw failure('API_VALIDATION_FAILED', 'A rule ends on a day or after a number of times, not both.');
+  // A rule that never matches a day would be searched until the year 9999.
+  const hasWeekdays = Boolean(given.byDay?.length);
+  if (hasWeekdays && (given.byMonthDay?.length || (given.frequency === frequencies.daily && given.interval % 7 === 0))) {
+    throw failure('API_VALIDATION_FAILED', '"byDay" does not go with "byMonthDay", nor with a daily interval of whole weeks.');
+  }
   const present = Object.fromEntries(Object.entries({ until, count, ...given }).filter(([, member]) => member != null));
   return { ...present, type, dateTimeStart, timezone: timezone ?? 'UTC' } as GivenRule;
 };
@@ -71,6 +77,7 @@ export default [
       // its entries are made later, without anybody being asked
       demand('createListEntries', 'list', list.id);
       const [element, entry] = [findElement(list.id, params.elementId), findReachable(list, grant, params.entryId)];
+      if (!isVisible(element, grant)) throw failure('NOT_FOUND');
       if (!isOfCategory('Date')(element)) throw failure('API_VALIDATION_FAILED', 'Entries recur by their dates.');
       return toRule(makeRule(list, element, entry, body));
     },
@@ -83,11 +90,14 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listId/recurrence/rules/:ruleId', 'list: updateListEntries', {
     body: { deprecateEntries: optional(orNull((value: unknown) => value === true)) },
-    handle({ list, params, body }) {
-      if (body.deprecateEntries) demand('deprecateListEntries', 'list', list.id);
-      return toRule(
-        endRule(findRule(list.id, params.ruleId), body.deprecateEntries ? (entries) => removeEntries(list, entries) : undefined),
-      );
+    handle({ list, grant, params, body }) {
+      const rule = findRule(list.id, params.ruleId);
+      const entry = modelOf(rule) ?? occurrencesOf(rule).at(-1);
+      if (entry) findReachable(list, grant, entry.id);
+      else demand('getListEntries', 'list', list.id);
+      if (!body.deprecateEntries) return toRule(endRule(rule));
+      demand('deprecateListEntries', 'list', list.id);
+      return toRule(endRule(rule, (entries) => removeEntries(list, visibleOf(list.id, entries))));
     },
   }),
 

@@ -1,24 +1,10 @@
 import { CODES } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { mails } from '../activity/mails';
-import { page, pageWithScript } from '../http/replies';
+import { optional, text } from '../http/parameters';
+import { pageWithScript, plainPage } from '../http/replies';
 import { route } from '../http/route';
 import { deliveries } from '../lists/webhooks';
-
-/** Plain pages beside the client: no script runs in them. */
-const plainPage = (title: string, content: string) =>
-  page(`<!doctype html>
-<html lang="en">
-  <head>
-    <meta charset="utf-8">
-    <meta name="viewport" content="width=device-width">
-    <title>${escapeMarkup(title)}</title>
-  </head>
-  <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui; overflow-wrap: anywhere">
-    <h1>${escapeMarkup(title)}</h1>
-    ${content}
-  </body>
-</html>`);
 
 const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with people and seen through many views.</p>
     <p>This page and the client come from the service on this machine. <a href="/">Open Tavrin</a></p>`;
@@ -40,8 +26,9 @@ export default [
   }),
 
   route('GET /mails', 'public', {
-    handle() {
-      const items = mails.select('true ORDER BY id DESC LIMIT 100').map(
+    query: { to: optional(text) },
+    handle({ query: { to: receiver = null } }) {
+      const items = mails.select('"to" = coalesce(?, "to") ORDER BY id DESC LIMIT 100', receiver).map(
         ({ to, subject, text, link, created_at }) => `<article>
         <h2>${escapeMarkup(subject)}</h2>
         <p><small>To ${escapeMarkup(to)}, ${created_at}</small></p>

@@ -3,6 +3,8 @@ import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
 import { rememberPerson } from '../access/acquaintances';
+import { confirmEmail } from '../access/confirmation';
+import { mayKnowName } from '../access/profiles';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
 import { sendMail } from '../activity/mails';
 import {
@@ -13,6 +15,7 @@ import {
   demandVerification,
   devices,
   findEmail,
+  findRecipient,
   mailInvitation,
   mailVerification,
   normalizeEmail,
@@ -102,10 +105,10 @@ function unregistered(userId: string, user: StoredUser) {
   return person;
 }
 
-/** People whose name holds the text, among those whom the caller knows; a complete address finds anybody. */
+/** People whose name holds the text, among those whom the caller knows; a complete address finds whoever has confirmed it. */
 function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
   const wanted = query.trim().toLowerCase();
-  const addressed = findEmail(wanted)?.userId;
+  const addressed = findRecipient(wanted)?.userId;
   if (addressed) rememberPerson(addressed);
   const known = users.where({ id: [...collaboratorIdsOf(user.id)] });
   const matching = known.filter(({ fullname, username }) => `${fullname}\n${username}`.toLowerCase().includes(wanted));
@@ -243,7 +246,7 @@ export default [
     handle({ user, params, body }) {
       const email = found(emails.find(params.emailAllId));
       demandVerification(email.email, body.timestamp, body.hash);
-      emails.update(email.id, { isVerified: true });
+      confirmEmail(email);
       syncMe(email.userId);
       const owner = toCurrentUser(email.userId);
       if (user?.id === owner.id) return { user: owner };
@@ -325,6 +328,7 @@ export default [
   route('GET /api/v1/users/:userAllId/public', 'user', {
     handle({ user, params }) {
       const person = found(users.find(params.userAllId));
+      if (!mayKnowName(user, person.id)) throw failure('NOT_FOUND');
       return toUser(person, { withEmail: collaboratorIdsOf(user.id).has(person.id) });
     },
   }),
@@ -341,10 +345,11 @@ export default [
     body: { email: text, name: filledText },
     handle({ user, params, body }) {
       const person = unregistered(params.userId, user);
+      // Whoever got an invitation to a second address would get everything that was shared with the first.
+      if (emails.first({ userId: person.id })) throw failure('NOT_ELIGIBLE', 'This person has been invited already.');
       const email = normalizeEmail(body.email);
-      if (findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
-      const isPrimary = emails.where({ userId: person.id }).length === 0;
-      mailInvitation(emails.insert({ userId: person.id, email, isPrimary, isVerified: false }).id);
+      if (findRecipient(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+      mailInvitation(emails.insert({ userId: person.id, email, isPrimary: true, isVerified: false }).id);
       users.update(person.id, { fullname: body.name });
       syncAccesses(...collaboratorIdsOf(person.id));
       return toUser(found(users.get(person.id)));

@@ -1,6 +1,7 @@
+import { isEqual } from 'lodash-es';
 import { CODES, type View, type ViewType } from '../../src/shared/records';
 import { mergeSettings } from '../../src/shared/utils/mergeChanges';
-import { collaboratorIdsOf } from '../access/rights';
+import { collaboratorIdsOf, type Grant } from '../access/rights';
 import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
@@ -44,6 +45,17 @@ const findOwnView = (userId: number, id: string | number) => found(viewsOfUser(u
 const ownViewOfType = (userId: number, type: ViewType) =>
   viewsOfUser(userId).find((view) => view.type === type) ?? makeView({ userId }, { type });
 
+/** Every role holds the right to update views. Clients send all values with each save, so only those that differ count. */
+function demandMayChange(view: View, changedKeys: readonly string[], { isPublic, permissions }: Grant): void {
+  const { user } = caller();
+  const staysPrivate = !view.isPublic && !changedKeys.includes('isPublic');
+  if (staysPrivate) return;
+  if (isPublic || !user) throw failure('MISSING_PERMISSIONS', 'Visitors cannot change a view that others see.');
+  if (!permissions.includes('createListViews') && changedKeys.some((key) => key !== 'settings')) {
+    throw failure('MISSING_PERMISSIONS', 'This role can change only the settings of a view.');
+  }
+}
+
 /** In a workspace a view has no push of its own: clients look at the workspace's stamps. */
 function changedInWorkspace<Result>(workspaceId: number, result: Result): Result {
   syncWorkspaceActivities(workspaceId);
@@ -71,7 +83,8 @@ export default [
       const wanted = type === 'any' ? undefined : type;
       const mayMake = autoCreatePreferredViewType && wanted !== undefined && grant.permissions.includes('createListViews');
       const make = (type: ViewType) => {
-        const view = makeView({ listId: list.id }, { type });
+        // Somebody who may not add views gets a private one if the list has none to show.
+        const view = makeView({ listId: list.id }, { type, isPublic: grant.permissions.includes('createListViews') });
         pushViews('create', list.id, [view]);
         return view;
       };
@@ -105,8 +118,11 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/views/:viewAllId', 'list: updateListViews', {
     body: changes,
-    handle({ list, params, body, formerValues }) {
+    handle({ list, grant, params, body, formerValues }) {
       const before = findView({ listId: list.id }, params.viewAllId);
+      const changedKeys = (Object.keys(body) as (keyof typeof body)[]).filter((key) => !isEqual(body[key], before[key]));
+      if (!changedKeys.length) return before;
+      demandMayChange(before, changedKeys, grant);
       // a view that becomes private belongs to whoever makes it so
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
       const view = changeView(before, { ...body, ...owner }, formerValues);

@@ -8,6 +8,15 @@ export interface OccurrenceCalculator {
   /** The last occurrence before the date, or up to it when `inclusive`. */
   before(date: MomentInput, inclusive?: boolean): Moment | null;
   between(from: MomentInput, to: MomentInput, inclusive?: boolean): Moment[];
+  /** At most `limit` occurrences after the start and before `end`, numbered from 1. Far cheaper than `between`. */
+  numbered(end: MomentInput, options: { limit: number }): NumberedOccurrences;
+}
+
+export interface NumberedOccurrences {
+  count: number;
+  dateOf(sequence: number): Moment | null;
+  /** The numbers of those on or after the date. */
+  sequencesFrom(date: MomentInput): number[];
 }
 
 type StoredRule = Partial<Omit<RecurrenceRule, 'dateTimeStart' | 'until' | 'frequency'>> & {
@@ -46,5 +55,16 @@ export function createRRule({
     after: (date, inclusive = false) => one(calculator.after(toFloating(date), inclusive)),
     before: (date, inclusive = false) => one(calculator.before(toFloating(date), inclusive)),
     between: (from, to, inclusive = false) => calculator.between(toFloating(from), toFloating(to), inclusive).map(fromFloating),
+    numbered(end, { limit }) {
+      const dates = calculator.between(toFloating(rule.dateTimeStart), toFloating(end), false, (_date, index) => index < limit);
+      return {
+        count: dates.length,
+        dateOf: (sequence) => one(dates[sequence - 1] ?? null),
+        sequencesFrom(date) {
+          const from = toFloating(date);
+          return dates.flatMap((occurrence, index) => (occurrence >= from ? [index + 1] : []));
+        },
+      };
+    },
   };
 }

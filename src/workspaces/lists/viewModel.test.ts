@@ -19,12 +19,15 @@ const model = (kind: string) => (identifiers: object) => ({
   },
 });
 let isGuest = false;
+let accesses: object[] = [];
 
 const injector = testInjector({
   modules: ['kelbro.models'],
   provide: {
     TavrinStore: {
       dispatch,
+      list: () => ({ load: async () => ({ isPublic: true, visibility: 1, workspaceId: 3 }) }),
+      accesses: () => ({ load: async () => accesses }),
       listView: model('list'),
       workspaceView: model('workspace'),
       userView: model('user'),
@@ -118,4 +121,16 @@ test('a new column width is told once', () => {
   view.setWidthOfElement(amount, '90px', false);
   expect(told.mock.calls).toEqual([[{ listElement: amount }]]);
   expect(view.getElementConfig(amount)).toEqual({ isHidden: false, width: '90px' });
+});
+
+test.each([
+  ['a visitor', [{ listId: 8 }], 0],
+  ['a member', [{ listId: 7 }], 1],
+  ['a member of the workspace', [{ workspaceId: 3 }], 1],
+])('ViewModel.save of a published list sends for %s', async (_who, held, calls) => {
+  accesses = held;
+  const view = new ViewModel(record({ isPublic: true }));
+  view.extendSettings({ groupBy: 'x' });
+  await view.save();
+  expect(dispatch).toHaveBeenCalledTimes(calls);
 });

@@ -12,7 +12,16 @@ type Settings = Record<string, any>;
 module('kelbro.models').factory(
   'ViewModel',
   inject(['$rootScope', 'TavrinStore', 'AuthenticationService', 'utils'], ($rootScope, TavrinStore, AuthenticationService, utils) => {
+    /** Whether the user sees the list only because it is published. The server refuses such a user's changes to shared views. */
+    async function isVisitorOf(listId: number): Promise<boolean> {
+      const { isPublic, visibility, workspaceId } = await TavrinStore.list({ id: listId }).load();
+      if (!isPublic) return false;
+      const accesses = await TavrinStore.accesses().load();
+      return !accesses.some((access) => access.listId === listId || (visibility === 1 && access.workspaceId === workspaceId));
+    }
+
     class ViewModel {
+      declare isPublic?: boolean;
       declare uuid: string;
       declare type: View['type'];
       declare listId?: number | null;
@@ -124,6 +133,7 @@ module('kelbro.models').factory(
         // at once, so that a second save meanwhile sends nothing
         this.#savedValues = values;
         try {
+          if (this.isPublic && this.listId && (await isVisitorOf(this.listId))) return this;
           await TavrinStore.dispatch(this.getModel().update(values));
         } catch (error) {
           // the next save tries again, unless something newer has been saved or has arrived

@@ -1,0 +1,39 @@
+import { activities, readable } from '../activity/activities';
+import { accesses, lists, type StoredUser } from '../db/tables';
+import { visibleOf } from '../entries/answers';
+import { entriesOf } from '../entries/store';
+import { caller } from '../http/caller';
+import { elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { userIdsOf } from './accesses';
+import { isAcquainted } from './acquaintances';
+import { accessesOf, grantOf } from './rights';
+
+/** The lists that a user reaches by an access, through a workspace, by a password, or like everybody else. */
+function reachableListIds(userId: number): Set<number> {
+  const held = [...accessesOf(userId), ...accesses.where({ id: caller().holder.accessId ?? 0 })];
+  const others = [
+    ...lists.where({ workspaceId: held.flatMap(({ workspaceId }) => workspaceId ?? []) }),
+    ...lists.where({ isPublic: true }),
+  ];
+  return new Set([...held.flatMap(({ listId }) => listId ?? []), ...others.map(({ id }) => id)]);
+}
+
+/** Whether the caller sees the person in a list: as a member, as the author of an entry, or in a field. */
+function appearsIn(listId: number, personId: number): boolean {
+  const grant = grantOf(caller().holder, 'list', listId);
+  if (!grant?.permissions.includes('getListEntries')) return false;
+  if (userIdsOf({ listId }).includes(personId)) return true;
+  const fields = elementsOf(listId).filter((element) => isOfCategory('Persons')(element) && isVisible(element, grant));
+  const naming = [...entriesOf(listId).values()].filter(
+    (entry) =>
+      [entry.created_by, entry.updated_by, entry.deprecated_by].includes(personId) ||
+      fields.some(({ uuid }) => entry[`${uuid}_persons`]?.includes(personId)),
+  );
+  return visibleOf(listId, naming).length > 0;
+}
+
+/** User ids can be counted up, so a name is told only to those who come across that person anyway. */
+export const mayKnowName = (user: StoredUser, personId: number): boolean =>
+  isAcquainted(user, personId) ||
+  [...reachableListIds(user.id)].some((listId) => appearsIn(listId, personId)) ||
+  activities.select("data ->> 'userId' = ?", personId).some(readable);

@@ -1,0 +1,246 @@
+import { get } from 'node:http';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
+import { confirmAddress, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
+import { indexPage } from './http/clientFiles';
+import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
+
+let service: TestService;
+let ada: TestUser;
+let eve: TestUser;
+let visitor: TestUser;
+beforeAll(async () => {
+  [service, ada, eve] = await startWith('Ada', 'Eve');
+  visitor = { id: 0, token: '', request: (...parameters) => request(service.url, ...parameters) };
+});
+afterAll(() => service.close());
+
+const statusOf = async (user: TestUser, method: string, path: string, body?: unknown) =>
+  (await user.request(method, `/api/v1/${path}`, body)).status;
+const letEveIn = async (list: TestList, given: object) =>
+  (await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), ...given })).access;
+const withholding = (list: TestList, text: string) => ({
+  roleId: 'listUser',
+  entryRestrictions: { filter: { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', negated: true, text }] } } },
+});
+
+describe('accounts', () => {
+  it('refuses a second address for an invited person', async () => {
+    const invitation = { email: 'invited@example.com', name: 'Ivy' };
+    await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, invitation);
+    const { id } = await ask(eve, 'POST', `${(await makeList(eve)).path}/invites`, invitation);
+    expect(await codeOf(eve, 'POST', `users/${id}/invite`, { email: 'thief@example.com', name: 'Ivy' })).toBe('E3');
+  });
+
+  it.each(['signed up with', 'added'])('shares with the invited person, not with a user who only %s the address', async (how) => {
+    const email = `${uuid()}@example.com`;
+    const claimant = how === 'added' ? eve : await signUp(service, 'Mallory', { email, isConfirmed: false });
+    if (how === 'added') await ask(eve, 'POST', 'users/me/emails', { email, password });
+    const list = await makeList(ada);
+    expect((await ask(ada, 'GET', `users?query=${email}`)).users).toEqual([]);
+    await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Ivy' });
+    expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
+
+    const passedUrlParams = Object.fromEntries((await mailedLink(service, email, '/register')).searchParams);
+    await ask(visitor, 'POST', 'auth/register', { fullname: 'Ivy', password, marketingConsent: false, passedUrlParams });
+    const { token } = await ask(visitor, 'POST', 'auth/login', { emailOrUsername: email, password });
+    expect(await ask(visitor, 'GET', list.path, undefined, { authorization: `Bearer ${token}` })).toMatchObject({ id: list.id });
+    expect(JSON.stringify((await ask(claimant, 'GET', 'users/me')).emails)).not.toContain(email);
+  });
+
+  it('hands lists, assignments and memberships over when the address is confirmed', async () => {
+    const email = 'late@example.com';
+    const late = await signUp(service, 'Late', { email, isConfirmed: false });
+    const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
+    const { organizationId } = await ask(ada, 'GET', 'users/me');
+    const invited = await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Late', roleId: 'listUser' });
+    await ask(ada, 'POST', `organizations/${organizationId}/members/invites`, { email, name: 'Late' });
+    const key = `${list.byName.Who.uuid}_persons`;
+    const entry = await list.add('Task', { [key]: [invited.id] });
+
+    await confirmAddress(service, email);
+    expect((await ask(late, 'GET', `${list.path}/entries/${entry.id}`))[key]).toEqual([late.id]);
+    expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toMatchObject([{}, { userId: late.id, roleId: 'listUser' }]);
+    expect(await statusOf(late, 'GET', `organizations/${organizationId}/accesses`)).toBe(200);
+  });
+
+  it("keeps a member's editions and further addresses from an organization that does not manage the member", async () => {
+    const victim = await signUp(service, 'Vic', { email: 'vic@example.com' });
+    await ask(victim, 'POST', 'users/me/emails', { email: 'private@example.com', password });
+    const organization = `organizations/${(await ask(eve, 'GET', 'users/me')).organizationId}`;
+    const { user } = await ask(eve, 'POST', `${organization}/members/invites`, { email: 'vic@example.com', name: 'Vic' });
+    expect(user).toMatchObject({ id: victim.id, roleId: 'organizationUser', emails: [{ email: 'vic@example.com' }] });
+    expect(await statusOf(eve, 'POST', `${organization}/users/${victim.id}/app-instances`, { appType: 'pemmo' })).toBe(403);
+    expect(await statusOf(eve, 'DELETE', `${organization}/users/${victim.id}/app-instances/fendra`)).toBe(403);
+  });
+
+  it("signs in through a provider only after its page's form was sent", async () => {
+    const url = `${service.url}/api/v1/auth/google?redirectUrl=/login`;
+    const page = await fetch(url, { redirect: 'manual' });
+    expect([page.status, await page.text()]).toEqual([200, expect.stringContaining(`<a href="${service.url}/login">Cancel</a>`)]);
+    expect((await fetch(url, { method: 'POST', redirect: 'manual' })).headers.get('location')).toMatch(/\/login\?.*token=/);
+  });
+});
+
+describe('rights', () => {
+  it('lets visitors change nothing of a view, and read-only members its settings', async () => {
+    const list = await makeList(ada);
+    await ask(ada, 'PUT', `${list.path}/publish`, {});
+    const { id, name, isPublic, settings } = await ask(ada, 'GET', `users/me/${list.path}/views/preferred`);
+    const save = (user: TestUser) =>
+      Promise.all(
+        [{}, { name: 'Mine' }, { isPublic: false }, { settings: { wide: true } }].map((change) =>
+          statusOf(user, 'PUT', `${list.path}/views/${id}`, { name, isPublic, settings, ...change }),
+        ),
+      );
+    expect(await save(visitor)).toEqual([200, 403, 403, 403]);
+    expect(await save(eve)).toEqual([200, 403, 403, 403]);
+    await letEveIn(list, { roleId: 'readOnlyListUser' });
+    expect(await save(eve)).toEqual([200, 403, 403, 200]);
+  });
+
+  it('ends a recurrence only for those who reach its entry', async () => {
+    const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
+    const entry = await list.add('Hidden');
+    const rules = `${list.path}/elements/${list.byName.Due.id}/entries/${entry.id}/recurrence/rules`;
+    const rule = `${list.path}/recurrence/rules/${(await ask(ada, 'POST', rules, { frequency: 'daily', interval: 1 })).id}`;
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    expect([await statusOf(visitor, 'DELETE', rule), await statusOf(eve, 'DELETE', rule)]).toEqual([404, 404]);
+    await letEveIn(list, withholding(list, 'Hidden'));
+    expect([await statusOf(eve, 'DELETE', rule), await statusOf(ada, 'DELETE', rule)]).toEqual([404, 200]);
+  });
+
+  it.each([
+    ['readOnlyListUser', 403, 403],
+    ['commentOnlyListUser', 200, 403],
+    ['listUser', 200, 200],
+  ])("lets a %s react (%i) and convert (%i), but never empty another's comment", async (roleId, reacts, converts) => {
+    const [list, own] = [await makeList(ada), await makeList(eve)];
+    await letEveIn(list, { roleId });
+    const { id } = await ask(ada, 'POST', `users/me/${list.path}/activities`, { message: 'Keep me' });
+    expect(await statusOf(eve, 'POST', `activities/${id}/reactions`, { uuid: uuid(), emoji: '👍' })).toBe(reacts);
+    expect(await statusOf(eve, 'POST', `activities/${id}/convert/${own.path}/entries`, { entryPrototype: { uuid: uuid() } })).toBe(
+      converts,
+    );
+    expect((await ask(ada, 'GET', `${list.path}/activities/${id}`)).message).toBe('Keep me');
+  });
+
+  it("does not attach another visitor's upload to a form", async () => {
+    const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    const body = new FormData();
+    body.set('file', new File(['passport'], 'passport.txt'));
+    const [sent] = await (
+      await fetch(`${service.url}/api/v1/${list.path}/elements/${list.byName.Papers.id}/files`, { method: 'POST', body })
+    ).json();
+    const key = `${list.byName.Papers.uuid}_files`;
+    const guesses = Array.from({ length: 200 }, (_, id) => id);
+    const attached = async (ids: number[]) => (await ask(visitor, 'POST', `${list.path}/entries`, { [key]: ids }))[`${key}Data`];
+    expect((await attached(guesses)).map(({ uuid }: { uuid: string }) => uuid)).not.toContain(sent.uuid);
+    expect(await attached([sent.id])).toMatchObject([{ uuid: sent.uuid }]);
+  });
+});
+
+describe('leaks', () => {
+  it('hides the name of a referred list that the caller may not see', async () => {
+    const { id: workspaceId } = await ask(ada, 'POST', 'workspaces', { name: 'Board' });
+    const secret = await ask(ada, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Layoffs' });
+    const referTo = ({ uuid }: { uuid: string }) => [{ name: 'Link', elementcategory: 16, elementData: { childListUUID: uuid } }];
+    const middle = await makeList(ada, referTo(secret));
+    const outer = await makeList(ada, referTo(middle));
+    for (const list of [middle, outer]) await letEveIn(list, { roleId: 'readOnlyListUser' });
+    const paths = [
+      `${middle.path}/elementMappingSuggestions/${middle.id}`,
+      `${middle.path}/export?exportFormat=json`,
+      `${outer.path}/elements`,
+    ];
+    for (const path of paths) {
+      expect(JSON.stringify(await ask(ada, 'GET', path)), path).toContain('Layoffs');
+      expect(JSON.stringify(await ask(eve, 'GET', path)), path).not.toContain('Layoffs');
+    }
+  });
+
+  it('broadcasts about an entry only to those who see it', async () => {
+    const list = await makeList(ada);
+    const [hidden, shown] = [await list.add('Hidden'), await list.add('Shown')];
+    await letEveIn(list, withholding(list, 'Hidden'));
+    const { messages, socket } = await connect(service, eve.token, [`tavrin_room_list_${list.id}`]);
+    const heard = () => [...new Set(messages.map(({ listEntryUuid }) => listEntryUuid))];
+    // Joining is not acknowledged, so the broadcasts are repeated until one arrives.
+    while (!heard().length)
+      for (const { id } of [shown, hidden]) await ask(ada, 'PUT', `${list.path}/entries/${id}/broadcast`, { typing: true });
+    await ask(ada, 'PUT', `${list.path}/broadcast`, {});
+    await expect.poll(heard).toEqual([shown.uuid, undefined]);
+    socket.close();
+  });
+
+  it('tells a name only to those who come across the person', async () => {
+    const [former, reader] = [await signUp(service, 'Former'), await signUp(service, 'Reader')];
+    expect(await statusOf(reader, 'GET', `users/${former.id}/public`)).toBe(404);
+    const list = await makeList(ada);
+    const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, former) });
+    await ask(former, 'POST', `${list.path}/entries`, {});
+    await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
+    await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, reader) });
+    expect((await ask(reader, 'GET', `users/${former.id}/public`)).fullname).toBe('Former');
+  });
+
+  it.each([{ origin: 'https://evil.example' }, { origin: 'null' }, { host: 'evil.example' }])(
+    'refuses a socket with %o',
+    async (headers) => {
+      const socket = new WebSocket(service.url.replace('http', 'ws'), { headers });
+      expect(await new Promise((resolve) => socket.on('error', resolve).on('open', resolve))).toMatchObject({
+        message: expect.stringContaining('403'),
+      });
+    },
+  );
+});
+
+describe('one request', () => {
+  it('is refused with 400 when it is malformed or too large', async () => {
+    const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
+    const due = list.byName.Due;
+    const rules = `${list.path}/elements/${due.id}/entries/${(await list.add('Again')).id}/recurrence/rules`;
+    const filterBy = (term: unknown) => ({ filter: { AND: { TERMS: [term] } } });
+    const calendar = { sources: [{ listId: list.id, dateElementId: due.id }], dateFrom: '2020-01-01', dateTo: '9999-01-01' };
+    const cases: [method: string, path: string, body: unknown][] = [
+      ['PUT', list.path, { name: 'x'.repeat(100_000) }],
+      ['PUT', 'users/me/changeProfile', { fullname: 'x'.repeat(100_000) }],
+      ['POST', 'auth/register', { fullname: 'X', email: `a@${'.'.repeat(200_000)}@`, password, marketingConsent: false }],
+      ['PUT', 'users/me/settings', { big: 'x'.repeat(17 * 1024 * 1024) }],
+      ['PUT', 'users/me/settings', { deep: JSON.parse(`${'['.repeat(2000)}${']'.repeat(2000)}`) }],
+      ['POST', rules, { frequency: 'daily', interval: 1, dateTimeStart: '0001-01-01T00:00:00Z' }],
+      ['POST', rules, { frequency: 'daily', interval: 7, byDay: [{ weekday: 'MO' }] }],
+      ['POST', 'users/me/entries/calendar', calendar],
+      ['POST', `${list.path}/entries/filter`, filterBy(null)],
+      ['POST', `${list.path}/entries/filter`, filterBy({ elementId: list.byName.Title.id, text: {} })],
+      ['POST', `${list.path}/entries/delete/filter`, { listEntryUuids: [], ...filterBy(null) }],
+      ['POST', 'users/me/entries', { sources: [{ listId: list.id, ...filterBy(null) }] }],
+      ['POST', `users/me/${list.path}/filters`, { name: 'Saved', filterTree: filterBy(null).filter }],
+      ['POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser', entryRestrictions: filterBy(null) }],
+      ['PUT', `${list.path}/elements/${due.id}`, { businessData: { date: {} } }],
+      ['POST', `${list.path}/elements`, [{ name: 'Labels', elementcategory: 6, businessData: { categories: {} } }]],
+      ['POST', `${list.path}/entries`, { [`${due.uuid}_date`]: '9999-99-99' }],
+      ['POST', `${list.path}/entries`, { [`${due.uuid}_date`]: '2025-02-31' }],
+    ];
+    for (const [method, path, body] of cases) expect(await statusOf(ada, method, path, body), `${method} ${path}`).toBe(400);
+    expect(await list.add('Odd', { [`${due.uuid}_valueOf`]: 1 })).not.toHaveProperty(`${due.uuid}_valueOf`);
+
+    // A rule that began long ago, asked for in the far future, takes bounded time.
+    await ask(ada, 'POST', rules, { frequency: 'daily', interval: 1, dateTimeStart: '1900-01-01T00:00:00Z' });
+    expect(await statusOf(ada, 'POST', 'users/me/entries/calendar', { ...calendar, dateFrom: '9998-12-01' })).toBe(200);
+  });
+
+  it('closes a socket that names too many rooms', async () => {
+    const { socket } = await connect(service, null, Array(5000).fill('tavrin_room_list_1'));
+    expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(1009);
+    expect(await new Promise((resolve) => get(`${service.url}/alive`, ({ statusCode }) => resolve(statusCode)))).toBe(204);
+  });
+});
+
+it.each([
+  ['localhost:4300', "frame-ancestors 'self'"],
+  ['public.localhost:4300', undefined],
+])('the page under %s has the framing rule %s', (host, rule) => {
+  expect(/frame-ancestors[^;]*/.exec(indexPage('', '/c/abc', host).headers['content-security-policy'])?.[0]).toBe(rule);
+});
