@@ -32,7 +32,7 @@ import { failure, found } from '../http/errors';
 import { syncAccesses, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
-import { accessesOf, type Grant, grantOf, memberIdsOf } from './rights';
+import { accessesOf, type Grant, grantOf, may, memberIdsOf } from './rights';
 import { type Shared, takeAccess } from './sharing';
 
 const { activityTypes } = CODES;
@@ -126,7 +126,8 @@ export function isCertificate(text: string): boolean {
 export function toOrganizationUser(user: StoredUser, organizationId: number): OrganizationUser {
   const roleId = accesses.first({ organizationId, userId: user.id })?.roleId as OrganizationRoleId | undefined;
   // Anybody can be added to an organization, but only a managed user has agreed to it.
-  const shown = emails.where({ userId: user.id }).filter(({ isPrimary }) => isPrimary || user.organizationId === organizationId);
+  const showsAll = user.organizationId === organizationId && may(caller().holder, 'getOrganizationUsers', 'organization', organizationId);
+  const shown = emails.where({ userId: user.id }).filter(({ isPrimary }) => isPrimary || showsAll);
   return {
     ...toUser(user),
     emails: shown.map(({ email, isPrimary }) => ({ email, isPrimary })),

@@ -36,10 +36,12 @@ const termValues = fields({
   ancestorUuid: nullable(text),
   path: nullable(text),
 });
+/** An empty list stands for an empty node. */
+const innerNode: Check<unknown> = (value, name) => (Array.isArray(value) && !value.length) || filterNode(record(value, name), name);
 const filterNode: Check<unknown> = fields({
   TERMS: nullable(arrayOf((value, name) => termValues(record(value, name), name))),
-  AND: optional((value, name) => filterNode(record(value, name), name)),
-  OR: optional((value, name) => filterNode(record(value, name), name)),
+  AND: optional(innerNode),
+  OR: optional(innerNode),
 });
 
 /** Checked, and kept as it came: terms also hold keys that only the client reads. */

@@ -1,0 +1,99 @@
+/**
+ * What the route walk lets through, as "METHOD path" without "/api/v1/". "*" stands for any text, ":" for any parameter.
+ * Keep this independent of what the routes declare: it is the second opinion.
+ */
+export interface Allowed {
+  /** May answer with a success. The response must still hold nothing that the caller may not see. */
+  answers: string[];
+  /** May add to or change what belongs to the owner's lists, workspace, organization or account. */
+  changes: string[];
+}
+
+const everybody = [
+  'GET /alive',
+  'GET /about-us',
+  'GET /trello',
+  'GET /mails',
+  'GET elementcategories',
+  'GET templates',
+  'GET icons',
+  'GET backgrounds',
+  'GET backgrounds/:',
+  'GET auth/captcha/challenge',
+  'GET auth/:',
+  'POST auth/:',
+  'POST auth/logout',
+  'POST auth/passwordreset/init',
+];
+
+/** About the caller's own account and records, or filtered to what the caller sees. */
+const signedIn = [
+  ...everybody,
+  '* users/me',
+  '* users/me/*',
+  'GET auth/currentuser',
+  'POST auth/logout-other-devices',
+  'GET users',
+  'GET users/isEmailAvailable',
+  'POST workspaces',
+  'POST files',
+  'GET backgrounds/users/me',
+  'GET entries/search',
+  'POST latest-activities',
+  'POST multiple-lists/updated-at',
+  'POST multiple-workspaces/updated-at',
+  'GET links/metadata',
+  '* release-notes/*',
+  'POST oauth/clients',
+];
+
+const readList = [
+  'GET lists/:',
+  'GET lists/:/*',
+  'GET files/:',
+  'GET files/:/*',
+  'GET backgrounds/lists/:',
+  'GET workspaces/:',
+  'GET workspaces/:/lists',
+  'GET workspaces/:/deprecated-lists',
+  'GET workspaces/:/export',
+  'GET users/:/public',
+  'POST lists/:/entries/filter*',
+  'POST lists/:/filter/listEntryIds',
+  'POST lists/:/*/sync',
+  'POST lists/:/category-sort-orders',
+  'POST lists/:/export-files',
+  'POST clone/workspace/:',
+  'PUT lists/:/views/:',
+];
+
+/** Records that name the list but are the member's own, and the member's own lists when they are given to the owner. */
+const personal = [
+  'PUT */:/owner/:',
+  'PUT users/me/notifications',
+  '* users/me/lists/:/views/preferred',
+  '* users/me/subscriptions/*',
+  '* users/me/reminders',
+  '* users/me/reminders/templates',
+  'POST users/:/recently-used-lists/:',
+];
+
+export const allowed = {
+  visitor: { answers: everybody, changes: [] },
+  stranger: { answers: signedIn, changes: [] },
+  readOnlyInList: { answers: [...signedIn, ...readList], changes: personal },
+  readOnlyInWorkspace: {
+    answers: [
+      ...signedIn,
+      ...readList,
+      'GET workspaces/:/*',
+      'POST workspaces/:/activities/sync',
+      'GET organizations/:/accesses',
+      'GET organizations/:/resources',
+    ],
+    changes: personal,
+  },
+} satisfies Record<string, Allowed>;
+
+/** Bodies that cannot be derived from a route's checks. */
+export const bodies: Record<string, object> = {};

@@ -1,0 +1,138 @@
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { password, request, signUp, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import { ask, makeList, meet, uuid } from '../../testing';
+
+/** In every text that members of the list may read. */
+export const SHARED = 'markshared';
+/** In every text that only the owner may read. */
+export const PRIVATE = 'markprivate';
+
+export async function upload({ url }: TestService, token: string | null, method: string, path: string, name = 'picture.png') {
+  const body = new FormData();
+  const bytes = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
+  body.set('file', new File([bytes], name, { type: 'image/png' }));
+  const response = await fetch(url + path, { method, body, headers: token ? { authorization: `Bearer ${token}` } : {} });
+  return { status: response.status, body: await response.json().catch(() => null) };
+}
+
+/** A token with which an OAuth client acts for the user. */
+export async function authorizeClient(service: TestService, user: TestUser): Promise<string> {
+  const redirect_uri = 'https://client.example/back';
+  const { clientId, clientSecret } = await ask(user, 'POST', 'oauth/clients', {
+    clientName: 'Client',
+    redirectUri: redirect_uri,
+    isPublic: false,
+  });
+  const query = new URLSearchParams({ client_id: clientId, redirect_uri, response_type: 'code' });
+  const { headers } = await fetch(`${service.url}/api/v1/oauth/authorize?${query}`, { redirect: 'manual' });
+  const { redirectUri } = await ask(user, 'POST', 'oauth/authorize', { requestKey: headers.get('location')!.split('=')[1] });
+  const code = new URL(redirectUri).searchParams.get('code');
+  const exchange = { grant_type: 'authorization_code', client_id: clientId, client_secret: clientSecret, code, redirect_uri };
+  return (await request(service.url, 'POST', '/api/v1/oauth/token', exchange)).body.access_token;
+}
+
+/** An owner with one of everything, and the people who try to get at it. */
+export async function makeWorld(service: TestService) {
+  const owner = await signUp(service, SHARED);
+  const [stranger, listReader, groupReader] = await Promise.all(['Sam', 'Lea', 'Gus'].map((name) => signUp(service, name)));
+  const post = (path: string, body: unknown = {}) => ask(owner, 'POST', path, body);
+  const me = await ask(owner, 'GET', 'users/me');
+  const organization = `organizations/${me.organizationId}`;
+
+  const workspace = await post('workspaces', { name: SHARED });
+  const place = { workspaceId: workspace.id };
+  const secret = await post(`workspaces/${workspace.id}/lists`, { name: PRIVATE });
+  await ask(owner, 'PUT', `lists/${secret.id}/visibility`, { visibility: 0 });
+  await post(`users/me/lists/${secret.id}/activities`, { message: PRIVATE });
+  const categories = { Due: 4, Labels: 6, Papers: 15, Tree: 18, Waits: 19 };
+  const elements = Object.entries(categories).map(([name, elementcategory]) => ({ name, elementcategory, description: SHARED }));
+  const list = await makeList(
+    owner,
+    [...elements, { name: 'Link', elementcategory: 16, elementData: { childListUUID: secret.uuid } }],
+    place,
+  );
+  await ask(owner, 'PUT', list.path, { name: SHARED });
+  await ask(owner, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  const { Due, Papers, Waits } = list.byName;
+  const [file] = (await upload(service, owner.token, 'POST', `/api/v1/${list.path}/elements/${Papers.id}/files`, `${SHARED}.png`)).body;
+  const hidden = await post(`lists/${secret.id}/entries`, { checklists: [{ uuid: uuid(), name: PRIVATE, items: [] }] });
+  const entry = await list.add(SHARED, {
+    [`${Due.uuid}_date`]: '2090-01-01',
+    [`${Papers.uuid}_files`]: [file.id],
+    [`${list.byName.Link.uuid}_references`]: [hidden.uuid],
+  });
+  const rule = await post(`${list.path}/elements/${Due.id}/entries/${entry.id}/recurrence/rules`, { frequency: 'daily', interval: 1 });
+  const comment = await post(`users/me/${list.path}/entries/${entry.id}/activities`, { message: SHARED });
+  const view = await post(`users/me/${list.path}/views`, { name: SHARED, type: 0 });
+  const ownView = await post(`users/me/${list.path}/views`, { name: PRIVATE, type: 0 });
+  await ask(owner, 'PUT', `${list.path}/views/${ownView.id}`, { isPublic: false });
+  const filter = await post(`users/me/${list.path}/filters`, { name: SHARED, isPublic: true, filterTree: {} });
+  await post(`users/me/${list.path}/filters`, { name: PRIVATE, filterTree: {} });
+  const tag = await post('users/me/tags', { name: PRIVATE, colorHex: '#000000' });
+  const reminder = { uuid: uuid(), listId: list.id, entryId: entry.id, alarmDate: '2090-01-01T00:00:00Z' };
+  await post('users/me/reminders', { reminders: [reminder] });
+  const webhook = await post('webhooks', { provider: 'own', listId: list.id, triggerType: 1, url: `https://example.com/${PRIVATE}` });
+  await post('oauth/clients', { clientName: PRIVATE, redirectUri: 'https://example.com/', isPublic: false });
+  const [client] = await ask(owner, 'GET', 'users/me/oauth/clients');
+  await post('users/me/emails', { email: `${PRIVATE}@example.com`, password });
+
+  const { access } = await post(`${list.path}/accesses`, { provider: 'PASSWORD', providerData: { name: SHARED, password } });
+  await post(`${list.path}/accesses`, { userUUID: await meet(owner, listReader), roleId: 'readOnlyListUser' });
+  await meet(owner, groupReader);
+  await post(`${organization}/accesses`, { userId: groupReader.id, roleId: 'organizationEditor' });
+  const { group } = await post(`${organization}/groups`, { name: SHARED });
+  await post(`${organization}/groups/${group.id}/users`, { userId: groupReader.id });
+  await ask(owner, 'PUT', `${organization}/accesses/${(await ask(owner, 'GET', `${organization}/accesses`)).accesses.at(-1).id}`, {
+    roleId: 'organizationEditor',
+  });
+  await post(`workspaces/${workspace.id}/accesses`, { groupUUID: group.uuid, roleId: 'readOnlyWorkspaceUser' });
+
+  /** By the name of a parameter, in lower case and without "Id" or "AllId". */
+  const ids: Record<string, unknown> = {
+    ...{ list: list.id, sourcelist: list.id, workspace: workspace.id, sourceworkspace: workspace.id, organization: me.organizationId },
+    ...{ user: owner.id, assignedtouser: owner.id, email: me.emails[0].id, group: group.id, subgroup: group.id, access: access.id },
+    ...{ entry: entry.id, occurrence: entry.id, element: Due.id, dateelement: Due.id, dependencyelement: Waits.id, file: file.id },
+    ...{ view: view.id, filter: filter.id, activity: comment.id, rule: rule.id, tag: tag.id, webhook: webhook.id, client: client.id },
+    ...{ uuid: reminder.uuid, provider: 'google', apptype: 'fendra', targetapptype: 'fendra', bulkaction: 'set' },
+  };
+  /** By the name of a key in a body or a query. */
+  const values: Record<string, unknown> = {
+    ...{ listId: list.id, listIds: [list.id], workspaceId: workspace.id, workspaceIds: [workspace.id], organizationId: me.organizationId },
+    ...{ userId: owner.id, entryId: entry.id, elementId: Due.id, dateElementId: Due.id, viewId: view.id, fileIds: [file.id] },
+    ...{ fileId: file.shortId, listEntryUuids: [entry.uuid], uuids: [entry.uuid], query: 'mark' },
+  };
+  const belongs = (table: string, id: number, row: Record<string, unknown>) =>
+    (table === 'users' && id === owner.id) ||
+    (table === 'organizations' && id === me.organizationId) ||
+    [row.userId, row.created_by].includes(owner.id) ||
+    [list.id, secret.id].includes(row.listId) ||
+    row.workspaceId === workspace.id ||
+    row.organizationId === me.organizationId;
+  return { owner, stranger, listReader, groupReader, ids, values, belongs };
+}
+
+/** Returns a function that names the tables in which records that `belongs` picks have changed since its last call. */
+export function watchRecords({ folder }: TestService, belongs: (table: string, id: number, row: Record<string, unknown>) => boolean) {
+  const { DatabaseSync } = createRequire(import.meta.url)('@photostructure/sqlite') as typeof import('@photostructure/sqlite');
+  const database = new DatabaseSync(join(folder, 'tavrin.db'), { readOnly: true });
+  const tables = database.prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND sql LIKE '%data TEXT%'").all();
+  const read = ({ name }: { name: string }) =>
+    JSON.stringify(
+      database
+        .prepare(`SELECT id, data FROM "${name}"`)
+        .all()
+        .filter(({ id, data }) => belongs(name, id, JSON.parse(data))),
+    );
+  const version = () => database.prepare('SELECT max(stamp) AS stamp FROM clock').get().stamp;
+  let seen = { version: version(), rows: tables.map(read) };
+  return {
+    changedTables(): string[] {
+      if (version() === seen.version) return [];
+      const before = seen.rows;
+      seen = { version: version(), rows: tables.map(read) };
+      return tables.filter((_, index) => seen.rows[index] !== before[index]).map(({ name }) => name);
+    },
+    close: () => database.close(),
+  };
+}

@@ -1,0 +1,54 @@
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { details, field, signIn, titles } from '../fixtures/screens';
+import { signUp } from '../fixtures/service';
+
+test('a sign-in link of another account asks before it switches', async ({ page, service }) => {
+  const [ada, eve] = [await signUp(service, 'Ada'), await signUp(service, 'Eve')];
+  await makeList(ada, { name: 'List of Ada' });
+  await makeList(eve, { name: 'List of Eve' });
+  await signIn(page, ada);
+
+  await page.goto(`/login?token=${eve.token}`);
+  await expect(page.getByText(/signed in as Ada.*signs you in as Eve/)).toBeVisible();
+  await page.getByRole('button', { name: 'Stay signed in' }).click();
+  await expect(page.getByText('List of Ada').last()).toBeVisible();
+
+  await page.goto(`/login?token=${eve.token}`);
+  await page.getByRole('button', { name: 'Switch account' }).click();
+  await expect(page.getByText('List of Eve').last()).toBeVisible();
+});
+
+test("a provider's button leads to a page that can be cancelled", async ({ page }) => {
+  const google = page.getByRole('button', { name: /Google/ });
+  await page.goto('/login');
+  await google.click();
+  await page.getByRole('link', { name: 'Cancel' }).click();
+  await google.click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+});
+
+test('HTML in a title or a text cannot cover the app', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const notes = await makeField(ada, list, 'Notes', 'Textfield');
+  const html =
+    '<a class="gu-mirror tavrin-ui-dialog-window" style="top:0;left:0;width:100vw;height:100vh" href="https://evil.example/">Prize</a>';
+  const values = { [`${list.titleKey}Type`]: 'html', [`${notes.uuid}_text`]: html, [`${notes.uuid}_textType`]: 'html' };
+  await makeEntry(ada, list, html, values);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await titles(page).first().click();
+  await expect(field(page, 'Notes').locator('a.gu-mirror')).toBeAttached();
+  await expect(details(page).locator('a.gu-mirror')).toHaveCount(2);
+
+  const isCovered = () => page.evaluate(() => [20, 300, 700].some((x) => document.elementFromPoint(x, 400)?.matches('a.gu-mirror')));
+  expect(await isCovered()).toBe(false);
+  expect(
+    await details(page).evaluate((panel) => {
+      const { left, top } = panel.getBoundingClientRect();
+      return document.elementFromPoint(left + 2, top + 2)?.matches('a.gu-mirror');
+    }),
+  ).toBe(false);
+});
