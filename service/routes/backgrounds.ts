@@ -37,7 +37,7 @@ function createBackground(
   if (!mayReadFile(file)) throw failure('NOT_FOUND');
   if (!file.isImage) throw failure('FILETYPE_NOT_SUPPORTED');
   // whoever sees the list loads the picture; the file itself may be somebody else's, and stays where it is
-  const picture = owner.listId ? copyFile(file, { listId: owner.listId }) : file;
+  const picture = owner.listId ? copyFile(file, { listId: owner.listId, userId: caller().user?.id ?? null }) : file;
   const type = owner.listId ? 'listImage' : 'userImage';
   const given = { type, style, theme, colorHex, fileId: picture.shortId, previewFileShortId: null } as const;
   return toBackground(backgrounds.insert({ ...given, resourceTags: [], userId: null, listId: null, ...owner }));
