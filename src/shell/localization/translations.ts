@@ -85,7 +85,9 @@ module('tavrin.localization')
       restrict: 'AE',
       link: {
         pre(scope, _element, attributes) {
-          Object.assign(scope, { sanitizeStrategy: 'translateValuesAreHtml' in attributes ? strategies.htmlValues : strategies.textValues });
+          Object.assign(scope, {
+            sanitizeStrategy: 'translateValuesAreHtml' in attributes ? strategies.htmlValues : strategies.textValues,
+          });
         },
       },
     })),
