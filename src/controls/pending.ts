@@ -6,4 +6,8 @@ export default {
   SelectReferenceDialog: { meanwhile: 'No entry can be chosen.' },
   ElementDetailsDialog: { meanwhile: 'Fields keep their settings.' },
   DependencySettingsDialog: { meanwhile: 'Dependencies keep their settings.' },
+  enterControlEditMode: { meanwhile: 'Values are not edited in place.' },
+  ElementDetailsDialog: { meanwhile: 'Fields keep their settings.' },
+  ListElementHeaderDialog: { meanwhile: 'Columns have no menu.' },
+  SwitchVisibleElementsDialog: { meanwhile: 'All fields are shown.' },
 } satisfies Pending;

@@ -20,10 +20,6 @@ export default {
   },
   RecurrenceService: { meanwhile: 'Entries do not recur.' },
   ListEntryRecurrenceLogic: { meanwhile: 'Entries do not recur, and their details say nothing of it.', make: () => () => null as any },
-  valueControlToCome: {
-    meanwhile: 'Connected entries are shown in the details of an entry and not changed there.',
-    make: () => 'tavrin-value-to-come',
-  },
   exportListEntryToHtml: { meanwhile: 'Entries are not printed.' },
   ElementsHTMLTemplates: { meanwhile: 'Entries are not printed.' },
   GlobalEntriesSidepanel: { meanwhile: 'Entries of other lists are not beside the page.' },

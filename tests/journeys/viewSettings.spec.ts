@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
@@ -39,6 +40,7 @@ test('view settings change the cards, for a second user too, and Escape takes th
 
   await openSettings(page);
   await expect(settings(page).getByRole('button', { name: 'Delete' })).toBeDisabled();
+  await expectAccessible(page);
   await settings(page).getByRole('textbox').fill('Never saved');
   await showTitlesOnly(page);
   await page.keyboard.press('Escape');
@@ -48,13 +50,13 @@ test('view settings change the cards, for a second user too, and Escape takes th
   await openSettings(page);
   await showTitlesOnly(page);
   await settings(page).getByRole('button', { name: 'Picture' }).click();
-  await page.getByRole('button', { name: 'On top' }).click();
-  await expect(settings(page).getByRole('button', { name: 'Picture' })).toContainText('On top');
+  await page.getByRole('button', { name: /^Left/ }).click();
+  await expect(settings(page).getByRole('button', { name: 'Picture' })).toContainText('Left');
   await settings(page).getByRole('textbox').fill('Short <b>cards</b>');
   await page.keyboard.press('Enter');
   await expect(other.getByTitle('Short <b>cards</b>')).toBeVisible();
   await expect(card(other)).not.toContainText('120');
-  await expect(card(other)).toHaveClass(/tavrin-badge-image-top/);
+  await expect(card(other)).toHaveClass(/tavrin-badge-image-left/);
   await other.close();
 });
 

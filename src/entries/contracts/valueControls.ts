@@ -44,7 +44,5 @@ export interface EntryServiceArrowNavigation {
 declare module '../../framework/injectables' {
   interface Injectables {
     EntryServiceArrowNavigation: EntryServiceArrowNavigation;
-    /** The component that shows the values for which there is no control yet. */
-    valueControlToCome: string;
   }
 }

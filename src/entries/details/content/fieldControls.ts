@@ -1,4 +1,3 @@
-import { camelCase } from 'lodash-es';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ElementCategoryName, ListElement } from '../../../shared/records';
@@ -40,14 +39,10 @@ lazyModule('tavrin.collection.entry')
   })
   .factory(
     'FieldControls',
-    inject(['$injector', 'ElementcategoryControlComponents', 'TavrinStore'], ($injector, names, TavrinStore) => {
+    inject(['ElementcategoryControlComponents', 'TavrinStore'], (names, TavrinStore) => {
       const categoryOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
       return {
-        getComponentName(element) {
-          const name = names[categoryOf(element)];
-          if (!name || $injector.has(`${camelCase(name)}Directive`) || !$injector.has('valueControlToCome')) return name ?? null;
-          return $injector.get('valueControlToCome');
-        },
+        getComponentName: (element) => names[categoryOf(element)] ?? null,
         isWide: (element) => wideCategories.has(categoryOf(element)),
       };
     }),

@@ -1,0 +1,116 @@
+import { isEqual, without } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, followResource } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { dependencyTypes } from '../../shared/constants/lists';
+import { getDefaultDependencyTag } from '../../shared/utils/dates';
+import { splitDurationString } from '../../shared/utils/durations';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import type { DurationUnitRecord } from '../contracts';
+import { referencesOf } from './links';
+
+/** The type, the lag or lead and the note of one dependency. They are stored on the dependent entry, the source. */
+lazyModule('tavrin.dialogs').factory(
+  'DependencySettingsDialog',
+  inject(
+    ['$translate', 'DateControlService', 'TavrinStore', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+    ($translate, { DURATION_UNITS, buildDurationString }, TavrinStore, TavrinUiDialogService, tavrinLazyLoad) =>
+      ({ list, listElement, sourceListEntry, targetListEntry }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('DEPENDENCIES.SETTINGS'),
+          templateUrl: '/lazy-modules/tavrin.dialogs/dependency-settings-dialog',
+          isForm: true,
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const model = TavrinStore.entry({ listId: sourceListEntry.listId, uuid: sourceListEntry.uuid });
+            // Its other dependencies may change while the dialog is open, and they are written with this one.
+            const source$ = followResource($scope, model, sourceListEntry);
+            const getTags = () => getEntryValue(source$.getValue(), listElement, 'tags') ?? {};
+            const hasUpdatePermission$ = $scope.setupObservableValue<boolean>(
+              TavrinStore.currentUser().setupObservablePermissions({
+                listId: list.id,
+                workspaceId: list.workspaceId,
+                permissions: ['updateListEntries'],
+              }),
+            );
+
+            const tag = { ...getDefaultDependencyTag(), ...getTags()[targetListEntry.uuid] };
+            const [storedAmount, storedUnitName] = splitDurationString(tag.lag) ?? [0, 'day'];
+            const storedUnit = Object.values(DURATION_UNITS).find(({ value }) => value === storedUnitName) ?? DURATION_UNITS.DAY;
+            // A unit that is not on offer, such as an imported month, stays while it is the link's unit.
+            const units = Object.values(DURATION_UNITS).filter(
+              (unit) => unit === storedUnit || ['day', 'week', 'year'].includes(unit.value),
+            );
+
+            const selectedType$ = ObservableValue(dependencyTypes[tag.type] ?? dependencyTypes.sf);
+            const selectedLagType$ = ObservableValue(storedAmount < 0 ? 'lead' : 'lag');
+            const selectedLagDurationNumber$ = ObservableValue<number | string | null>(Math.abs(storedAmount));
+            const selectedLagDurationUnit$ = ObservableValue(storedUnit);
+            const text$ = ObservableValue(tag.text ?? '');
+            const getAmount = () => Number(selectedLagDurationNumber$.getValue() ?? 0);
+            const amountError$ = computed($scope, [selectedLagDurationNumber$], () =>
+              Number.isSafeInteger(getAmount()) && getAmount() >= 0 ? null : $translate.instant('DEPENDENCIES.INVALID_LAG'),
+            );
+            const nameUnit = ({ translateIds }: DurationUnitRecord) =>
+              $translate.instant(getAmount() === 1 ? translateIds.singular : translateIds.plural);
+
+            function buildLag() {
+              const amount = (selectedLagType$.getValue() === 'lead' ? -getAmount() : getAmount()) || 0;
+              const unit = selectedLagDurationUnit$.getValue();
+              return amount === storedAmount && unit === storedUnit ? tag.lag : buildDurationString(amount, unit.value);
+            }
+
+            $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
+              if (!isSubmit || !hasUpdatePermission$.getValue()) return reject();
+              if (amountError$.getValue()) return;
+              const current = getTags();
+              const changed = {
+                ...current[targetListEntry.uuid],
+                type: selectedType$.getValue().type,
+                text: text$.getValue(),
+                lag: buildLag(),
+              };
+              const tags = { ...current, [targetListEntry.uuid]: changed };
+              if (!isEqual(tags, current)) await TavrinStore.dispatch(model.update(toEntryValues(listElement, { tags })));
+              resolve();
+            });
+
+            let isDeleting = false;
+            expose($scope, {
+              list,
+              sourceListEntry,
+              targetListEntry,
+              hasUpdatePermission$,
+              selectedType$,
+              selectedLagType$,
+              selectedLagDurationNumber$,
+              selectedLagDurationUnit$,
+              amountError$,
+              text$,
+              types$: ObservableValue(Object.values(dependencyTypes)),
+              unitName$: computed($scope, [selectedLagDurationUnit$, selectedLagDurationNumber$], nameUnit),
+              getDurationSelectionDialog: () =>
+                tavrinLazyLoad.makeDialog(
+                  'tavrin.dialogs',
+                  'TavrinUiSelectDialog',
+                )({
+                  key: 'value',
+                  titleTranslateId: 'REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER',
+                  options: units,
+                  initialOption: selectedLagDurationUnit$.getValue(),
+                  getTitleForOption: nameUnit,
+                }),
+              async deleteDependency() {
+                if (isDeleting) return;
+                isDeleting = true;
+                const references = without(referencesOf(source$.getValue(), listElement), targetListEntry.uuid);
+                // The store reports a failure and takes the change back.
+                await TavrinStore.dispatch(model.update(toEntryValues(listElement, { references }))).catch(console.warn);
+                isDeleting = false;
+                $dialog.cancel();
+              },
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,137 @@
+/** The entries on the other side of a link, loaded and kept up to date until the scope ends. */
+import { unionBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { FilterTree, ListEntry, OrderTerm, ReferencedEntry, Uuid } from '../../shared/records';
+import type { EntriesModel, EntryChanges } from '../../shell/contracts';
+
+export interface LinkedEntries<Entry> {
+  entries$: ReadOnlyObservableValue<Entry[]>;
+  /** Until the first load has ended. */
+  isLoading$: ReadOnlyObservableValue<boolean>;
+  /** The last load failed; what was shown before stays. */
+  hasFailed$: ReadOnlyObservableValue<boolean>;
+  reload(): void;
+}
+
+/** The full records of references, in their order. An entry that cannot be loaded shows as its short reference record. */
+export function followReferencedEntries(
+  scope: angular.IScope,
+  model: EntriesModel,
+  references$: ReadOnlyObservableValue<readonly ReferencedEntry[]>,
+): LinkedEntries<ListEntry | ReferencedEntry> {
+  const entries$ = ObservableValue<(ListEntry | ReferencedEntry)[]>([]);
+  const isLoading$ = ObservableValue(true);
+  const hasFailed$ = ObservableValue(false);
+  const records = new Map<Uuid, ListEntry>();
+  /** Asked for, whatever the response was. A card reads its entry once, so it waits for that response. */
+  const answered = new Set<Uuid>();
+  let latestRequest = 0;
+
+  function show() {
+    const ready = references$.getValue().filter(({ uuid }) => answered.has(uuid));
+    entries$.setValue(ready.map((reference) => records.get(reference.uuid) ?? reference));
+  }
+
+  async function refresh() {
+    const request = ++latestRequest;
+    const uuids = references$.getValue().flatMap(({ uuid }) => (answered.has(uuid) ? [] : uuid));
+    if (uuids.length > 0) {
+      show();
+      const loaded = await model.loadViaUUID({ uuids, allowDeprecated: true }).catch(console.warn);
+      if (request !== latestRequest) return;
+      // A change that came meanwhile is newer than the response.
+      for (const entry of loaded ?? []) if (!records.has(entry.uuid)) records.set(entry.uuid, entry);
+      for (const uuid of uuids) answered.add(uuid);
+      hasFailed$.setValue(!loaded);
+    }
+    for (const uuid of answered) {
+      if (references$.getValue().some((reference) => reference.uuid === uuid)) continue;
+      answered.delete(uuid);
+      records.delete(uuid);
+    }
+    if (answered.size === 0) hasFailed$.setValue(false);
+    show();
+    isLoading$.setValue(false);
+  }
+
+  function reload() {
+    records.clear();
+    answered.clear();
+    void refresh();
+  }
+
+  function onChanges({ added, changed, removed }: EntryChanges) {
+    const wanted = new Set(references$.getValue().map(({ uuid }) => uuid));
+    const entries = [...(added ?? []), ...(changed ?? []), ...(removed ?? [])].filter(({ uuid }) => wanted.has(uuid));
+    for (const entry of entries) records.set(entry.uuid, entry);
+    if (entries.length > 0) show();
+  }
+
+  onScopeEnd(scope, model.subscribe(onChanges), model.onReloadNeeded(reload), references$.stream(refresh), () => latestRequest++);
+  return { entries$, isLoading$, hasFailed$, reload };
+}
+
+export interface EntryQuery {
+  filter: FilterTree;
+  orderBy?: OrderTerm[];
+  /** The same condition as the filter, for entries that change. */
+  matches(entry: ListEntry): boolean;
+}
+
+const PAGE_SIZE = 500;
+
+/** All live entries of a list that match a query. */
+export function followMatchingEntries(
+  scope: angular.IScope,
+  model: EntriesModel,
+  query$: ReadOnlyObservableValue<EntryQuery>,
+): LinkedEntries<ListEntry> {
+  const entries$ = ObservableValue<ListEntry[]>([]);
+  const isLoading$ = ObservableValue(true);
+  const hasFailed$ = ObservableValue(false);
+  /** Of the running load: its response may be older than they are. */
+  let changesDuringLoad: EntryChanges[] | undefined;
+
+  function applyChanges(entries: ListEntry[], { added, changed, removed, deleted }: EntryChanges) {
+    const latest = new Map([...(changed ?? []), ...(added ?? [])].map((entry) => [entry.uuid, entry]));
+    const gone = new Set([...(removed ?? []), ...(deleted ?? [])].map(({ uuid }) => uuid));
+    const kept = unionBy(entries, [...latest.values()], 'uuid')
+      .map((entry) => latest.get(entry.uuid) ?? entry)
+      .filter((entry) => !gone.has(entry.uuid) && !entry.deprecated_at && query$.getValue().matches(entry));
+    return kept.length === entries.length && kept.every((entry, index) => entry === entries[index]) ? entries : kept;
+  }
+
+  async function loadAll() {
+    const { filter, orderBy } = query$.getValue();
+    const entries: ListEntry[] = [];
+    let page: ListEntry[];
+    do {
+      page = await model.load({ filter, orderBy, skip: entries.length, limit: PAGE_SIZE });
+      entries.push(...page);
+    } while (page.length === PAGE_SIZE);
+    return entries;
+  }
+
+  async function reload() {
+    const changes: EntryChanges[] = [];
+    changesDuringLoad = changes;
+    const loaded = await loadAll().catch(console.warn);
+    if (changesDuringLoad !== changes) return;
+    changesDuringLoad = undefined;
+    // The filter is no more than a first choice: it may also match the entry itself.
+    if (loaded) entries$.setValue([{}, ...changes].reduce(applyChanges, loaded));
+    hasFailed$.setValue(!loaded);
+    isLoading$.setValue(false);
+  }
+
+  function onChanges(changes: EntryChanges) {
+    changesDuringLoad?.push(changes);
+    const entries = applyChanges(entries$.getValue(), changes);
+    if (entries !== entries$.getValue()) entries$.setValue(entries);
+  }
+
+  onScopeEnd(scope, model.subscribe(onChanges), model.onReloadNeeded(reload), query$.stream(reload));
+  return { entries$, isLoading$, hasFailed$, reload: () => void reload() };
+}

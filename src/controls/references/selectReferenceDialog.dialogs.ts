@@ -1,0 +1,206 @@
+import { debounce, sortBy, union } from 'lodash-es';
+import { isCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { filterTermModi } from '../../shared/constants/filters';
+import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
+import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { SelectReferenceParameters } from '../contracts';
+import { makeEntrySummary } from './entrySummary';
+
+const LIMIT = 25;
+const MAX_RECENT = 5;
+const SEARCH_DELAY_MS = 500;
+const newestFirst: OrderTerm[] = [{ column: 'created_at', direction: 'desc' }];
+
+const descriptions = {
+  dialogTitle: { type: ['string', 'undefined'] },
+  childList: { type: 'object' },
+  childListElements: { type: ['array', 'undefined'] },
+  allowCreation: { type: 'boolean', default: true },
+  excludedUUIDs: { type: 'array', default: [] },
+  hiddenListElementUuids: { type: 'array', default: [] },
+  filter: { type: ['object', 'null', 'undefined'] },
+  createEntry: { type: ['function', 'undefined'] },
+} as const;
+
+const makeController = (parameters: SelectReferenceParameters) =>
+  inject(
+    ['$dialog', '$injector', '$scope', '$translate', 'EntryService', 'TavrinStore', 'utils'],
+    ($dialog, $injector, $scope, $translate, EntryService, TavrinStore, utils) => {
+      const {
+        childList: list,
+        childListElements,
+        allowCreation = true,
+        excludedUUIDs = [],
+        hiddenListElementUuids = [],
+        filter,
+      } = parameters;
+      const listId = list.id;
+      const model = TavrinStore.entries({ listId });
+
+      const loadElements = async () => childListElements ?? TavrinStore.elements({ listId }).load();
+      const listElements$ = ObservableValue.fromPromise<readonly ListElement[], readonly ListElement[]>(loadElements(), []);
+      const query$ = ObservableValue('');
+      const getQuery = () => (query$.getValue() ?? '').trim();
+
+      const errorMessage$ = ObservableValue<string | null>(null);
+      const showError = (error: { description?: string; message?: string } | undefined) =>
+        errorMessage$.setValue(error?.description ?? error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+
+      /* ------------------------------------------------------------------ searching */
+
+      async function withTitle(baseTree: FilterTree, value: string) {
+        const listElements = await loadElements();
+        const builder = makeFilterTreeBuilder({ listElements, elementcategories: Object.values(TavrinStore.getEcMap()) });
+        const elementId = listElements.find(({ isPrimary }) => isPrimary)?.id as number;
+        return builder.filterTree({ terms: [builder.term({ elementId, modus: filterTermModi.CONTAINS, value })], baseTree });
+      }
+
+      async function findEntries(query: string): Promise<ListEntry[]> {
+        const range = { limit: LIMIT, excludeListEntryUUIDs: [...excludedUUIDs] };
+        if (!query || filter)
+          return model.load({ ...range, orderBy: newestFirst, filter: query && filter ? await withTitle(filter, query) : filter });
+        const { listEntries } = await TavrinStore.globalEntries().search({
+          ...range,
+          query,
+          listIds: [listId],
+          loadFromCache: $injector.get('appConfig').get('offlineFirst'),
+          includeRelatedLists: false,
+          includeRelatedWorkspaces: false,
+          includeRelatedListElements: false,
+        });
+        return listEntries;
+      }
+
+      const referenceEntries$ = ObservableValue<ListEntry[]>([]);
+      const referenceEntriesLoading$ = ObservableValue(true);
+      let latestRequest = 0;
+      async function reloadReferenceEntries() {
+        const request = ++latestRequest;
+        errorMessage$.setValue(null);
+        const found = await findEntries(getQuery()).catch((error) => {
+          console.warn('SelectReferenceDialog.searchReferenceEntries', error);
+          if (request === latestRequest) showError(error);
+        });
+        if (request !== latestRequest) return;
+        if (found) referenceEntries$.setValue(found);
+        referenceEntriesLoading$.setValue(false);
+      }
+      const reloadSoon = debounce(reloadReferenceEntries, SEARCH_DELAY_MS);
+      onScopeEnd($scope, query$.onChange(reloadSoon), reloadSoon.cancel);
+      void reloadReferenceEntries();
+
+      /* ------------------------------------------------------------ recently chosen */
+
+      const recentUuids$ = $scope.PersistedObservableValue<Uuid[]>({
+        key: `tavrin-select-reference-dialog--recently-selected--${list.uuid}`,
+        value: [],
+      });
+      async function loadRecentEntries() {
+        const uuids = recentUuids$.getValue().filter((uuid) => !excludedUUIDs.includes(uuid));
+        if (uuids.length === 0) return [];
+        const listEntries = sortBy(await model.loadViaUUID({ uuids }), ({ uuid }) => uuids.indexOf(uuid));
+        // They were chosen elsewhere, perhaps without this filter.
+        return filter ? model.applyFilter({ listEntries, filter }) : listEntries;
+      }
+      // Undefined while they load. They are only a shortcut: the chooser works without them.
+      const recentlySelectedEntries$ = ObservableValue.fromPromise<ListEntry[]>(loadRecentEntries().catch(() => []));
+
+      const { getSummary, getTooltip } = makeEntrySummary($injector);
+      const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
+      const isLoading$ = computed(
+        $scope,
+        [referenceEntriesLoading$, recentlySelectedEntries$],
+        (isLoading, recent) => isLoading || !recent,
+      );
+      const sections$ = computed(
+        $scope,
+        [isLoading$, recentlySelectedEntries$, referenceEntries$, query$, listElements$],
+        (isLoading, recent, found, _query, listElements) => {
+          if (isLoading) return [];
+          const shownElements = listElements.filter(({ uuid }) => !hiddenListElementUuids.includes(uuid));
+          const toRows = (entries: readonly ListEntry[]) =>
+            entries.map((entry) => ({ entry, summary: getSummary(entry, shownElements), tooltip: getTooltip(entry) }));
+          const matching = (recent ?? []).filter(({ displayString }) => (displayString ?? '').toLowerCase().includes(getQuery().toLowerCase()));
+          return [
+            { id: 'recently-selected-entries', title: $translate.instant('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'), rows: toRows(matching) },
+            { id: 'all-entries', title: $translate.instant('ENTRIES', entryWords), rows: toRows(found) },
+          ].filter(({ rows }) => rows.length > 0);
+        },
+      );
+
+      /* ------------------------------------------------------ choosing and creating */
+
+      let chosen: ListEntry | undefined;
+      function choose(entry: ListEntry) {
+        chosen = entry;
+        recentUuids$.setValue(union([entry.uuid], recentUuids$.getValue()).slice(0, MAX_RECENT));
+        $dialog.submit();
+      }
+      $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit && chosen ? resolve(chosen) : reject()));
+
+      async function createEntry(text: string): Promise<ListEntry> {
+        const listElements = await loadElements();
+        let listEntryPrototype = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({ text, list, listElements });
+        if (filter) {
+          const userId = $injector.get('AuthenticationService').currentUser?.id;
+          listEntryPrototype = await model.tryToMatchFilter({ listEntry: listEntryPrototype, filter, userId });
+        }
+        if (parameters.createEntry) return parameters.createEntry({ listElements, listEntryPrototype });
+        if (EntryService.useDialogForCreationOfEntriesInList({ list })) {
+          return EntryService.openCreateEntryDialogForList({ list, listElements, entryPrototype: listEntryPrototype });
+        }
+        const uuid = utils.createUUID();
+        return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create({ ...listEntryPrototype, uuid }));
+      }
+      const isCreating$ = ObservableValue(false);
+
+      expose($scope, {
+        list,
+        allowCreation,
+        query$,
+        sections$,
+        isLoading$,
+        isCreating$,
+        errorMessage$,
+        choose,
+        highlightedTerms$: computed($scope, [query$], () => (getQuery() ? [getQuery()] : [])),
+        showNoResultsPlaceholder$: computed(
+          $scope,
+          [isLoading$, errorMessage$, sections$],
+          (isLoading, error, { length }) => !isLoading && !error && length === 0,
+        ),
+        creationText$: computed($scope, [query$], () =>
+          $translate.instant(getQuery() ? 'CONTROLS.REFERENCES.CREATE_NEW_ENTRY_WITH_TEXT' : 'CONTROLS.REFERENCES.CREATE_NEW_ENTRY', {
+            entryName: utils.getListEntryNameForList({ list }),
+            text: getQuery(),
+          }),
+        ),
+        async create() {
+          if (isCreating$.getValue()) return;
+          isCreating$.setValue(true);
+          await createEntry(getQuery()).then(choose, (error) => isCancel(error) || showError(error));
+          isCreating$.setValue(false);
+        },
+      });
+    },
+  );
+
+/** The entry chooser: the newest entries of one list or those that a search finds, below the ones chosen last. */
+lazyModule('tavrin.dialogs').factory(
+  'SelectReferenceDialog',
+  inject(['$translate', 'SharedAppLogic', 'TavrinUiDialogService'], ($translate, SharedAppLogic, TavrinUiDialogService) => (parameters) => {
+    validateParameters(parameters, descriptions);
+    const entryWords = SharedAppLogic.getEntryInterpolateParamsForList(parameters.childList);
+    return TavrinUiDialogService.createDialog<ListEntry>({
+      title: parameters.dialogTitle ?? $translate.instant('LIST_ENTRIES.ADD_ENTRY', entryWords),
+      templateUrl: '/lazy-modules/tavrin.dialogs/select-reference-dialog',
+      isForm: false,
+      controller: makeController(parameters),
+    });
+  }),
+);

@@ -1,0 +1,105 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { List, ListElement, ReferencedEntry, Uuid } from '../../shared/records';
+import { toEntryValues } from '../../shared/utils/entryValue';
+import type { DragAndDropConfiguration } from '../../ui/contracts';
+import { referencesOf, reorderShown } from '../references/links';
+import '/templates/shared/controls/linked-entries.css';
+import type { ConnectValueControl } from './valueControl';
+
+interface Bindings {
+  listElements$?: ReadOnlyObservableValue<ListElement[]>;
+  containerKey?: string;
+  openAddReferenceIfEmpty: boolean;
+}
+
+/** What the controls of references, subentries and dependencies share. Each of their changes is written at once. */
+export function connectLinkControl($injector: Injector, place: Parameters<ConnectValueControl>[0]) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const { scope, attributes } = place;
+  // Without an edit mode there is nothing left to write when the control is left.
+  const control = $injector.get('connectValueControl')(place, { handlesEnter: true, handlesVertical: true, hasEditMode: false });
+  const { list$, listElement$, canEdit$ } = control;
+  const bindings = $injector.get('tavgularComponentBindings')<Bindings>(scope, attributes, {
+    listElements$: '?$',
+    containerKey: '?*',
+    openAddReferenceIfEmpty: '!*',
+  });
+
+  // Hosts outside the details hand over the entry as it was when they opened.
+  const entry$ = ObservableValue(control.listEntry$.getValue());
+  const entryUuid$ = computed(scope, [control.listEntry$], ({ uuid }) => uuid);
+  let unfollowEntry = () => {};
+  onScopeEnd(
+    scope,
+    control.listEntry$.onChange(entry$.setValue),
+    entryUuid$.stream((uuid) => {
+      unfollowEntry();
+      unfollowEntry = TavrinStore.entry({ listId: list$.getValue().id, uuid }).subscribe(entry$.setValue);
+    }),
+    () => unfollowEntry(),
+  );
+
+  const referenceUpdateInProgress$ = ObservableValue(false);
+  const addReferenceDialogIsOpen$ = ObservableValue(false);
+  const getReferences = (entry: object = entry$.getValue()) => referencesOf(entry, listElement$.getValue());
+
+  /** Stores the references of this or another entry of the list, unless they are as they were. */
+  async function writeReferences(references: Uuid[], entry = entry$.getValue()) {
+    if (!canEdit$.getValue() || references.join() === getReferences(entry).join()) return;
+    referenceUpdateInProgress$.setValue(true);
+    const values = { ...toEntryValues(listElement$.getValue(), { references }), updated_at: new Date().toISOString() };
+    // The store reports a failure and takes the change back.
+    await TavrinStore.dispatch(TavrinStore.entry({ listId: entry.listId, uuid: entry.uuid }).update(values)).catch(console.warn);
+    referenceUpdateInProgress$.setValue(false);
+  }
+
+  return {
+    list$,
+    listElement$,
+    listElements$: bindings.listElements$ ?? ObservableValue<ListElement[]>([]),
+    containerKey: bindings.containerKey,
+    canEdit$,
+    entry$: entry$.readOnly(),
+    entryUuid$,
+    referenceUpdateInProgress$,
+    addReferenceDialogIsOpen$,
+    getReferences,
+    writeReferences,
+    SelectReferenceDialog: $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectReferenceDialog'),
+
+    async removeReference({ uuid }: ReferencedEntry) {
+      if (!referenceUpdateInProgress$.getValue()) await writeReferences(getReferences().filter((other) => other !== uuid));
+    },
+
+    openEntry: (list: List, listEntry: ReferencedEntry) =>
+      ignoreCancel(
+        $injector.get('EntryService').openEntryModal({ list, listEntry: { ...listEntry }, reloadListEntry: Boolean(listEntry.id) }),
+      ),
+
+    /** For hosts that open the control only to add something, once its loads have ended. */
+    openChooserIfEmpty(isLoading$: ReadOnlyObservableValue<boolean>, isEmpty: () => boolean) {
+      if (!bindings.openAddReferenceIfEmpty) return;
+      const isReady$ = computed(scope, [isLoading$, canEdit$], (isLoading, canEdit) => !isLoading && canEdit);
+      onScopeEnd(
+        scope,
+        ObservableValue.when(isReady$, () => addReferenceDialogIsOpen$.setValue(isEmpty())),
+      );
+    },
+
+    /** Rows carry their entry's uuid as `data-uuid`. */
+    makeReordering: (name: string): DragAndDropConfiguration => ({
+      name,
+      options: { direction: 'vertical', axis: 'y', mirrorContainer: document.body, moves: () => canEdit$.getValue() },
+      on: {
+        drop(_event, _row, container: JQLite) {
+          const shown = [...container[0].children].flatMap((row) => row.getAttribute('data-uuid') ?? []);
+          void writeReferences(reorderShown(getReferences(), shown));
+        },
+      },
+    }),
+  };
+}

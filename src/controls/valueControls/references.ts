@@ -1,0 +1,123 @@
+import { union } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListEntry, ReferencedEntry } from '../../shared/records';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { followReferencedEntries } from '../references/linkedEntries';
+import { connectLinkControl } from './linkControl';
+
+const FIRST_LIMIT = 15;
+const MORE = 100;
+
+const controller = inject(
+  ['$attrs', '$element', '$injector', '$scope', 'EntryService', 'TavrinStore', 'WorkspacesAndListsLiveCache', 'utils'],
+  (attributes, element, $injector, $scope, EntryService, TavrinStore, { allListsById$ }, utils) => {
+    const control = connectLinkControl($injector, { scope: $scope, element, attributes });
+    const { entry$, listElement$, canEdit$, referenceUpdateInProgress$, getReferences, writeReferences } = control;
+    const settings = () => listElement$.getValue().elementData;
+
+    // The field's own record of the list lacks what a card needs for permissions and tasks.
+    const childList$ = computed($scope, [listElement$, allListsById$], ({ elementData: { childList } }, lists) =>
+      childList ? (lists[childList.id] ?? (childList as List & { ACCESS_DENIED?: true })) : undefined,
+    );
+    const childList = childList$.getValue();
+    const isReadable = childList !== undefined && !('ACCESS_DENIED' in childList);
+
+    const limit$ = ObservableValue(FIRST_LIMIT);
+    const visibleReferences$ = computed($scope, [entry$, listElement$], (entry, listElement) =>
+      (getEntryValue(entry, listElement, 'references_sort') ?? []).filter(({ ACCESS_DENIED }) => !ACCESS_DENIED),
+    );
+    const { entries$, isLoading$, hasFailed$, reload } = isReadable
+      ? followReferencedEntries(
+          $scope,
+          TavrinStore.entries({ listId: childList.id }),
+          computed($scope, [visibleReferences$, limit$], (references, limit) => references.slice(0, limit)),
+        )
+      : { entries$: ObservableValue([]), isLoading$: ObservableValue(false), hasFailed$: ObservableValue(false), reload() {} };
+
+    const canAdd$ = computed(
+      $scope,
+      [canEdit$, isLoading$, hasFailed$, childList$],
+      (canEdit, isLoading, hasFailed, list) => isReadable && canEdit && !isLoading && !hasFailed && !list?.deprecated_at,
+    );
+    const showSearch$ = computed($scope, [canAdd$, listElement$], (canAdd) => canAdd && Boolean(settings().allowSearch));
+    const showCreateButton$ = computed(
+      $scope,
+      [canAdd$, listElement$],
+      (canAdd) => canAdd && !settings().allowSearch && Boolean(settings().allowCreation),
+    );
+    control.openChooserIfEmpty(isLoading$, () => showSearch$.getValue() && entries$.getValue().length === 0);
+
+    const add = ({ uuid }: Pick<ListEntry, 'uuid'>) =>
+      writeReferences(settings().multiple === false ? [uuid] : union(getReferences(), [uuid]));
+
+    async function createInDialog(list: List) {
+      const { mirrorElementUUID: uuid } = settings();
+      const entry = entry$.getValue();
+      // With a mirror field the data SDK links this entry when it applies the creation.
+      const entryPrototype = uuid ? toEntryValues({ uuid }, { references: [entry.uuid], references_sort: [entry] }) : {};
+      const created: ListEntry | undefined = await ignoreCancel(EntryService.openCreateEntryDialogForList({ list, entryPrototype }));
+      if (created && !uuid) await add(created);
+    }
+
+    async function createNewEntry() {
+      const list = childList$.getValue();
+      if (!list || referenceUpdateInProgress$.getValue() || !canAdd$.getValue() || !settings().allowCreation) return;
+      if (EntryService.useDialogForCreationOfEntriesInList({ list })) {
+        await createInDialog(list);
+        return;
+      }
+      const uuid = utils.createUUID();
+      const created = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid }).create({ uuid }));
+      await add(created);
+      await control.openEntry(list, created);
+    }
+
+    expose($scope, {
+      childList$,
+      canEdit$,
+      showSearch$,
+      showCreateButton$,
+      reload,
+      createNewEntry,
+      containerKey: control.containerKey,
+      addReferenceDialogIsOpen$: control.addReferenceDialogIsOpen$,
+      referencesToShow$: entries$,
+      referencesCouldNotBeLoaded$: hasFailed$,
+      moreToShow$: computed($scope, [visibleReferences$, limit$], ({ length }, limit) => length > limit),
+      emptyTextId$: computed(
+        $scope,
+        [visibleReferences$, isLoading$, showSearch$, showCreateButton$],
+        ({ length }, isLoading, search, create) => {
+          if (!isReadable) return childList ? 'CONTROLS.REFERENCES.NO_ACCESS' : 'CONTROLS.REFERENCES.NO_LIST';
+          return length > 0 || isLoading || search || create ? null : 'CONTROLS.REFERENCES.NONE';
+        },
+      ),
+      childListWords$: computed($scope, [childList$], $injector.get('SharedAppLogic').getEntryInterpolateParamsForList),
+      dragging: control.makeReordering('tavrin-control-references-dnd'),
+
+      loadMore: () => limit$.setValue(limit$.getValue() + MORE),
+      openListEntry: (entry: ReferencedEntry) => control.openEntry(childList$.getValue() as List, entry),
+      removeChildListEntry: control.removeReference,
+      handleResultOfAddReferenceDialog: add,
+      getAddReferenceDialog: () =>
+        referenceUpdateInProgress$.getValue() || !showSearch$.getValue()
+          ? null
+          : control.SelectReferenceDialog({
+              childList: childList$.getValue() as List,
+              childListElements: settings().childListElements,
+              allowCreation: Boolean(settings().allowCreation),
+              excludedUUIDs: getReferences(),
+            }),
+    });
+  },
+);
+
+/** The entries of another list that an entry points to. */
+lazyModule('tavrin.controls.values').directive(
+  'kelbroUiReferences',
+  inject([], () => ({ restrict: 'EA', scope: {}, templateUrl: '/templates/shared/controls/references', controller })),
+);
