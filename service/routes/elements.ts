@@ -12,7 +12,7 @@ import { type ConversionParameters, convertValues, optionsFrom } from '../entrie
 import { clearValues, copyValues, fitEntries, refreshTitles, showValues } from '../entries/fields';
 import { failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
-import { syncElements } from '../http/pushes';
+import { syncElements, syncEntries } from '../http/pushes';
 import { route } from '../http/route';
 import { sortOrdersOf } from '../lists/boardOrders';
 import { boardDataOf, storeBoardOrder } from '../lists/boards';
@@ -154,6 +154,8 @@ export default [
         elements.update(former.id, { isPrimary: false, sortOrder: element.sortOrder });
         elements.update(element.id, { isPrimary: true, sortOrder: former.sortOrder });
         refreshTitles(list.id);
+        // The response holds only the fields, so the sender has to hear of the new titles too.
+        syncEntries(list.id, { toSender: true });
       }
       return changed(list.id);
     },

@@ -1,5 +1,3 @@
 import type { Pending } from '../framework/standIns';
 
-export default {
-  RichTextAddTavrinInlineDialog: { meanwhile: 'It does not open.' },
-} satisfies Pending;
+export default {} satisfies Pending;

@@ -81,14 +81,13 @@ test('references are added, created, reordered and removed, offline too, and the
   await add.click();
   await expect(chooser(page)).toContainText('Attic');
   await expect(chooser(page)).not.toContainText('Hall');
-  await page.keyboard.type('Cellar');
+  await chooser(page).locator('input').fill('Cellar');
   await expect(chooser(page)).toContainText('Nothing found');
   await page.getByRole('button', { name: /New .* “Cellar”/ }).click();
   await expect(titlesIn(where)).toHaveText(['Hall', 'Cellar']);
   await add.click();
-await expect(chooser(page).locator('input')).toBeFocused();
-await page.keyboard.type('att');
-  await shot(page, 'chooser');
+  await expect(chooser(page).locator('input')).toBeFocused();
+  await page.keyboard.type('att');
   await expectAccessible(page);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
@@ -100,7 +99,6 @@ await page.keyboard.type('att');
   await expect(titlesIn(where)).toHaveText([/^Attic/, 'Hall', 'Cellar']);
   await rowIn(where, 'Cellar').getByTitle('Remove the reference').click();
   await expect(titlesIn(where)).toHaveText([/^Attic/, 'Hall']);
-  await shot(page, 'references');
   network.mend();
   await stored(ada, list, paint, `${reference.uuid}_references`).toEqual([attic.uuid, hall.uuid]);
 
@@ -132,7 +130,6 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   await expect(titlesIn(tree)).toHaveText(['Boxes', 'Van', 'Pack']);
   await act('Pack', 'Indent');
   await parentsOfPack().toHaveLength(2);
-  await shot(page, 'subentries');
   await expectAccessible(page);
   await rowIn(tree, 'Van').getByTitle('Collapse').click();
   await expect(titlesIn(tree)).toHaveText(['Boxes', 'Van']);
@@ -146,7 +143,6 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   await page.mouse.up();
   network.cut();
   await drag(rowIn(tree, 'Pack'), 30, -40);
-  await shot(page, 'dragging');
   await page.mouse.up();
   await expect(titlesIn(tree)).toHaveText(['Boxes', 'Pack', 'Van']);
   await expect(rowIn(tree, 'Boxes').getByTitle('Collapse')).toBeVisible();
@@ -188,6 +184,7 @@ test('dependencies are added in both directions, reordered, set up and removed, 
     await page.getByRole('dialog', { name: 'Direction' }).getByText(name).click();
   }
 
+  await setDirection('Waits for');
   await choose(page, add, 'Plan');
   network.cut();
   await choose(page, add, 'Permit');
@@ -206,7 +203,6 @@ test('dependencies are added in both directions, reordered, set up and removed, 
   await stored(ada, list, roof, `${uuid}_references`).toEqual([plan.uuid, walls.uuid]);
   await details(page).getByRole('switch', { name: 'Milestone' }).click();
   await stored(ada, list, walls, `${uuid}_milestone`).toBe(true);
-  await shot(page, 'dependencies');
 
   // A unit that the dialog does not offer survives other changes.
   const tag = { type: 'sf', lag: '2 month', text: '' };
@@ -214,7 +210,6 @@ test('dependencies are added in both directions, reordered, set up and removed, 
   await rowIn(previous, 'Plan').getByTitle('Finish after finish').click();
   const dialog = page.getByRole('dialog', { name: 'Dependency' });
   await dialog.getByText('Start after finish').click();
-  await shot(page, 'dependency');
   await expectAccessible(page);
   await dialog.getByRole('button', { name: 'Save' }).click();
   await stored(ada, list, walls, `${uuid}_tags`).toEqual({ [plan.uuid]: tag });

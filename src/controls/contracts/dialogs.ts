@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
-import type { Duration, ElementCategory, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
+import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DateEditResult } from './values';
@@ -30,6 +30,19 @@ export interface RichTextParameters {
   uploadFile?: (parameters: { file: File }) => PromiseLike<any>;
   /** Takes markdown that comes after the text was handed over: pictures whose upload took longer. */
   addText?: (markdown: string) => void;
+  /** The formatting buttons; true by default. */
+  showButtons?: boolean;
+  /** For an editor over a table cell, which then looks like the cell. */
+  hideHeaderForSingleLinePlainText?: boolean;
+  /** In place of those of the full-size window. */
+  dialogClassNames?: string[];
+}
+
+/** A link to one of our own lists, entries or files. */
+export interface InlineLink {
+  linkName: string;
+  linkUrl: string;
+  isImage: boolean;
 }
 
 export interface SelectReferenceParameters {
@@ -48,6 +61,9 @@ declare module '../../framework/injectables' {
     // of the lazy module "tavrin.dialogs"
     DateEditDialog: (parameters: DateEditParameters) => DialogHandle<DateEditResult>;
     RichTextEditorDialog: (parameters: RichTextParameters) => DialogHandle<{ text: string; textType: TextType; defaultTextType: TextType }>;
+    /** Without a list and an entry it takes those of the route. */
+    RichTextAddTavrinInlineDialog: (parameters?: { initialText?: string; list?: List; listEntry?: ListEntry }) => DialogHandle<InlineLink>;
+    RichTextChooseFileDialog: (parameters: { list: List; listEntry: ListEntry }) => DialogHandle<FileRecord>;
     SelectReferenceDialog: (parameters: SelectReferenceParameters) => DialogHandle<ListEntry>;
     CreateListElementDialog: (parameters: {
       list: List;
@@ -59,8 +75,10 @@ declare module '../../framework/injectables' {
       list: List;
       elements: readonly ListElement[];
       element: ListElement;
+      /** The entry from whose details it is opened. */
+      entry?: ListEntry;
       onlyShowMinimalElementSettings?: boolean;
-    }) => DialogHandle;
+    }) => DialogHandle<ListElement>;
     ListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;
     /** Removed fields, to be restored or deleted for good. */
     DeprecatedListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;

@@ -138,6 +138,9 @@ export interface MultilineTextService {
 }
 
 export interface TavrinTableEditorService {
+  /** The second row is the separator row. */
+  convertMarkdownTableToArray(parameters: { markdownTable: string }): string[][];
+  convertArrayToMarkdownTable(parameters: { array: readonly (readonly (string | null | undefined)[])[] }): string;
   /** Rejected when the user cancels. */
   modifyMarkdownTable(parameters: {
     markdownTable: string;

@@ -5,6 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { aggregationTypeKey, allCategories, type ElementType, getElementTypes } from './elementTypes';
+import { saveElement } from './saveElement';
 
 lazyModule('tavrin.dialogs').factory(
   'CreateListElementDialog',
@@ -55,7 +56,6 @@ lazyModule('tavrin.dialogs').factory(
                 categories: selectableElementcategories,
                 elements,
                 getIcon: ({ id }) => CollectionService.getIconClassNamesForListElement({ elementcategory: id }),
-                hasEditor: (directive) => $injector.has(`${directive}Directive`),
               }),
             );
             const types = selectableElementTypes$.getValue();
@@ -76,6 +76,7 @@ lazyModule('tavrin.dialogs').factory(
             const elementName$ = ObservableValue<string>(element$.getValue().name);
             const elementDescription$ = ObservableValue<string>('');
             const showNameError$ = ObservableValue<boolean>(false);
+            const formulaError$ = ObservableValue<string | null>(null);
 
             elementName$.onChange((name) => {
               element$.getValue().name = name;
@@ -88,6 +89,7 @@ lazyModule('tavrin.dialogs').factory(
             const isNameProposed = () => elementName$.getValue() === proposedName;
             selectedElementType$.onChange(() => {
               const wasProposed = isNameProposed();
+              formulaError$.setValue(null);
               element$.setValue(makeElement(element$.getValue()));
               if (wasProposed) proposedName = element$.getValue().name;
               elementName$.setValue(element$.getValue().name);
@@ -110,11 +112,9 @@ lazyModule('tavrin.dialogs').factory(
                 businessData,
                 elementData,
               };
-              try {
-                resolve(await TavrinStore.dispatch<ListElement>(TavrinStore.elements({ listId: list.id }).create(payload)));
-              } catch {
-                // the store tells why; what was entered stays
-              }
+              const action = TavrinStore.elements({ listId: list.id }).create(payload);
+              const created = await saveElement($injector, { action, formulaError$, hasNewFormula: Boolean(elementData.formula) });
+              if (created) resolve(created);
             });
 
             const getExplanationForElementType = ({ explanationTranslateId }: ElementType) => $translate.instant(explanationTranslateId);
@@ -132,6 +132,7 @@ lazyModule('tavrin.dialogs').factory(
               elementName$,
               elementDescription$,
               showNameError$,
+              formulaError$,
               isSettingsInfoVisible$,
               getExplanationForElementType,
               getIconClassNamesForElementType,

@@ -90,9 +90,9 @@ const names = () => sent.map(({ name }) => name);
 test('what kind of field can be made, and what stays when the kind changes', async () => {
   const { scope, dialog, outcome } = await open('CreateListElementDialog', { list, elements });
   const keys = scope.selectableElementTypes$.getValue().map(({ key }: any) => key);
-  expect(keys).toContain('references');
-  // the title's stamps, the old mind map, and formulas as long as nobody can write them
-  expect(keys.filter((key: string) => /created|hierarchy|formula|aggregation/.test(key))).toEqual([]);
+  expect(keys).toEqual(expect.arrayContaining(['references', 'formula', 'custom-type-aggregation']));
+  // not the timestamps, nor the field of the old mind map
+  expect(keys.filter((key: string) => /created|hierarchy/.test(key))).toEqual([]);
 
   const { uuid } = scope.element$.getValue();
   scope.elementDescription$.setValue('Why');

@@ -17,17 +17,11 @@ interface Parameters {
   categories: readonly ElementCategory[];
   elements: readonly ListElement[];
   getIcon: (category: ElementCategory) => string;
-  /** Some types can only be made where their editor is there. */
-  hasEditor: (directive: string) => boolean;
 }
 
-export function getElementTypes({ categories, elements, getIcon, hasEditor }: Parameters): ElementType[] {
+export function getElementTypes({ categories, elements, getIcon }: Parameters): ElementType[] {
   const isTaken = ({ id, singleton }: ElementCategory) => singleton && elements.some(({ elementcategory }) => elementcategory === id);
-  const isOffered = (category: ElementCategory) =>
-    !category.isStatic &&
-    category.name !== 'Hierarchy' &&
-    !isTaken(category) &&
-    (category.name !== 'Formula' || hasEditor('kelbroUiFormulaSettings'));
+  const isOffered = (category: ElementCategory) => !category.isStatic && category.name !== 'Hierarchy' && !isTaken(category);
 
   const types = categories.filter(isOffered).map(
     (category): ElementType => ({
@@ -39,7 +33,7 @@ export function getElementTypes({ categories, elements, getIcon, hasEditor }: Pa
     }),
   );
   const formula = categories.find(({ name }) => name === 'Formula');
-  if (formula && hasEditor('kelbroUiAggregationSettings')) {
+  if (formula) {
     types.push({
       key: aggregationTypeKey,
       translateId: 'ELEMENT_SETTINGS.AGGREGATION',

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -58,7 +59,7 @@ lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
         if (bindings.modus) editor.attr('modus', bindings.modus);
         $element.append($compile(editor)(current));
       }
-      onScopeEnd($scope, bindings.element$.stream(draw));
+      onScopeEnd($scope, ObservableValue.stream([bindings.element$, bindings.editorName$], draw));
     },
   ),
 });

@@ -21,6 +21,7 @@ lazyModule('tavrin.dialogs').factory(
           title: $translate.instant('DEPENDENCIES.SETTINGS'),
           templateUrl: '/lazy-modules/tavrin.dialogs/dependency-settings-dialog',
           isForm: true,
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const model = TavrinStore.entry({ listId: sourceListEntry.listId, uuid: sourceListEntry.uuid });
             // Its other dependencies may change while the dialog is open, and they are written with this one.

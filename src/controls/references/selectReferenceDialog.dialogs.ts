@@ -125,7 +125,9 @@ const makeController = (parameters: SelectReferenceParameters) =>
           const shownElements = listElements.filter(({ uuid }) => !hiddenListElementUuids.includes(uuid));
           const toRows = (entries: readonly ListEntry[]) =>
             entries.map((entry) => ({ entry, summary: getSummary(entry, shownElements), tooltip: getTooltip(entry) }));
-          const matching = (recent ?? []).filter(({ displayString }) => (displayString ?? '').toLowerCase().includes(getQuery().toLowerCase()));
+          const matching = (recent ?? []).filter(({ displayString }) =>
+            (displayString ?? '').toLowerCase().includes(getQuery().toLowerCase()),
+          );
           return [
             { id: 'recently-selected-entries', title: $translate.instant('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'), rows: toRows(matching) },
             { id: 'all-entries', title: $translate.instant('ENTRIES', entryWords), rows: toRows(found) },

@@ -16,6 +16,12 @@ const parameterDescriptions = {
   allowSwitchingTextType: { type: 'boolean', default: true },
   uploadFile: { type: ['function', 'undefined'] },
   addText: { type: ['function', 'undefined'] },
+  showButtons: { type: 'boolean', default: true },
+  hideHeaderForSingleLinePlainText: { type: 'boolean', default: false },
+  dialogClassNames: {
+    type: 'array',
+    default: ['tavrin-rich-text-dialog', 'tavrin-ui-dialog--extra-large', 'tavrin-ui-dialog--full-height', 'unselectable'],
+  },
 } as const;
 
 interface Result {
@@ -28,7 +34,7 @@ interface Result {
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService', 'utils'], (tavrinLazyLoad, TavrinUiDialogService, utils) => (parameters) => {
-    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText } = utils.validateParameters(
+    const { title, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = utils.validateParameters(
       parameters,
       parameterDescriptions,
     ) as Required<RichTextParameters>;
@@ -36,7 +42,8 @@ lazyModule('tavrin.dialogs').factory(
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
       title,
-      dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-ui-dialog--extra-large', 'tavrin-ui-dialog--full-height', 'unselectable'],
+      dialogClassNames: look.dialogClassNames,
+      showHeader: !(look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !given.text.includes('\n')),
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(['$dialog', '$scope', 'TavrinConfirmService'], ($dialog, $scope, TavrinConfirmService) => {
@@ -68,6 +75,7 @@ lazyModule('tavrin.dialogs').factory(
         expose($scope, {
           allowSwitchingTextType,
           uploadFile,
+          showButtons: look.showButtons,
           textApi: {
             getText: () => result.text,
             setText(changed: string) {

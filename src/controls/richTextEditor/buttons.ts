@@ -24,6 +24,8 @@ const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: st
   [
     { member: 'insertLink', icon: 'tvi tvi-link', titleId: 'RICH_TEXT_EDITOR.ADD_LINK.HEADING' },
     { member: 'insertImage', icon: 'fa fa-picture-o', titleId: 'RICH_TEXT_EDITOR.ADD_IMAGE.HEADING' },
+    { member: 'insertTavrinInline', icon: 'tvi tvi-connected', titleId: 'RICH_TEXT_EDITOR.ADD_TAVRIN.HEADING' },
+    { member: 'embedExternalLink', icon: 'tvi tvi-globe', titleId: 'RICH_TEXT_EDITOR.EMBED_EXTERNAL_LINK.HEADING' },
   ],
   [
     { member: 'undo', icon: 'tvi tvi-undo', titleId: 'RICH_TEXT_EDITOR.BUTTON_BAR.UNDO' },

@@ -43,7 +43,7 @@ lazyModule('tavrin.controls.richTextEditor').factory(
         kind === 'inline'
           ? makeDialog('tavrin.dialogs', dialogs.inline)({ initialText: selectedText })
           : makeDialog('tavrin.dialogs', dialogs[kind])({ selectedText });
-      return made.then((dialog) => dialog.open(place)).catch(() => null);
+      return made.then((dialog) => dialog.open(place ?? { mode: 'modal' })).catch(() => null);
     };
   }),
 );

@@ -3,10 +3,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FileRecord, ListEntry } from '../../shared/records';
 import type { QueuedAction } from '../../shell/contracts';
 import type { ChosenFile, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
+import { getUploadErrorText } from '../uploadErrorText';
 import { controlDirective } from './valueControl';
 
 /** A file of the field, or what stands for one that is not there any more. */
@@ -89,15 +89,6 @@ lazyModule('tavrin.controls.values').directive(
           return TavrinStore.onQueueChange(read);
         });
         const isEmpty$ = computed(control, [files$, queuedActions$], (files, uploads) => files.length === 0 && !uploads?.length);
-
-        function getActionErrorText(error: any): string {
-          if (!error) return '';
-          if (error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code) {
-            return $translate.instant('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE');
-          }
-          if (error.descriptionTranslateId) return $translate.instant(error.descriptionTranslateId);
-          return error.description || error.message || $translate.instant(TavrinErrorCodes.UNKNOWN_ERROR.descriptionTranslateId!);
-        }
 
         function uploadFilesForEntry(files: readonly ChosenFile[]) {
           const { listId, uuid: entryUUID } = listEntry$.getValue();
@@ -201,7 +192,7 @@ lazyModule('tavrin.controls.values').directive(
             event.preventDefault();
             if (action.error) TavrinStore.dropAction({ uuid: action.uuid });
           },
-          getActionErrorText,
+          getActionErrorText: (error: QueuedAction['error']) => getUploadErrorText($translate, error),
 
           getIconClassNamesForFile: TavrinFileService.getIconForFile,
           getPreviewStyles: (file: ShownFile) =>

@@ -380,7 +380,7 @@ const makeController = (
           tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',
             'ElementDetailsDialog',
-          )({ list: list$.getValue(), elements: listElements$.getValue(), element }),
+          )({ list: list$.getValue(), elements: listElements$.getValue(), element, entry: listEntry$.getValue() }),
         openElementSettingsAdd: () =>
           tavrinLazyLoad
             .makeDialog(

@@ -251,7 +251,7 @@ export interface ElementData {
   format?: NumberFormat;
   currencyFormat?: Currency | null;
   /** Formula: as typed, and with element uuids in place of names. */
-  formula?: string;
+  formula?: string | null;
   formulaWithIds?: string;
   /** Date. */
   highlightOverdue?: boolean;

@@ -127,8 +127,7 @@ declare module '../../framework/injectables' {
     RichTextAddImageDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
     /** Lazy. */
     RichTextEmbedExternalLinkDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
-    /** Lazy. Chooses a workspace, list or entry to link to. */
-    RichTextAddTavrinInlineDialog: (params?: { initialText?: string }) => DialogHandle<RichTextLink>;
+
     /** Lazy. Resolves with the drawing (its `file` is a picture), or with what `transformResult` makes of it. */
     TavrinUiDrawDialog: (params?: { transformResult?: (result: any) => unknown; backgroundImageUrl?: string }) => DialogHandle<any>;
     /** Of the lazy module "tavrin.dialogs.tableEditor". */

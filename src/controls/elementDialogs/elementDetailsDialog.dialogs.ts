@@ -1,0 +1,140 @@
+import { cloneDeep, isEqual, pick } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { expose, followResource, onScopeEnd } from '../../binding/screen';
+import { type Injectables, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ListElement } from '../../shared/records';
+import { formulaReadEvent } from '../elementSettings/formulaEvents';
+import { makeElementActions } from './elementActions';
+import { saveElement } from './saveElement';
+
+const makeController = ({
+  list,
+  elements,
+  element: given,
+  entry,
+  onlyShowMinimalElementSettings,
+}: Parameters<Injectables['ElementDetailsDialog']>[0]) =>
+  inject(
+    ['$dialog', '$injector', '$scope', '$timeout', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore'],
+    ($dialog, $injector, $scope, $timeout, AuthenticationService, TavrinConfirmService, TavrinStore) => {
+      const listId = list.id;
+      const elementcategory = TavrinStore.getEcMap()[given.elementcategory];
+      const storedElement$ = followResource(
+        $scope,
+        TavrinStore.elements({ listId }),
+        given,
+        (changes) => changes.elements.find(({ uuid }) => uuid === given.uuid) ?? given,
+      );
+
+      // The settings editor changes this working copy in place.
+      const element = cloneDeep(given);
+      const readValues = () => cloneDeep(pick(element, 'name', 'description', 'businessData', 'elementData'));
+      let valuesAtOpening = readValues();
+      // Editors complete the settings when they start, which is no change by the user.
+      void $timeout(() => {
+        valuesAtOpening = { ...readValues(), name: given.name, description: given.description };
+      });
+      $scope.$on(formulaReadEvent, (_event, formula: string) => {
+        valuesAtOpening.elementData.formula = formula;
+      });
+      const hasChanges = () => !isEqual(readValues(), valuesAtOpening);
+
+      const elementName$ = ObservableValue(element.name);
+      const elementDescription$ = ObservableValue(element.description ?? '');
+      const showNameError$ = ObservableValue(false);
+      const formulaError$ = ObservableValue<string | null>(null);
+      onScopeEnd(
+        $scope,
+        elementName$.onChange((name) => {
+          element.name = name;
+          if (name) showNameError$.setValue(false);
+        }),
+        elementDescription$.onChange((description) => {
+          element.description = description || (given.description && '');
+        }),
+      );
+
+      async function save(): Promise<ListElement | undefined> {
+        if (!element.name?.trim()) {
+          showNameError$.setValue(true);
+          return undefined;
+        }
+        const values = readValues();
+        // The server refuses settings for the fields that every list has.
+        const payload = elementcategory.isStatic ? pick(values, 'name', 'description') : values;
+        const action = TavrinStore.element({ listId, uuid: given.uuid }).update(payload);
+        return saveElement($injector, {
+          action,
+          formulaError$,
+          hasNewFormula: values.elementData.formula !== valuesAtOpening.elementData.formula,
+        });
+      }
+
+      const { clickOutside, replacedDetailsDialogs, cancelButtonClicked } = $dialog.reasonsToClose;
+      $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+        const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
+        if (!hasChanges() || !(isSubmit || isLeft)) return reject();
+        if (isLeft) {
+          const answer = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);
+          if (answer === cancelButtonClicked) return reject();
+          // A question that was closed without an answer discards nothing.
+          if (answer !== true) return;
+        }
+        const saved = await save();
+        if (saved) resolve(saved);
+      });
+
+      const isSettingsInfoVisible$ = ObservableValue(
+        !AuthenticationService.isGuest() && AuthenticationService.getUserSettings().listElementSettingsInfoDismissed !== true,
+      );
+
+      expose($scope, {
+        list,
+        elements,
+        element,
+        elementcategory,
+        storedElement$,
+        elementName$,
+        elementDescription$,
+        showNameError$,
+        formulaError$,
+        isSettingsInfoVisible$,
+        list$: ObservableValue(list),
+        onlyShowMinimalElementSettings: onlyShowMinimalElementSettings === true,
+        elementCategoryIconClassNames: $injector.get('CollectionService').getIconClassNamesForListElement(given),
+        actions: makeElementActions({ $injector, scope: $scope, list, elements, element$: storedElement$, entry }),
+        canUpdateListElements$: $scope.setupObservableValue<boolean>(
+          TavrinStore.currentUser().setupObservablePermissions({
+            listId,
+            workspaceId: list.workspaceId,
+            permissions: ['updateListElements'],
+          }),
+        ),
+        dismissSettingsInfo() {
+          isSettingsInfoVisible$.setValue(false);
+          return AuthenticationService.updateUserSettings({ listElementSettingsInfoDismissed: true });
+        },
+        onMigrated() {
+          if (!hasChanges()) $dialog.cancel();
+        },
+      });
+    },
+  );
+
+/** The name, description and settings of one field, stored together when the dialog closes, and the field's actions. */
+lazyModule('tavrin.dialogs').factory(
+  'ElementDetailsDialog',
+  inject(
+    ['TavrinUiDialogService', 'tavrinLazyLoad'],
+    (TavrinUiDialogService, tavrinLazyLoad) => (parameters) =>
+      TavrinUiDialogService.createDialog<ListElement>({
+        title: parameters.element.name,
+        templateUrl: '/lazy-modules/tavrin.dialogs/element-details-dialog',
+        dialogClassNames: ['tavrin-ui-dialog--medium'],
+        isForm: true,
+        resolve: { settings: () => tavrinLazyLoad.load('tavrin.controls.settings') },
+        controller: makeController(parameters),
+      }),
+  ),
+);

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { ask } from '../../../tests/fixtures/api';
+import { startApp } from '../../../tests/fixtures/app';
+import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
+import type { ListEntry } from '../../shared/records';
+
+const app = await startApp();
+
+const count = (selector: string) => document.querySelectorAll(selector).length;
+
+/** An open entry that refers to so many entries of a second list. */
+async function openEntryWithReferences(total: number, settings: object) {
+  const titles = Array.from({ length: total }, (_, index) => `Room ${index}`);
+  const [list, rooms] = [await makeList(app.user), await makeList(app.user, { name: 'Rooms', titles })];
+  const { uuid: childListUUID } = await ask(app.user, 'GET', `lists/${rooms.id}`);
+  const field = await makeField(app.user, list, 'Where', 'References', { childListUUID, ...settings });
+  const referenced: ListEntry[] = await ask(app.user, 'POST', `lists/${rooms.id}/entries/filter`, { filter: null });
+  const key = `${field.uuid}_references`;
+  const entry = await makeEntry(app.user, list, 'Paint', { [key]: referenced.map(({ uuid }) => uuid) });
+  await app.open(`/i/${list.shortId}/${entry.shortId}`);
+  return { list, entry, readReferences: async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[key] };
+}
+
+test('many references show in steps, and an archived entry offers no way to change them', async () => {
+  const { list, entry } = await openEntryWithReferences(20, { multiple: true, allowSearch: true });
+  await expect.poll(() => count('.tavrin-linked-entry')).toBe(15);
+  await page.getByRole('button', { name: 'Show more' }).click();
+  await expect.poll(() => count('.tavrin-linked-entry > button')).toBe(20);
+
+  const store = app.get('TavrinStore');
+  await store.dispatch(store.entry({ listId: list.id, uuid: entry.uuid }).deprecate());
+  await expect.poll(() => count('.tavrin-control-references :is([role="button"], .tavrin-linked-entry > button)')).toBe(0);
+  expect(count('.tavrin-linked-entry')).toBe(20);
+});
+
+test('a field without search creates the entry at once, and one for a single entry replaces its reference', async () => {
+  const { readReferences } = await openEntryWithReferences(1, { multiple: false, allowSearch: false, allowCreation: true });
+  const before = await readReferences();
+  await page.getByRole('button', { name: 'Add an entry' }).click();
+  await expect.poll(() => count('.tavrin-ui-dialog-window--modal .tavrin-entry-detail-popup')).toBe(1);
+  await expect.poll(readReferences).not.toEqual(before);
+  expect(await readReferences()).toHaveLength(1);
+});

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { startApp } from '../../tests/fixtures/app';
+
+const app = await startApp();
+
+test('a markdown table is edited in the grid and comes back as markdown', async () => {
+  const edited = app.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable: '|A|B|\n|---|--:|\n|1<br>2| |' });
+  await page.getByLabelText('Row 2, column 2').fill('x | y');
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^(Save|Done|OK)$/ })
+    .click();
+  expect(await edited).toBe('| A | B |\n| --- | ---: |\n| 1<br>2 | x &#124; y |');
+});

@@ -1,0 +1,17 @@
+import type { TranslateService } from '../framework/translate';
+import { TavrinErrorCodes } from '../shared/errorCodes';
+
+interface UploadError {
+  code?: string;
+  descriptionTranslateId?: string;
+  description?: string;
+  message?: string;
+}
+
+/** Why an upload still waits in the queue; empty while it runs. */
+export function getUploadErrorText($translate: TranslateService, error: UploadError | null | undefined): string {
+  if (!error) return '';
+  if (error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code) return $translate.instant('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE');
+  if (error.descriptionTranslateId) return $translate.instant(error.descriptionTranslateId);
+  return error.description || error.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION');
+}

@@ -1,0 +1,136 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { details, signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+const header = (page: Page, name: string) => details(page).locator(`.tavrin-ui-list__section__header[title="${name}"]`);
+const valueOf = (page: Page, name: string) => header(page, name).locator('..');
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
+
+async function startNewField(page: Page, type: string, name: string) {
+  await details(page).getByText('Add a field').click();
+  const creation = dialog(page, 'New field');
+  await creation.getByText('Short or long text').click();
+  await dialog(page, 'Type').getByText(type, { exact: true }).click();
+  await creation.getByLabel('Name', { exact: true }).fill(name);
+  return creation;
+}
+
+test('a formula is written with suggestions, an aggregation is put together, and both show their values', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const [list, parts] = [await makeList(ada), await makeList(ada, { name: 'Parts' })];
+  const weight = await makeField(ada, parts, 'Weight', 'Number');
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${parts.id}`);
+  const madeOf = await makeField(ada, list, 'Made of', 'References', { childListUUID, multiple: true });
+  const price = await makeField(ada, list, 'Net price', 'Number');
+  const references = [];
+  for (const kilos of [3, 4]) references.push((await makeEntry(ada, parts, 'Board', { [`${weight.uuid}_number`]: kilos })).uuid);
+  const shelf = await makeEntry(ada, list, 'Shelf', { [`${price.uuid}_number`]: 50, [`${madeOf.uuid}_references`]: references });
+  await signIn(page, ada);
+  await page.goto(`/i/${list.shortId}/${shelf.shortId}`);
+
+  const creation = await startNewField(page, 'Formula', 'Gross');
+  const formula = page.getByRole('combobox', { name: 'Formula' });
+  await formula.fill('Nothing * 2');
+  await creation.getByRole('button', { name: 'Create' }).click();
+  await expect(creation.getByRole('alert')).toContainText('Nothing');
+  await formula.fill('');
+  await expect(page.getByRole('option').first()).toHaveText('Net price');
+  await expectAccessible(page);
+  await formula.pressSequentially('Net pr');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('2 + su');
+  for (const suggestion of ['sum()', 'Made of', 'Weight']) await page.getByRole('option', { name: suggestion }).click();
+  await expect(formula).toHaveValue('{Net price} * 2 + sum({Made of:Weight})');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('option')).toHaveCount(0);
+  await creation.getByRole('button', { name: 'Create' }).click();
+  await expect(valueOf(page, 'Gross')).toContainText('107');
+
+  await startNewField(page, 'Aggregation', 'Mean weight');
+  await creation.getByRole('button', { name: 'Calculate' }).click();
+  await dialog(page, 'Calculate').getByText('Average').click();
+  await creation.getByRole('button', { name: 'Create' }).click();
+  await expect(valueOf(page, 'Mean weight')).toContainText('3.5');
+
+  // The editor shows today's names, and that alone is no change to ask about.
+  await ask(ada, 'PUT', `lists/${list.id}/elements/${price.id}`, { name: 'Cost' });
+  await expect(header(page, 'Cost')).toBeVisible();
+  await header(page, 'Gross').click();
+  await expect(formula).toHaveValue('Cost * 2 + sum({Made of:Weight})');
+  await expect(async () => {
+    await page.mouse.click(150, 700);
+    await expect(page.locator('.tavrin-ui-dialog-window--modal')).toHaveCount(0, { timeout: 1000 });
+  }).toPass();
+  await header(page, 'Gross').click();
+  await formula.fill('Gross + 1');
+  await dialog(page, 'Gross').getByRole('button', { name: 'Save' }).click();
+  await expect(dialog(page, 'Gross').getByRole('alert')).toBeVisible();
+  await formula.fill('Cost / 2');
+  await dialog(page, 'Gross').getByRole('button', { name: 'Save' }).click();
+  await expect(valueOf(page, 'Gross')).toContainText('25');
+});
+
+test('a field is renamed, duplicated, converted, made the title and archived through its details', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const size = await makeField(ada, list, 'Size', 'Textfield');
+  const entry = await makeEntry(ada, list, 'Shelf', { [`${size.uuid}_text`]: '12' });
+  await signIn(page, ada);
+  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+
+  await header(page, 'Size').click();
+  const name = dialog(page, 'Size').getByLabel('Name', { exact: true });
+  await name.fill(' ');
+  await name.press('Enter');
+  await expect(dialog(page, 'Size')).toContainText('The field needs a name.');
+  await name.fill('Width');
+  await expectAccessible(page);
+  await page.mouse.click(150, 700);
+  await page.locator('.tavrin-ui-dialog-window--alert').getByRole('button', { name: 'Save' }).click();
+
+  await header(page, 'Width').click();
+  await page.getByRole('button', { name: 'Duplicate' }).click();
+  const copy = dialog(page, 'Duplicate Width');
+  await copy.getByRole('textbox').fill('Depth');
+  await copy.getByText('Copy the values').click();
+  await copy.getByRole('button', { name: 'Duplicate' }).click();
+  await expect(valueOf(page, 'Depth')).toContainText('12');
+
+  await page.getByRole('button', { name: 'Convert to another type' }).click();
+  const conversion = dialog(page, /^Convert/);
+  await conversion.getByRole('textbox').first().fill('Centimetres');
+  await conversion.getByRole('button', { name: 'Convert', exact: true }).click();
+  await expect(page.locator('.tavrin-ui-dialog-window--modal')).toHaveCount(0);
+  await expect(valueOf(page, 'Centimetres')).toContainText('12.00');
+
+  await header(page, 'Centimetres').click();
+  await expect(page.getByRole('button', { name: 'Make it the title' })).toBeDisabled();
+  await page.getByRole('button', { name: 'Archive field' }).click();
+  await page.locator('.tavrin-ui-dialog-window--alert .tavrin-button-danger').click();
+  await expect(header(page, 'Centimetres')).toHaveCount(0);
+  await expect(page.locator('.tavrin-ui-dialog-window--modal')).toHaveCount(0);
+
+  await header(page, 'Depth').click();
+  await page.getByRole('button', { name: 'Make it the title' }).click();
+  await expect(page.locator('tavrin-list-view .tavrin-badge-heading')).toHaveText('12');
+});
+
+test('a field with labels becomes the grouping of the board', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const stage = await makeField(ada, list, 'Stage', 'Categories');
+  const entry = await makeEntry(ada, list, 'Shelf');
+  await signIn(page, ada);
+  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+  await header(page, 'Stage').click();
+  await page.getByRole('button', { name: 'Group the board' }).click();
+  await expect(page).toHaveURL(/\/c\/.*v=/);
+  await expect
+    .poll(() => ask(ada, 'GET', `users/me/lists/${list.id}/views`))
+    .toContainEqual(expect.objectContaining({ settings: expect.objectContaining({ sortByX: stage.shortId }) }));
+});
