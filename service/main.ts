@@ -24,7 +24,10 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 // its page of mails holds links that let people in: the service is for this machine alone
 server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => {
   const address = server.address();
-  console.log(`http://localhost:${typeof address === 'object' && address?.port}`);
+  const url = `http://localhost:${typeof address === 'object' && address?.port}`;
+  // scripts read the first line
+  console.log(url);
+  console.log(`No mail leaves this machine. Read what would be sent at ${url}/mails`);
 });
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {

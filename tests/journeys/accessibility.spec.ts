@@ -42,6 +42,13 @@ for (const colorScheme of ['light', 'dark'] as const) {
       await checkDialog(page, () => page.keyboard.press('Control+k'));
     });
 
+    test('the widget gallery has no serious axe violation', async ({ page, service }) => {
+      await signIn(page, await signUp(service));
+      await page.goto('/debug/tavrin-ui-list');
+      await expect(page.getByText('Rows: roles and tones')).toBeVisible();
+      await expectAccessible(page);
+    });
+
     test('a list, its entry details and their editors have no serious axe violation', async ({ page, service }) => {
       const ada = await signUp(service);
       const list = await makeFilledList(ada, 4);

@@ -1,6 +1,7 @@
 import { expect, test } from '../fixtures/journey';
-import { signIn } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { makeList } from '../fixtures/lists';
+import { details, signIn, titles } from '../fixtures/screens';
+import { ask, password, signUp } from '../fixtures/service';
 
 test('a list opens by its address, is filtered, and is seen through a second view', async ({ page, service }) => {
   const ada = await signUp(service);
@@ -41,4 +42,61 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   await page.reload();
   await expect(page).toHaveURL(second);
   await expect(filter).toContainText('3 entries');
+});
+
+test('another view is chosen while an entry is open: the view changes and the entry stays open', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Bread', 'Milk'] });
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await page.locator('.tavrin-ui-tab[tab-key=add]').click();
+  await page.locator('.tavrin-create-view-grid .tavrin-ui-list__row').first().click();
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  const tabs = page.locator('tavrin-list-view-tabs .tavrin-ui-tab:not([tab-key=add])');
+  await expect(tabs.nth(1)).toHaveClass(/selected/);
+
+  await titles(page).first().click();
+  await expect(details(page).getByRole('heading')).toHaveText('Bread');
+  const oldView = await page.locator('tavrin-list-view').elementHandle();
+  // a dialog ignores clicks outside during its first half second
+  await tabs.first().click({ delay: 600 });
+  await expect.poll(() => oldView?.evaluate((element) => element.isConnected)).toBe(false);
+  await expect(tabs.first()).toHaveClass(/selected/);
+  await expect(details(page).getByRole('heading')).toHaveText('Bread');
+  await titles(page).last().click();
+  await expect(details(page).getByRole('heading')).toHaveText('Milk');
+});
+
+test('a session that ends while a list opens leads to signing in, and back to the list', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Bread'] });
+  const { emails } = await ask(ada, 'GET', 'users/me');
+  await signIn(page, ada);
+  const link = page.locator('main').getByRole('link', { name: 'Errands' });
+  await expect(link).toBeVisible();
+  await ask(ada, 'POST', 'auth/logout', {});
+  await page.goto(list.path);
+
+  await page.getByRole('button', { name: 'Sign in again' }).click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-login/);
+  await page.locator('.tavrin-login-dialog input').first().fill(emails[0].email);
+  await page.locator('input[type=password]').fill(password);
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['Bread']);
+});
+
+test('in a frame that is denied storage, locks and workers, a list opens from memory', async ({ page, service }) => {
+  const ada = await signUp(service);
+  await makeList(ada, { titles: ['Bread'] });
+  await page.addInitScript(() => {
+    const deny = () => {
+      throw new DOMException('Access is denied.', 'SecurityError');
+    };
+    Object.assign(window, { Worker: undefined, SharedWorker: undefined });
+    IDBFactory.prototype.open = deny;
+    LockManager.prototype.request = async () => deny();
+  });
+  await signIn(page, ada);
+  await page.locator('main').getByRole('link', { name: 'Errands' }).click();
+  await expect(titles(page)).toHaveText(['Bread']);
 });

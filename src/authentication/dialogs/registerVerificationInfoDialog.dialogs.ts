@@ -1,6 +1,7 @@
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { buildConstants } from '../../shared/buildConstants';
 
 lazyModule('tavrin.dialogs').factory(
   'RegisterVerificationInfoDialog',
@@ -16,7 +17,7 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium', 'tavrin-verification-dialog'],
           templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            expose($scope, { emailAddress, nextState });
+            expose($scope, { emailAddress, nextState, keepsMailsLocally: buildConstants.environment !== 'production' });
             // there is nothing behind it to go back to
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === $dialog.reasonsToClose.stateChange) resolve();

@@ -31,6 +31,14 @@ export interface ListPageContent {
   filter: ListFilter;
 }
 
+/** The router's `RejectType.SUPERSEDED`. */
+const superseded = 2;
+const isOvertaken = (transition: PromiseLike<unknown>) =>
+  transition.then(
+    () => false,
+    (rejection) => rejection?.type === superseded,
+  );
+
 export function makeListPage(
   scope: angular.IScope,
   values: Pick<ListPage, 'list' | 'workspace' | 'elementcategories' | 'transition' | '$injector'>,
@@ -50,8 +58,9 @@ export function makeListPage(
     if (isReloading) return;
     isReloading = true;
     await awaitRest();
+    // another transition may overtake the reload, and leave this page where it is
+    while (!ended && (await isOvertaken(values.$injector.get('$state').reload('list')))) await awaitRest();
     isReloading = false;
-    if (!ended) values.$injector.get('$state').reload('list');
   }
 
   return {

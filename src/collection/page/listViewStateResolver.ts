@@ -3,6 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
 import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
@@ -40,6 +41,18 @@ async function loadContent(page: ListPage): Promise<ListPageContent> {
   ]);
   const view = new ViewModel(record);
   return { view, elements, filter: await findInitialFilter(page, view, elements) };
+}
+
+/** A page that could not be loaded must not look like an empty one. Rejects with the error, which ends the loading. */
+async function reportFailedLoad({ $injector, hasEnded }: ListPage, error: { code?: string } | undefined): Promise<never> {
+  // a session that has ended is announced by a dialog of its own
+  const isAnnounced =
+    error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded());
+  if (!isAnnounced && !hasEnded()) {
+    const message = $injector.get('$translate').instant('LIST_PAGE.LOADING_FAILED');
+    $injector.get('ToastService').create({ type: 'error', message, showReloadButton: true, uniqueKey: 'tavrin-list-page--loading-failed' });
+  }
+  throw error;
 }
 
 /** The list page: from the address to the view that is shown, and what keeps it current. */
@@ -127,7 +140,7 @@ module('tavrin.collection').controller(
         let content: ListPageContent;
         const steps: (() => unknown)[] = [
           async () => {
-            content = await loadContent(page);
+            content = await loadContent(page).catch((error) => reportFailedLoad(page, error));
           },
           () => ensureListBelongsToEdition(page),
           () => ensureViewIsSupported(page, content.view),

@@ -16,6 +16,7 @@ import { formatSubentryPath } from '../../shared/utils/subentryPaths';
 import type { TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 import { valueOf } from './cardDisplay';
+import { droppedClass } from './fitValues';
 
 export interface CardValuesState {
   listEntry: ListEntry;
@@ -67,6 +68,11 @@ function icon(classNames: string): HTMLElement {
   const element = document.createElement('i');
   element.className = classNames;
   return element;
+}
+
+/** A value that had no room stays hidden when the time changes its colour. */
+function setClassNames(element: Element, classNames: string[]) {
+  element.className = [...classNames, ...(element.classList.contains(droppedClass) ? [droppedClass] : [])].join(' ');
 }
 
 const text = (content: string) => span({ class: 'tavrin-badge-element-content' }, content);
@@ -129,7 +135,7 @@ module('tavrin.ui').factory(
         Formula: (value) => [text(display.getFormulaDisplayString(value))],
         Link: (value) => [icon('tvi tvi-link'), text(String(valueOf(value, 'link')).replace(/^https?:\/\/(www\.)?/, ''))],
         Checkbox: (value) => [
-          icon(valueOf(value, 'checked') ? 'tvi tvi-box-main-checked' : 'tvi tvi-checkbox'),
+          icon(valueOf(value, 'checked') ? 'tvi tvi-box-main-checked' : 'tvi tvi-box-sub'),
           text(value.listElement.name),
         ],
         Date(value) {
@@ -199,7 +205,7 @@ module('tavrin.ui').factory(
         for (const reminder of state.absoluteReminders) {
           const sign = count('tvi tvi-notifications-o', '', display.getReminderTitleForAbsoluteReminder({ reminder }));
           const tell = (time: Moment) => {
-            sign.className = ['tavrin-badge-count', ...display.getReminderClassNames(reminder, time)].join(' ');
+            setClassNames(sign, ['tavrin-badge-count', ...display.getReminderClassNames(reminder, time)]);
           };
           tell(now);
           timed.push(tell);
@@ -230,7 +236,7 @@ module('tavrin.ui').factory(
           const last = index === drawn.length - 1;
           const tell = (time: Moment) => {
             const parameters = { elementcategory, last, now: time, listEntry, listElement, listElements, taskData };
-            value.className = display.getClassNamesForSplitElement(parameters).join(' ');
+            setClassNames(value, display.getClassNamesForSplitElement(parameters));
           };
           tell(now);
           if (elementcategory.name === 'Date') timed.push(tell);

@@ -10,6 +10,7 @@ import type { QueuedAction } from '../../shell/contracts';
 import type { CardList } from './cardLists';
 import { makeCardClicks } from './clicks';
 import { keepClockRunning, now$ } from './clock';
+import { fitValues, stopFittingValues } from './fitValues';
 import { makeCardImage } from './image';
 import { followCardRoute, tellWhenRendered } from './rendered';
 import { makeTitleEdit } from './titleEdit';
@@ -346,6 +347,8 @@ module('tavrin.ui').directive(
       function drawContent(scope: CardScope, card: JQLite) {
         const title = card.find('.tavrin-badge-heading');
         const [element] = card.find('.tavrin-badge-elements-without-heading');
+        const [content] = card.find('.tavrin-badge-content');
+        onScopeEnd(scope, () => stopFittingValues(content));
         let isWaiting = false;
         let followTime = (_now: any) => {};
         const draw = () => {
@@ -371,6 +374,7 @@ module('tavrin.ui').directive(
             maxReferences: scope.maxReferencesToRender$.getValue(),
             now: now$.getValue(),
           });
+          fitValues(content);
         };
         const invalidate = () => {
           if (isWaiting) return;
@@ -388,6 +392,7 @@ module('tavrin.ui').directive(
           scope.maxReferencesToRender$,
           scope.badgeImageState$,
           scope.imagePosition$,
+          scope.oneLine$,
           scope.highlightedFilterStringsForPrimaryElement$,
         ];
         for (const source of sources) onScopeEnd(scope, source.onChange(invalidate));

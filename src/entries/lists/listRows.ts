@@ -86,12 +86,23 @@ module('tavrin.viewModi')
 
         /** The menu comes with the first finger on the row, early enough to see that finger itself. */
         function prepareSwipeMenu(scope: any, element: JQLite) {
+          let removeMenu: (() => void) | undefined;
           const add = () => {
-            if (!scope.swipeMenuEnabled$.getValue()) return;
-            linkSwipeMenu!(scope, (menu) => void element.append(menu!));
+            if (removeMenu || !scope.swipeMenuEnabled$.getValue()) return;
+            const menuScope = scope.$new();
+            const menu = linkSwipeMenu!(menuScope, (clone) => void element.append(clone!));
+            removeMenu = () => {
+              removeMenu = undefined;
+              menuScope.$destroy();
+              menu.remove();
+            };
             inDigest(scope, () => {});
           };
-          element[0].addEventListener('touchstart', add, { capture: true, once: true, passive: true });
+          element[0].addEventListener('touchstart', add, { capture: true, passive: true });
+          onScopeEnd(
+            scope,
+            scope.swipeMenuEnabled$.onChange((isEnabled: boolean) => isEnabled || removeMenu?.()),
+          );
         }
 
         return (

@@ -1,9 +1,10 @@
-import { isEqual, keyBy } from 'lodash-es';
+import { isEqual, keyBy, noop } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FilterTree, List, ListElement, Uuid, WorkspaceWithLists } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -216,6 +217,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       function onLoadingFailed(error: unknown): never {
         if (!isDestroyed) console.error(error);
         tellLoadingFailed();
+        // it asks the user to sign in again if so; whether that check fails changes nothing here
+        if ((error as { code?: string })?.code === TavrinErrorCodes.UNAUTHENTICATED.code)
+          $injector.get('AuthenticationService').hasSessionEnded().catch(noop);
         throw error;
       }
 

@@ -20,6 +20,9 @@ const tokenKey = 'jwt';
 
 const logoutParameters = { iframesource: { type: ['string', 'null'], default: null } } as const;
 
+/** Where the user was when the session ended. */
+const returnUrlKey = 'tavrin-url-before-session-end';
+
 module('kelbro.authentication').factory(
   'AuthenticationService',
   inject(
@@ -321,6 +324,13 @@ module('kelbro.authentication').factory(
         },
         onAfterLogin({ nextState }) {
           const name = service.sanitizeNextState(nextState);
+          const storage = $injector.get('SessionStorageService');
+          const returnUrl = storage.getItem(returnUrlKey);
+          storage.removeItem(returnUrlKey);
+          if (returnUrl && !name) {
+            $injector.get('$location').url(returnUrl).replace();
+            return undefined;
+          }
           const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
           // the name comes from an address: its state may need more than a name
           if (move && move.transition?.valid() !== false) return move as unknown as angular.IPromise<unknown>;
@@ -403,7 +413,12 @@ module('kelbro.authentication').factory(
         },
         getTranslate: () => $translate.onReady().then(() => $translate.instant),
         getConfirmService: () => $injector.get('TavrinConfirmService'),
-        goToLogout: () => $state.go('logout'),
+        goToLogout() {
+          const url = $injector.get('$location').url();
+          // signing out reloads the page, and with it the history of states
+          if (!/^\/(login|logout|register)\b/.test(url)) $injector.get('SessionStorageService').setItem(returnUrlKey, url);
+          return $state.go('logout');
+        },
         reload: () => $window.location.reload(),
       });
 

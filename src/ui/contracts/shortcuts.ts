@@ -36,6 +36,8 @@ export interface Shortcut {
   descriptionTranslationId: string;
   action: string;
   variants: readonly KeyVariant[];
+  /** Left out of the shortcuts dialog. */
+  isUnlisted?: boolean;
 }
 
 export interface ShortcutScope {

@@ -82,6 +82,7 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
           { name: 'Tour', iconColor: '#607c39' },
           { name: 'Regatta', iconClassNames: 'fa lucide-sailboat', iconColor: '#ffffff', iconBackgroundColor: '#b85075' },
         ]),
+        formError$: ObservableValue('The tour ends before it begins.'),
         showFiles: (files: readonly ChosenFile[]) =>
           ToastService.create({ title: files.map((file) => ('fileUrl' in file ? file.fileName : file.name)).join(', '), timeout: 3000 }),
 

@@ -13,6 +13,9 @@ const down: Parameters = { directionX: 0, directionY: 1 };
 
 const selectAll = shortcut('SELECT_ALL', 'SHORTCUTS.SELECT_ALL', { 'Mod+A': {} });
 
+/** The keys are taken, but do not do what the description says. */
+const unlisted = (row: ShortcutScope['shortcuts'][number]) => ({ ...row, isUnlisted: true });
+
 /** Views whose entries stand one below the other. */
 const lines = {
   move: shortcut('SELECT', 'SHORTCUTS.MOVE_SELECTION', { UpArrow: back, DownArrow: on }, { extend: false, amount: 1 }),
@@ -142,7 +145,18 @@ export const fixedScopes = {
   },
   listViewShortcutScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.LIST_VIEW',
-    shortcuts: Object.values(lines),
+    // the list selects one entry, and moves it by one place
+    shortcuts: [
+      lines.move,
+      lines.movePage,
+      unlisted(lines.extend),
+      unlisted(lines.extendPage),
+      lines.moveToEnds,
+      unlisted(lines.extendToEnds),
+      lines.reorder,
+      unlisted(lines.reorderPage),
+      unlisted(lines.reorderToEnds),
+    ],
   },
   hierarchyViewShortcutScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.HIERARCHY_VIEW',
@@ -315,6 +329,6 @@ export const fixedScopes = {
   },
   globalFilterPopupScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.FILTER',
-    shortcuts: [shortcut('OPEN_FILTER_DROPDOWN', 'SHORTCUTS.FILTER.OPEN', { 'Mod+Alt+F': {} })],
+    shortcuts: [unlisted(shortcut('OPEN_FILTER_DROPDOWN', 'SHORTCUTS.FILTER.OPEN', { 'Mod+Alt+F': {} }))],
   },
 } satisfies Record<string, ShortcutScope>;

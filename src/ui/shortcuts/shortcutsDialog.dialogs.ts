@@ -19,10 +19,12 @@ lazyModule('tavrin.dialogs').factory(
             const scopes = Object.entries(shortcutsByView).map(([key, { descriptionTranslationId, shortcuts }]) => ({
               key,
               description: $translate.instant(descriptionTranslationId),
-              shortcuts: shortcuts.map(({ descriptionTranslationId: id, variants }) => ({
-                description: $translate.instant(id),
-                keys: variants.map(getReadableKeysFromVariant),
-              })),
+              shortcuts: shortcuts
+                .filter(({ isUnlisted }) => !isUnlisted)
+                .map(({ descriptionTranslationId: id, variants }) => ({
+                  description: $translate.instant(id),
+                  keys: variants.map(getReadableKeysFromVariant),
+                })),
             }));
 
             const filterValue$ = ObservableValue<string>('');

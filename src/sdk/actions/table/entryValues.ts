@@ -69,12 +69,26 @@ export default (tools: FamilyTools) => {
     return isDate && dateFormat && timeFormat ? moment(value as string).format(`${dateFormat} ${timeFormat}`) : value;
   }
 
+  const withValue = (message: ErrorMessage | null, value: string): ErrorMessage | null =>
+    message && message.translateValues?.displayString !== shorten(value, 100)
+      ? { translateId: `${message.translateId}_WITH_VALUE`, translateValues: { ...message.translateValues, value } }
+      : null;
+
   /** Names the entry and the value that was not saved. */
-  function valueMessage(data: StateTree, identifiers: Identifiers, payload: Entry): ErrorMessage | null {
+  function valueMessage(
+    data: StateTree,
+    identifiers: Identifiers,
+    payload: Entry,
+    _error: unknown,
+    confirmed?: StateTree,
+  ): ErrorMessage | null {
     const message = titleMessage(data, identifiers);
     if (!message) return null;
     const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && candidate);
     const value = readable(data, changed?.[1]);
+    // the entry is already called by its refused title
+    const isTitle = typeof value === 'string' && shorten(value, 100) === message.translateValues?.displayString;
+    if (isTitle) return (confirmed && withValue(titleMessage(confirmed, identifiers), value)) ?? message;
     const isShown = typeof value === 'string' || typeof value === 'number';
     return {
       translateId: `${message.translateId}${isShown ? '_WITH_VALUE' : ''}`,

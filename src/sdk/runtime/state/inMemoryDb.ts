@@ -78,8 +78,20 @@ const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
 const PATIENCE = 5000;
 
 /** Tabs that start together must not empty the store between another's reading of the kept values and their return. */
-const alone = <Result>(task: () => Promise<Result>): Promise<Result> =>
-  globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', task) : task();
+async function alone<Result>(task: () => Promise<Result>): Promise<Result> {
+  let hasStarted = false;
+  const start = () => {
+    hasStarted = true;
+    return task();
+  };
+  try {
+    return await (globalThis.navigator?.locks ? navigator.locks.request('tavrin-offline-storage-reset', start) : start());
+  } catch (error) {
+    if (hasStarted) throw error;
+    // A frame that is denied storage is denied locks too. It runs from memory, which it shares with nobody.
+    return task();
+  }
+}
 
 interface Dependencies {
   resourceHandlers: ResourceHandlers;

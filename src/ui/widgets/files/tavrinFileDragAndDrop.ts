@@ -41,8 +41,9 @@ module('tavrin.ui').directive(
         target.on(names('drop'), (event) => {
           setDraggedOver(false);
           const dropped = [...(dataOf(event)?.files ?? [])];
-          // folders have no size either
-          const files = dropped.filter(({ size }) => size > 0);
+          // a folder has no size on some systems, and that of its directory block on others
+          const items = [...(dataOf(event)?.items ?? [])].filter(({ kind }) => kind === 'file');
+          const files = dropped.filter(({ size }, index) => size > 0 && !items[index]?.webkitGetAsEntry()?.isDirectory);
           if (files.length < dropped.length) {
             ToastService.create({
               type: ToastService.ERROR,
@@ -51,8 +52,9 @@ module('tavrin.ui').directive(
               showOkayButton: true,
             });
           }
+          // else the browser opens what was dropped
+          if (dropped.length > 0) event.preventDefault();
           if (files.length === 0) return;
-          event.preventDefault();
           inDigest(scope, () => onFilesDropped({ files }));
         });
 

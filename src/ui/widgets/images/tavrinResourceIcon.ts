@@ -5,6 +5,9 @@ import { loadResourceImage } from './resourceImage';
 
 /** What lists, workspaces and organizations carry of an icon of their own. */
 interface WithIcon {
+  id?: number | null;
+  /** Only lists have one. */
+  workspaceId?: number;
   name?: string | null;
   iconClassNames?: string | null;
   iconColor?: string | null;
@@ -13,6 +16,12 @@ interface WithIcon {
 }
 
 const organizationColors = { color: '#ffffff', background: '#a129ff' };
+
+const listTints = ['ink', 'brick', 'leaf', 'violet', 'ochre', 'petrol', 'rose', 'moss'];
+
+/** A list without a chosen colour takes one of the palette, always the same. */
+const getDefaultColor = ({ id, workspaceId, iconBackgroundColor }: WithIcon) =>
+  id && workspaceId && !iconBackgroundColor ? `var(--palette-${listTints[Math.abs(id) % listTints.length]})` : 'inherit';
 
 /** The icon of a list, a workspace or an organization: a picture, a sign of the icon font, or the first letters of the name. */
 module('tavrin.ui').component('tavrinResourceIcon', {
@@ -48,7 +57,7 @@ module('tavrin.ui').component('tavrinResourceIcon', {
               'tavrin-resource-icon__outer--without-explicit-background': !iconBackgroundColor,
             },
             styles: {
-              color: iconColor || (isOfOrganization ? organizationColors.color : 'inherit'),
+              color: iconColor || (isOfOrganization ? organizationColors.color : getDefaultColor(resource)),
               background: iconBackgroundColor || (isOfOrganization ? organizationColors.background : ''),
               display: isHidden ? 'none' : '',
             },
