@@ -37,9 +37,10 @@ test('the keyboard opens the search, which finds lists and entries and remembers
   // the first press clears the field
   await page.keyboard.press('Escape');
   await expect(search.getByRole('searchbox')).toHaveValue('');
-  await search.getByText('winter', { exact: true }).hover();
+  const recent = search.getByRole('group', { name: 'winter', exact: true });
+  await recent.hover();
   await search.getByRole('button', { name: 'Delete' }).click();
-  await expect(search.getByText('winter', { exact: true })).toBeHidden();
+  await expect(recent).toBeHidden();
   await expect(search.getByRole('searchbox')).toHaveValue('');
   await page.keyboard.press('Escape');
   await expect(search).toBeHidden();

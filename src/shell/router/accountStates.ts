@@ -249,7 +249,9 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
 async function maySignOut($injector: Injector): Promise<boolean> {
   const TavrinStore = $injector.get('TavrinStore');
   // the data SDK has told of its queue before it answers
-  await TavrinStore.accessToken().load();
+  const token = await TavrinStore.accessToken().load();
+  // the session has ended already, and its unsent changes are kept for the next one
+  if (!token) return true;
   for (let patience = 20; patience > 0 && TavrinStore.isOnline() && TavrinStore.getQueue().some(({ error }) => !error); patience--) {
     await wait(100);
   }
