@@ -42,7 +42,7 @@ for (const name of names) {
     const figures = module.environment === 'node' ? await module.default() : await measureInPage(name);
     console.log(`\n${name}`);
     for (const [what, figure] of Object.entries(figures)) {
-      console.log(`  ${what.padEnd(70)} ${Number(figure).toLocaleString('en', { maximumFractionDigits: 3 }).padStart(12)}`);
+      console.log(`  ${what.padEnd(84)} ${Number(figure).toLocaleString('en', { maximumFractionDigits: 3 }).padStart(12)}`);
     }
   } catch (error) {
     hasFailed = true;

@@ -1,0 +1,156 @@
+import type { CDPSession, Page } from '@playwright/test';
+import type { ViewBenchmark } from './types';
+
+export interface Subject {
+  page: Page;
+  devTools: CDPSession;
+  view: ViewBenchmark;
+  url: string;
+  size: number;
+}
+
+const frames = 90;
+/** A fast turn of the wheel. */
+const pixelsPerFrame = 100;
+
+async function medianOf(rounds: number, measure: (round: number) => Promise<number>) {
+  const times: number[] = [];
+  for (let round = 0; round < rounds; round += 1) times.push(await measure(round));
+  return times.sort((one, other) => one - other)[rounds >> 1];
+}
+
+async function readMetrics({ devTools }: Subject) {
+  const { metrics } = await devTools.send('Performance.getMetrics');
+  return Object.fromEntries(metrics.map(({ name, value }) => [name, value]));
+}
+
+/** Milliseconds of the page's own CPU time per frame, so that other processes count little. */
+async function measurePerFrame(subject: Subject, work: () => Promise<unknown>) {
+  const before = await readMetrics(subject);
+  await work();
+  const after = await readMetrics(subject);
+  const perFrame = (name: string) => ((after[name] - before[name]) * 1000) / frames;
+  return { script: perFrame('ScriptDuration'), all: perFrame('TaskDuration') };
+}
+
+/** Resolves with the page's time when an item shows the text. */
+const waitForText = async ({ page, view }: Subject, text: string) => {
+  const isShown = ([item, wanted]: string[]) =>
+    [...document.querySelectorAll(item)].some(({ textContent }) => textContent?.includes(wanted)) && performance.now();
+  return (await (await page.waitForFunction(isShown, [view.item, text])).jsonValue()) as number;
+};
+
+export async function open(subject: Subject) {
+  await subject.page.goto(subject.url);
+  return waitForText(subject, 'Entry');
+}
+
+export const measureOpening = (subject: Subject) => medianOf(3, () => open(subject));
+
+const scrollFrames = (page: Page, selector: string) =>
+  page.evaluate(
+    async ([scroller, count, step]) => {
+      const element = document.querySelector(scroller) as Element;
+      for (let frame = 0; frame < count; frame += 1) {
+        await new Promise(requestAnimationFrame);
+        element.scrollTop += step;
+      }
+      await new Promise(requestAnimationFrame);
+    },
+    [selector, frames, pixelsPerFrame] as const,
+  );
+
+export const measureScrolling = (subject: Subject) => measurePerFrame(subject, () => scrollFrames(subject.page, subject.view.scroller));
+
+/** The same rows as plain copies that no script follows. */
+export async function measureStaticScrolling(subject: Subject, rows: string) {
+  const { page, view } = subject;
+  await page.evaluate(
+    async ([scroller, rowsSelector, distance]) => {
+      const original = document.querySelector(scroller) as HTMLElement;
+      const copy = original.cloneNode(true) as HTMLElement;
+      copy.id = 'static-copy';
+      original.before(copy);
+      original.style.display = 'none';
+      const parent = copy.querySelector(rowsSelector) as HTMLElement;
+      parent.style.transform = '';
+      const items = [...parent.children];
+      while (parent.offsetHeight < distance + innerHeight) parent.append(...items.map((item) => item.cloneNode(true)));
+      for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+    },
+    [view.scroller, rows, frames * pixelsPerFrame] as const,
+  );
+  return measurePerFrame(subject, () => scrollFrames(page, '#static-copy'));
+}
+
+export async function measureDragging(subject: Subject) {
+  const { page, view } = subject;
+  const box = await page.locator(view.item).nth(2).boundingBox();
+  if (!box) throw new Error('There is no item to drag.');
+  const [x, y] = [box.x + Math.min(box.width / 2, 150), box.y + box.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x, y + 12, { steps: 3 });
+  // the browser sends one move per frame
+  const cost = await measurePerFrame(subject, () => page.mouse.move(x, y + 12 + frames * 4, { steps: frames }));
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  return cost.script;
+}
+
+export const measureEditing = (subject: Subject, typeTitle: NonNullable<ViewBenchmark['typeTitle']>) =>
+  medianOf(7, async (round) => {
+    const { page } = subject;
+    const title = `Edited in round ${round}.`;
+    await typeTitle(page, title);
+    await page.evaluate(() => addEventListener('keydown', () => performance.mark('key'), { capture: true, once: true }));
+    const shown = waitForText(subject, title);
+    await page.keyboard.press('Enter');
+    return (await shown) - (await page.evaluate(() => performance.getEntriesByName('key').at(-1)?.startTime ?? 0));
+  });
+
+export async function measureJump(subject: Subject) {
+  const started = await subject.page.locator(subject.view.scroller).evaluate((element) => {
+    element.scrollTop = element.scrollHeight;
+    return performance.now();
+  });
+  return (await waitForText(subject, `Entry ${subject.size}`)) - started;
+}
+
+/** What the page holds after a garbage collection. */
+export async function measureMemory(subject: Subject) {
+  await subject.page.waitForTimeout(1200);
+  await subject.devTools.send('HeapProfiler.collectGarbage');
+  await subject.devTools.send('HeapProfiler.collectGarbage');
+  const { JSHeapUsedSize, Nodes, JSEventListeners } = await readMetrics(subject);
+  const ofScopes = await subject.page.evaluate(() => {
+    type Scope = { $$listeners: Record<string, unknown[]>; $$childHead: Scope | null; $$nextSibling: Scope | null };
+    const counts = { scopes: 0, scopeListeners: 0 };
+    const visit = (first: Scope | null) => {
+      for (let scope = first; scope; scope = scope.$$nextSibling) {
+        counts.scopes += 1;
+        for (const slots of Object.values(scope.$$listeners)) counts.scopeListeners += slots.length;
+        visit(scope.$$childHead);
+      }
+    };
+    visit(
+      (window as unknown as { angular: angular.IAngularStatic }).angular
+        .element(document.documentElement)
+        .injector()
+        .get('$rootScope') as unknown as Scope,
+    );
+    return counts;
+  });
+  return { heap: JSHeapUsedSize / 2 ** 20, nodes: Nodes, listeners: JSEventListeners, ...ofScopes };
+}
+
+/** What stays behind each time. The first rounds load code and fill caches. */
+export async function measureLeaks(subject: Subject, rounds: number, openAndClose: () => Promise<void>) {
+  for (let round = 0; round < 2; round += 1) await openAndClose();
+  const before = await measureMemory(subject);
+  for (let round = 0; round < rounds; round += 1) await openAndClose();
+  const after = await measureMemory(subject);
+  return (['nodes', 'listeners', 'scopes', 'scopeListeners'] as const).map(
+    (name) => [name, (after[name] - before[name]) / rounds] as const,
+  );
+}

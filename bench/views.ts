@@ -1,0 +1,130 @@
+// Every view of `bench/views/` in the built app, at a small and a large size, with ten filled fields per entry.
+// BENCH_VIEWS=list,table chooses views, BENCH_LARGE=10000 a smaller large size, BENCH_ROUNDS=5 fewer rounds of the leak check.
+// BENCH_BUILT=folder measures a copy of an earlier `dist/`, to compare with.
+import { execFileSync } from 'node:child_process';
+import { basename } from 'node:path';
+import { type Browser, chromium, type Page } from '@playwright/test';
+import { chromiumArguments, findChromium } from '../scripts/chromium.mjs';
+import { makeFilledList } from '../tests/fixtures/filledList';
+import { details, signIn } from '../tests/fixtures/screens';
+import { signUp, startBuiltService, type TestService } from '../tests/fixtures/service';
+import * as measures from './frame/measures';
+import type { ViewBenchmark } from './frame/types';
+
+export const environment = 'node';
+
+const views = Object.entries(import.meta.glob<ViewBenchmark>('./views/*.ts', { eager: true, import: 'default' }))
+  .map(([path, view]) => ({ name: basename(path, '.ts'), view }))
+  .filter(({ name }) => process.env.BENCH_VIEWS?.split(',').includes(name) ?? true);
+const built = process.env.BENCH_BUILT;
+const leakRounds = Number(process.env.BENCH_ROUNDS ?? 30);
+
+type Figures = Record<string, number>;
+
+const isAvailableOffline = (page: Page, listId: number) =>
+  page.evaluate((id) => {
+    const injector = (window as unknown as { angular: angular.IAngularStatic }).angular.element(document.documentElement).injector();
+    return injector.get<{ isListAvailableOffline(list: object): Promise<boolean> }>('TavrinStore').isListAvailableOffline({ listId: id });
+  }, listId);
+
+async function measureLeaks(subject: measures.Subject): Promise<Figures> {
+  const { page, view } = subject;
+  const item = page.locator(view.item).first();
+  const ofView = await measures.measureLeaks(subject, leakRounds, async () => {
+    await page.locator('.tavrin-navigation-sidebar').getByTitle('Home').click();
+    await page.locator('.tavrin-list-badge').first().waitFor();
+    await page.goBack();
+    await item.waitFor();
+  });
+  const ofEntry = await measures.measureLeaks(subject, leakRounds, async () => {
+    await item.click();
+    await details(page).getByRole('heading').waitFor();
+    await page.keyboard.press('Escape');
+    await details(page).waitFor({ state: 'detached' });
+  });
+  return Object.fromEntries([
+    ...ofView.map(([name, count]) => [`left behind by each opening of the view: ${name} (budget 0)`, count]),
+    ...ofEntry.map(([name, count]) => [`left behind by each opened entry: ${name} (budget 0)`, count]),
+  ]);
+}
+
+async function measureSize(browser: Browser, service: TestService, view: ViewBenchmark, size: number, withLeaks: boolean) {
+  const user = await signUp(service);
+  const list = await makeFilledList(user, size);
+  const url = await view.prepare(user, list);
+  const context = await browser.newContext({ baseURL: service.url, viewport: { width: 1440, height: 900 } });
+  context.setDefaultTimeout(300_000);
+  const page = await context.newPage();
+  await signIn(page, user);
+  const devTools = await context.newCDPSession(page);
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const subject = { page, devTools, view, url, size };
+
+  await measures.open(subject);
+  // the list is copied for offline use first, which would run through all figures
+  while (!(await isAvailableOffline(page, list.id))) await page.waitForTimeout(500);
+
+  const figures: Figures = { 'open, ms': await measures.measureOpening(subject) };
+  const memory = await measures.measureMemory(subject);
+  figures['heap, MB'] = memory.heap;
+  if (view.typeTitle) figures['edit, ms'] = await measures.measureEditing(subject, view.typeTitle);
+  if (view.isDraggable) figures['drag, script per frame, ms (budget 4)'] = await measures.measureDragging(subject);
+  const scrolling = await measures.measureScrolling(subject);
+  figures['scroll, script per frame, ms (budget 4)'] = scrolling.script;
+  figures['scroll, all work per frame, ms'] = scrolling.all;
+  figures['nodes after scrolling'] = (await measures.measureMemory(subject)).nodes;
+  if (view.endsWithLastEntry) {
+    figures['jump to the end, ms'] = await measures.measureJump(subject);
+    figures['heap after the jump, MB'] = (await measures.measureMemory(subject)).heap;
+  }
+  if (view.rows) {
+    await measures.open(subject);
+    figures['scroll beside a static page (budget 2)'] = scrolling.all / (await measures.measureStaticScrolling(subject, view.rows)).all;
+  }
+  if (withLeaks) await measures.open(subject);
+  const leaks = withLeaks ? await measureLeaks(subject) : {};
+  await context.close();
+  return { figures, leaks };
+}
+
+/** At most so many times the small size. */
+const growthBudgets: Figures = {
+  'open, ms': 1.5,
+  'edit, ms': 1.5,
+  'jump to the end, ms': 3,
+  'heap, MB': 1,
+  'heap after the jump, MB': 1,
+  'nodes after scrolling': 1,
+};
+
+export default async () => {
+  // this process runs in development mode, which the build would inherit
+  if (!built) execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'ignore' });
+  const service = await startBuiltService({ built });
+  const browser = await chromium.launch({ executablePath: findChromium(), args: chromiumArguments });
+  const all: Figures = {};
+  const openingTimes: Figures = {};
+  try {
+    for (const { name, view } of views) {
+      const largeSize = Math.min(view.largeSize ?? 50_000, Number(process.env.BENCH_LARGE ?? 50_000));
+      const smallSize = view.largeSize ? view.largeSize / 10 : 1000;
+      const small = await measureSize(browser, service, view, smallSize, leakRounds > 0);
+      const large = await measureSize(browser, service, view, largeSize, false);
+      for (const [what, figure] of Object.entries(small.figures)) {
+        all[`${name}, ${smallSize}: ${what}`] = figure;
+        all[`${name}, ${largeSize}: ${what}`] = large.figures[what];
+        if (what in growthBudgets)
+          all[`${name}: ${what.split(',')[0]}, large beside small (budget ${growthBudgets[what]})`] = large.figures[what] / figure;
+      }
+      for (const [what, figure] of Object.entries(small.leaks)) all[`${name}: ${what}`] = figure;
+      openingTimes[name] = small.figures['open, ms'];
+    }
+    for (const [name, time] of Object.entries(openingTimes)) {
+      if (name !== 'list' && openingTimes.list) all[`${name}: open, beside the list view (budget 1.5)`] = time / openingTimes.list;
+    }
+    return all;
+  } finally {
+    await browser.close();
+    await service.close();
+  }
+};
