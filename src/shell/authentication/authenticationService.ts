@@ -326,7 +326,7 @@ module('kelbro.authentication').factory(
           const name = service.sanitizeNextState(nextState);
           const storage = $injector.get('SessionStorageService');
           const returnUrl = storage.getItem(returnUrlKey);
-          storage.removeItem(returnUrlKey);
+          if (returnUrl) storage.removeItem(returnUrlKey);
           if (returnUrl && !name) {
             $injector.get('$location').url(returnUrl).replace();
             return undefined;
