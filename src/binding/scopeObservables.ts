@@ -3,6 +3,7 @@ import { module } from '../framework/modules';
 import type { KeyValueStorage, ScopeObservables, Unsubscribe } from './contracts';
 import { definePlaceNames } from './directives/place';
 import { ObservableValue } from './observableValue';
+import { closeListenerHoles } from './scopeListeners';
 import { computed, onScopeEnd } from './screen';
 
 interface Services {
@@ -92,6 +93,7 @@ module('tavgular').decorator(
     const scopeType = Object.getPrototypeOf($rootScope);
     Object.assign(scopeType, makeScopeObservables(services));
     definePlaceNames(scopeType);
+    closeListenerHoles(scopeType);
     return $rootScope;
   }),
 );

@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es';
 import { ObservableValue } from '../observableValue';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
 import { undoDragging } from './dragged';
@@ -62,7 +63,7 @@ interface Options {
   names: RepeatExpression;
   anchor: JQLite;
   transclude: angular.ITranscludeFunction;
-  /** Blocks of rows that are gone serve new rows, with their scopes. */
+  /** Blocks of rows that are gone serve new rows, with their scopes, unless their element has the attribute `tav-no-recycle`. */
   recycles?: boolean;
 }
 
@@ -112,10 +113,14 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
       const kept = items.map(({ id }) => blocks.get(id));
       const ids = new Set(items.map(({ id }) => id));
       const gone = [...blocks].filter(([id]) => !ids.has(id)).map(([, block]) => block);
+      const [used, spare] = partition(
+        gone,
+        ({ clone }) => recycles && clone[0] instanceof Element && clone[0].hasAttribute('tav-no-recycle'),
+      );
       if (recycles) {
-        for (let index = 0; index < kept.length && gone.length > 0; index += 1) kept[index] ??= gone.pop();
+        for (let index = 0; index < kept.length && spare.length > 0; index += 1) kept[index] ??= spare.pop();
       }
-      for (const block of gone) remove(block);
+      for (const block of [...spare, ...used]) remove(block);
 
       const oldPositions = kept.map((block) => block?.place.getIndex() ?? -1);
       const staying = isGrowing(oldPositions) ? undefined : findStaying(oldPositions, findFocused(kept));

@@ -112,12 +112,15 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
 
   async function assignUser(user: User) {
     if (!scope.cardList.mayEdit$.getValue()) return;
+    const { uuid } = listEntry$.getValue();
     let persons: ListElement;
     try {
       persons = await getOrCreateElement('getOrCreatePersonElementForList');
     } catch {
       return; // the user may not create fields
     }
+    // scrolled away meanwhile, the card shows another entry
+    if (listEntry$.getValue().uuid !== uuid) return;
     const [key, displayKey] = [entryValueKey(persons, 'persons'), entryValueKey(persons, 'persons_sort')] as const;
     const listEntry: Record<string, any> = listEntry$.getValue();
     const ids: number[] = listEntry[key] ?? [];

@@ -39,6 +39,11 @@ module('tavrin.viewModi')
         const onScroll = () => $scope.onScroll(pane);
         pane.addEventListener('scroll', onScroll, { passive: true });
 
+        // A row that the user has touched may have a menu open, or work running, that is about its entry: it never serves another.
+        const markAsUsed = ({ target }: Event) => (target as Element).closest('[role="row"]')?.setAttribute('tav-no-recycle', '');
+        for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
+          pane.addEventListener(type, markAsUsed, { capture: true, passive: true });
+
         const observer = new ResizeObserver((changes) => {
           const heights = changes.flatMap(({ target, borderBoxSize }) => {
             const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
@@ -60,10 +65,10 @@ module('tavrin.viewModi')
     })),
   )
 
-  /** A row with its card or its title. Rows come by the hundred: nothing in them asks what they are. */
+  /** A row with its card or its title. A row that has scrolled away serves the next entry: filling a card costs a fifth of making one. */
   .directive(
     'tavrinGroupedListEntriesRow',
-    inject(['$compile', 'tavrinIsOnMobile'], ($compile, tavrinIsOnMobile) => ({
+    inject(['$compile', 'TavrinBadgeEvents', 'tavrinIsOnMobile'], ($compile, badgeEvents, tavrinIsOnMobile) => ({
       restrict: 'A',
       require: '^tavrinGroupedListEntriesPane',
       compile() {
@@ -88,7 +93,7 @@ module('tavrin.viewModi')
         function prepareSwipeMenu(scope: any, element: JQLite) {
           let removeMenu: (() => void) | undefined;
           const add = () => {
-            if (removeMenu || !scope.swipeMenuEnabled$.getValue()) return;
+            if (removeMenu || !scope.row$.getValue().listEntry || !scope.swipeMenuEnabled$.getValue()) return;
             const menuScope = scope.$new();
             const menu = linkSwipeMenu!(menuScope, (clone) => void element.append(clone!));
             removeMenu = () => {
@@ -113,23 +118,39 @@ module('tavrin.viewModi')
           parentBoundTranscludeFn?: angular.ITranscludeFunction,
         ) => {
           const row$: ReadOnlyObservableValue<EntryRow> = scope.row$;
-          const row = row$.getValue();
-          onScopeEnd(
-            scope,
-            row$.stream((current) => element.data('row', current).attr('aria-rowindex', current.index + 1)),
-          );
-          element.css(scope.getStylesForRow(row));
-          if (row.listEntry) element.attr({ 'list-entry-uuid': row.listEntry.uuid, 'selection-key': row.listEntry.uuid });
-          // what others add while the list is shown fades in
-          if (scope.animationsAreActive$.getValue()) element.addClass('tavrin-grouped-list-entries__row--new');
-
-          const link = row.type === 'title' ? linkTitle : getCardLink(scope.badgeConfig$.getValue());
           const cell = document.createElement('div');
           cell.role = 'gridcell';
           element.append(cell);
-          link(scope, (content) => cell.append(...content!), { parentBoundTranscludeFn });
-          if (linkSwipeMenu && row.type === 'listEntry') prepareSwipeMenu(scope, element);
-          onScopeEnd(scope, pane.observe(element[0]));
+          let contentScope: angular.IScope | undefined;
+          let stopMeasuring = () => {};
+
+          function show(row: EntryRow, last: EntryRow | undefined) {
+            const { listEntry } = row;
+            element
+              .css({ height: '', minHeight: '', ...scope.getStylesForRow(row) })
+              .attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null })
+              // what others add while the list is shown fades in
+              .toggleClass('tavrin-grouped-list-entries__row--new', scope.animationsAreActive$.getValue());
+            stopMeasuring();
+            stopMeasuring = pane.observe(element[0]);
+            if (listEntry && listEntry.listId === last?.listEntry?.listId) {
+              contentScope?.$broadcast(badgeEvents.rerender, listEntry);
+              return;
+            }
+            contentScope?.$destroy();
+            contentScope = scope.$new() as angular.IScope;
+            angular.element(cell).empty();
+            const link = listEntry ? getCardLink(scope.badgeConfig$.getValue()) : linkTitle;
+            link(contentScope, (content) => cell.append(...content!), { parentBoundTranscludeFn });
+          }
+
+          const unsubscribe = row$.stream((row, last) => {
+            if (row === last) return;
+            element.data('row', row).attr('aria-rowindex', row.index + 1);
+            if (row.key !== last?.key || row.type !== last?.type) show(row, last);
+          });
+          if (linkSwipeMenu) prepareSwipeMenu(scope, element);
+          onScopeEnd(scope, unsubscribe, () => stopMeasuring());
         };
       },
     })),

@@ -60,21 +60,21 @@ interface Range {
   last: number;
 }
 
-const rowsBeside = 25;
-const maximalRows = 1000;
+/** The browser scrolls ahead of the script: so many rows always stand ready on both sides. */
+const rowsBeside = 8;
+/** Rows come in batches, since the browser paints all rows again whenever one is added. */
+const batchSize = 10;
 
 /**
- * Which rows stand in the page. Those that the user has passed stay, so that the way back costs nothing; whoever jumps
- * elsewhere gets only what is there.
+ * Which rows stand in the page: those in view and a few around them. With `keepsRendered` none goes, as a row that is being
+ * dragged must stay.
  */
-export function findRenderedRows(visible: Range, rendered: Range | undefined, rowCount: number): Range {
-  const needed = { first: Math.max(0, visible.first - rowsBeside), last: Math.min(rowCount - 1, visible.last + rowsBeside) };
-  if (!rendered || needed.first > rendered.last + 1 || needed.last < rendered.first - 1) return needed;
-  const first = Math.min(needed.first, rendered.first);
-  const last = Math.min(rowCount - 1, Math.max(needed.last, rendered.last));
-  if (last - first < maximalRows) return { first, last };
-  // what is farthest away goes
-  return needed.first - first > last - needed.last
-    ? { first: Math.min(needed.first, last - maximalRows + 1), last }
-    : { first, last: Math.max(needed.last, first + maximalRows - 1) };
+export function findRenderedRows(visible: Range, rendered: Range | undefined, rowCount: number, { keepsRendered = false } = {}): Range {
+  const within = (first: number, last: number) => ({ first: Math.max(0, first), last: Math.min(rowCount - 1, last) });
+  const needed = within(visible.first - rowsBeside, visible.last + rowsBeside);
+  if (rendered && rendered.first <= needed.first && rendered.last >= needed.last) return within(rendered.first, rendered.last);
+
+  const isGoingUp = rendered !== undefined && needed.first < rendered.first;
+  const next = isGoingUp ? within(needed.first - batchSize, needed.last) : within(needed.first, needed.last + batchSize);
+  return keepsRendered && rendered ? within(Math.min(next.first, rendered.first), Math.max(next.last, rendered.last)) : next;
 }

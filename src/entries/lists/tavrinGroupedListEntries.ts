@@ -219,7 +219,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         tellLoadingFailed();
         // it asks the user to sign in again if so; whether that check fails changes nothing here
         if ((error as { code?: string })?.code === TavrinErrorCodes.UNAUTHENTICATED.code)
-          $injector.get('AuthenticationService').hasSessionEnded().catch(noop);
+          $injector.get('AuthenticationService').hasSessionEnded().then(noop, noop);
         throw error;
       }
 
@@ -316,12 +316,13 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const visibleRows$ = ObservableValue<EntryRow[]>([]);
       const offsetTop$ = ObservableValue(0);
       let rendered: ReturnType<typeof findRenderedRows> | undefined;
+      let isDragging = false;
       const isSameRow = (one: EntryRow, other: EntryRow | undefined) =>
         one.key === other?.key && one.index === other?.index && one.listEntry === other?.listEntry && one.title === other?.title;
 
       function findRowsToRender() {
         const { firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
-        return findRenderedRows({ first, last }, rendered, rows$.getValue().length);
+        return findRenderedRows({ first, last }, rendered, rows$.getValue().length, { keepsRendered: isDragging });
       }
       function renderRows({ isForced = false } = {}) {
         rendered = findRowsToRender();
@@ -584,6 +585,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
               isDisabled: () => Boolean(bound.dragAndDropDisabled$?.getValue()),
               getScrollContainer: findScrollContainer,
               forceRerender,
+              onDragging(isOn) {
+                isDragging = isOn;
+              },
             })
           : null,
 
