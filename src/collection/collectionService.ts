@@ -29,6 +29,8 @@ module('tavrin.collection').factory(
     let filter: ListFilter | null = null;
     let savedFilters: ListFilter[] | null = [];
     let visibleEntries: ListEntry[] = [];
+    let skippedEntries = 0;
+    const findVisible = (entry?: Pick<ListEntry, 'id'> | null) => (entry ? visibleEntries.findIndex(({ id }) => id === entry.id) : -1);
     let entriesCount = 0;
     let filteredEntriesCount = 0;
     let isLoading = false;
@@ -105,14 +107,15 @@ module('tavrin.collection').factory(
         countChanges.triggerChange();
       },
       getVisibleEntries: () => visibleEntries,
-      setVisibleEntries(value) {
+      setVisibleEntries(value, skipped = 0) {
+        skippedEntries = skipped;
         visibleEntries = value;
         visibleEntryChanges.triggerChange();
       },
       countVisibleEntries: () => visibleEntries.length,
-      indexOfEntry: (entry) => (entry ? visibleEntries.findIndex(({ id }) => id === entry.id) : -1),
-      getNextEntry: (entry) => visibleEntries[service.indexOfEntry(entry) + 1] ?? null,
-      getPreviousEntry: (entry) => visibleEntries[service.indexOfEntry(entry) - 1] ?? null,
+      indexOfEntry: (entry) => (findVisible(entry) === -1 ? -1 : skippedEntries + findVisible(entry)),
+      getNextEntry: (entry) => visibleEntries[findVisible(entry) + 1] ?? null,
+      getPreviousEntry: (entry) => visibleEntries[findVisible(entry) - 1] ?? null,
 
       onSelectedListChanged: listChanges.onChange,
       onSelectedViewChanged: viewChanges.onChange,

@@ -1,7 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList, type TestList } from '../fixtures/lists';
-import { addLine, pasteLines, phone, signIn, titles } from '../fixtures/screens';
+import { addLine, details, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 
 /** The client's own storage belongs to a context: another user needs one of his own. */
@@ -98,6 +98,19 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
   await pane.evaluate((element) => element.scrollTo(0, element.scrollHeight));
   await expect(page.getByText('Entry 10000', { exact: true })).toBeVisible();
   expect(await findRow(page)).not.toContain(null);
+
+  // back up across the start of what the jump has loaded: every row stands at its own place
+  for (let top = 9900; top > 9500; top -= 40) {
+    await pane.evaluate((element, index) => element.scrollTo(0, index * 38), top);
+    await expect.poll(() => findRow(page).then(([first]) => first)).toMatch(new RegExp(`^Entry (${top + 2}|${top + 3})$`));
+  }
+  await page.getByText('Entry 9530', { exact: true }).click();
+  await expect(details(page)).toContainText(/9,?530 of 10,?000/);
+  await page.keyboard.press('Home');
+  await expect(page.getByRole('row', { selected: true })).toHaveText('Entry 1');
+  await page.keyboard.press('End');
+  await expect(page.getByRole('row', { selected: true })).toHaveText('Entry 10000');
+  await page.keyboard.press('Escape');
 
   await page.locator('tavrin-list-filter-toggle').getByRole('button').click();
   await page.locator('tavrin-filter-terms input').first().fill('Entry 77');

@@ -47,6 +47,7 @@ test('the keyboard opens the search, which finds lists and entries and remembers
 
   await page.keyboard.press('Control+k');
   const shortcuts = page.getByRole('dialog', { name: 'Keyboard shortcuts' });
+  await expect(shortcuts.locator('input')).toBeFocused();
   await page.keyboard.type('search every');
   await expect(shortcuts.getByText('CtrlF')).toBeVisible();
   await expect(shortcuts.getByText('Undo')).toBeHidden();

@@ -32,8 +32,10 @@ export interface CollectionService {
   setFilteredEntriesCount(count: number): void;
   /** In the order in which the view shows them. */
   getVisibleEntries(): ListEntry[];
-  setVisibleEntries(entries: ListEntry[]): void;
+  /** `skipped` entries stand before them in the view, and are not loaded. */
+  setVisibleEntries(entries: ListEntry[], skipped?: number): void;
   countVisibleEntries(): number;
+  /** Among all entries of the view, also the skipped ones. */
   indexOfEntry(entry: Pick<ListEntry, 'id'> | null | undefined): number;
   getNextEntry(entry: Pick<ListEntry, 'id'> | null | undefined): ListEntry | null;
   getPreviousEntry(entry: Pick<ListEntry, 'id'> | null | undefined): ListEntry | null;

@@ -126,8 +126,8 @@ module('tavrin.viewModi')
 
           function show(row: EntryRow, last: EntryRow | undefined) {
             const { listEntry } = row;
+            Object.assign(element[0].style, { height: '', minHeight: '' }, scope.getStylesForRow(row));
             element
-              .css({ height: '', minHeight: '', ...scope.getStylesForRow(row) })
               .attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null })
               // what others add while the list is shown fades in
               .toggleClass('tavrin-grouped-list-entries__row--new', scope.animationsAreActive$.getValue());

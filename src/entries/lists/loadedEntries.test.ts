@@ -129,3 +129,30 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('whatever others do while it loads, in the e
   expect(loaded.total$.getValue()).toBe(store.read().length);
   loaded.destroy();
 });
+
+test('after a far jump the loaded range follows changes before, in and behind it', async () => {
+  const store = makeStore(3000);
+  const { loaded } = store;
+  const expectSameAsStore = () => {
+    const ids = idsOf(loaded.entries$.getValue());
+    expect(ids).toEqual(idsOf(store.read()).slice(loaded.getSkipped(), loaded.getSkipped() + ids.length));
+  };
+  await loaded.reload(250, 2500);
+  store.change(2500, { displayString: 'the first one stays' });
+  store.change(2600, { sortOrder: -1 });
+  store.add(5000, 2650.5);
+  await store.whenToldEverything();
+  expectSameAsStore();
+  expect(idsOf(loaded.entries$.getValue())[0]).toBe(2500);
+
+  store.add(5001, -2);
+  store.remove(7);
+  store.remove(8);
+  await store.whenToldEverything();
+  await loaded.loadMore(500);
+  expectSameAsStore();
+  expect([loaded.total$.getValue(), loaded.isAtEnd(), loaded.isComplete()]).toEqual([3000, true, false]);
+
+  await loaded.reload(250, 9000);
+  expect(idsOf(loaded.entries$.getValue()).at(-1)).toBe(2999);
+});

@@ -1,4 +1,4 @@
-import { debounce, uniqBy } from 'lodash-es';
+import { clamp, debounce, isEqual, partition, uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { compareSortKeys, type EntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
@@ -30,6 +30,8 @@ const overlap = 10;
 const manyAtOnce = 100;
 const recountMilliseconds = 200;
 
+const keysOf = (entry: ListEntry, { functions }: EntrySortingHandler) => functions.map((getKey) => getKey(entry));
+
 function findPlace(entries: readonly ListEntry[], entry: ListEntry, { functions, directions }: EntrySortingHandler): number {
   const keys = functions.map((getKey) => getKey(entry));
   const comesBefore = (other: ListEntry) => {
@@ -51,19 +53,23 @@ function findPlace(entries: readonly ListEntry[], entry: ListEntry, { functions,
 /**
  * The entries of a view that are here already: pages of the store from the start on, and among them whatever changes
  * meanwhile. What is loaded before `gapless` has no gap; behind it may stand entries that came as changes, before their page.
+ * After a far jump the pages begin at `skipped` instead, so that nobody waits for all the entries on the way there.
  * Changes that come while the store answers are applied to its answer again, which may be older than they are.
  */
 export function makeLoadedEntries({ load, getSorting, filter }: Options) {
   const entries$ = ObservableValue<ListEntry[]>([]);
   const total$ = ObservableValue(0);
   let gapless = 0;
+  /** How many entries stand before the first loaded one. It changes before `entries$` tells. */
+  let skipped = 0;
   /** Answers to questions from before the last reload are dropped. */
   let generation = 0;
   let runningPage: Promise<void> | undefined;
   let openQuestions = 0;
   let journal: ChangedEntries[] = [];
 
-  const isComplete = () => gapless === entries$.getValue().length && gapless >= total$.getValue();
+  const isAtEnd = () => gapless === entries$.getValue().length && skipped + gapless >= total$.getValue();
+  const isComplete = () => skipped === 0 && isAtEnd();
 
   /** The answer, and what has changed since the question. Nothing when nobody waits for it any more. */
   async function ask(range: { skip: number; limit: number }): Promise<{ page: EntryPage; meanwhile: ChangedEntries[] } | undefined> {
@@ -83,7 +89,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     const answer = await ask({ skip: 0, limit: 1 }).catch(() => undefined); // the next change counts again
     if (!answer || isComplete()) return;
     if (answer.meanwhile.length > 0) recount();
-    else total$.setValue(Math.max(answer.page.filteredTotal, entries$.getValue().length));
+    else total$.setValue(Math.max(answer.page.filteredTotal, skipped + entries$.getValue().length));
   }, recountMilliseconds);
 
   function apply({ listId, added, changed, removed }: ChangedEntries) {
@@ -93,7 +99,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     if (touched.size === 0) return;
 
     const before = entries$.getValue();
-    const wasComplete = isComplete();
+    const [wasComplete, wasAtEnd] = [isComplete(), isAtEnd()];
     const after: ListEntry[] = [];
     let keptGapless = 0;
     before.forEach((entry, index) => {
@@ -104,8 +110,14 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
 
     const wereLoaded = touched.size === before.length - after.length;
     const candidates = incoming.filter((entry) => !gone.has(entry.uuid) && !entry.deprecated_at);
-    const entering = candidates.length > 0 ? filter(listId, candidates) : [];
+    const matching = candidates.length > 0 ? filter(listId, candidates) : [];
     const sorting = getSorting();
+    // what sorts before the first loaded entry belongs to the skipped ones
+    const first = before.slice(0, 1);
+    const isSkipped = (entry: ListEntry) =>
+      skipped > 0 && findPlace(first, entry, sorting) === 0 && !isEqual(keysOf(entry, sorting), first[0] && keysOf(first[0], sorting));
+    const [leaving, entering] = partition(matching, isSkipped);
+    const movedUp = leaving.filter((entry) => before.some(({ uuid }) => uuid === entry.uuid)).length;
     let result = after;
     if (entering.length > manyAtOnce) {
       const last = after[keptGapless - 1];
@@ -119,23 +131,27 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
       }
     }
 
-    gapless = wasComplete ? result.length : keptGapless;
-    total$.setValue(Math.max(total$.getValue() + result.length - before.length, result.length));
+    gapless = wasAtEnd ? result.length : keptGapless;
+    skipped += movedUp;
+    total$.setValue(Math.max(total$.getValue() + result.length + movedUp - before.length, skipped + result.length));
     entries$.setValue(result);
     // others may have been counted or not
     if (!wasComplete && !wereLoaded) recount();
   }
 
-  /** Begins anew with the first entries. */
-  async function reload(limit: number): Promise<void> {
+  /** Begins anew: at `skip`, or where the loaded entries began. */
+  async function reload(limit: number, skip = skipped): Promise<void> {
     generation += 1;
     runningPage = undefined;
-    const answer = await ask({ skip: 0, limit });
+    const answer = await ask({ skip, limit });
     if (!answer) return;
     const { listEntries, filteredTotal } = answer.page;
     const entries = uniqBy(listEntries, 'uuid');
+    // the list has shrunk
+    if (skip > 0 && entries.length === 0) return reload(limit, clamp(filteredTotal - limit, 0, skip - 1));
     gapless = entries.length;
-    total$.setValue(listEntries.length < limit ? entries.length : filteredTotal);
+    skipped = skip;
+    total$.setValue(listEntries.length < limit ? skip + entries.length : filteredTotal);
     entries$.setValue(entries);
     answer.meanwhile.forEach(apply);
   }
@@ -143,7 +159,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
   async function loadPage(limit: number): Promise<void> {
     const skip = Math.max(0, gapless - overlap);
     const asked = limit + gapless - skip;
-    const answer = await ask({ skip, limit: asked });
+    const answer = await ask({ skip: skipped + skip, limit: asked });
     if (!answer) return;
 
     const { listEntries, filteredTotal } = answer.page;
@@ -165,7 +181,9 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     const entries = isInOrder ? all : sortListEntries(all, getSorting());
     const last = listEntries.at(-1)?.uuid;
     gapless = isEnd ? entries.length : entries.findIndex(({ uuid }) => uuid === last) + 1;
-    total$.setValue(isEnd ? entries.length : Math.max(filteredTotal, entries.length));
+    // changes among the skipped entries are not followed: at the end their number is known again
+    if (isEnd && skipped > 0) skipped = Math.max(1, filteredTotal - entries.length);
+    total$.setValue(isEnd ? skipped + entries.length : Math.max(filteredTotal, skipped + entries.length));
     entries$.setValue(entries);
     answer.meanwhile.forEach(apply);
   }
@@ -174,6 +192,8 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     entries$: entries$.readOnly(),
     total$: total$.readOnly(),
     isComplete,
+    isAtEnd,
+    getSkipped: () => skipped,
     reload,
     /** One page at a time: whoever asks meanwhile waits for the same one. */
     loadMore(limit: number): Promise<void> {
@@ -193,6 +213,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
       generation += 1;
       runningPage = undefined;
       gapless = 0;
+      skipped = 0;
       total$.setValue(0);
       entries$.setValue([]);
     },

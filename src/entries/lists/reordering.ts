@@ -55,6 +55,8 @@ export function makeReordering(options: Options): ListEntriesDndConfig {
       const row = rowOf(listEntryElement);
       if (!row?.listEntry || isGoingToOtherList()) return;
       const previous = rowOf(previousListEntryElement);
+      // above the first rendered row stand others: no anchor would mean the top of the list
+      if (!previous && (rowOf(listEntryElement.nextElementSibling)?.index ?? 0) > 1) return forceRerender();
       const anchor = previous && isEqual(previous.groupId, row.groupId) ? previous.listEntry : undefined;
       const { listId, uuid } = row.listEntry;
       TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).reorder({ beforeAnchorUuid: anchor?.uuid ?? null })).catch(forceRerender);
@@ -91,7 +93,8 @@ export async function reorderWithKeyboard({ $injector, list, orderBy, rows, sele
   event.preventDefault();
   if (isRunning || selectedUuids.length !== 1) return;
   const index = rows.findIndex(({ listEntry }) => listEntry?.uuid === selectedUuids[0]);
-  if (index === -1) return;
+  // the entry's neighbours above are not loaded
+  if (index === -1 || (index < 2 && rows[0].index > 0)) return;
   const { groupId } = rows[index];
 
   let anchor: EntryRow | undefined = rows[direction > 0 ? index + 1 : index - 2];

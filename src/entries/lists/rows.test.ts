@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findRenderedRows } from './rows';
+import { findRenderedRows, planLoading } from './rows';
 
 const range = ([first, last]: number[]) => ({ first, last });
 
@@ -12,4 +12,16 @@ test.each([
   ['during a drag no row goes', [100, 120], [0, 110], true, [0, 138]],
 ])('findRenderedRows: %s', (_name, visible, rendered, keepsRendered, expected) => {
   expect(findRenderedRows(range(visible), rendered && range(rendered), 1000, { keepsRendered })).toEqual(range(expected));
+});
+
+test.each([
+  ['nothing while enough is loaded', [0, 20], [0, 249], undefined],
+  ['the next page ahead of the user', [90, 110], [0, 249], { limit: 250 }],
+  ['the pages on a short way together', [900, 920], [0, 249], { limit: 1000 }],
+  ['only the surroundings after a far jump', [30_000, 30_020], [0, 249], { skip: 29_850, limit: 370 }],
+  ['a new range before the user reaches its top', [29_890, 29_910], [29_850, 30_219], { skip: 29_740, limit: 370 }],
+  ['from the start near the top', [60, 80], [40, 400], { skip: 0, limit: 280 }],
+  ['nothing at the end', [49_980, 49_999], [49_830, 49_999], undefined],
+])('planLoading: %s', (_name, visible, loaded, expected) => {
+  expect(planLoading(range(visible), range(loaded), 50_000)).toEqual(expected);
 });

@@ -45,11 +45,15 @@ export function groupEntries(
   return sortBy([...groups.values()], ['sortOrder', numberOf]);
 }
 
-export function buildRows(groups: readonly EntryGroupDescription[]): EntryRow[] {
+/** `skipped` entries stand before the first one. Its group has begun among them, so its title is not shown again. */
+export function buildRows(groups: readonly EntryGroupDescription[], skipped = 0): EntryRow[] {
   const rows: EntryRow[] = [];
   for (const { id: groupId, title = null, listEntries = [] } of groups) {
-    if (title !== null) rows.push({ key: groupId, type: 'title', title, groupId, index: rows.length });
-    for (const listEntry of listEntries) rows.push({ key: listEntry.uuid, type: 'listEntry', listEntry, groupId, index: rows.length });
+    const hasTitle = title !== null && (skipped === 0 || rows.length > 0);
+    if (hasTitle) rows.push({ key: groupId, type: 'title', title, groupId, index: skipped + rows.length });
+    for (const listEntry of listEntries) {
+      rows.push({ key: listEntry.uuid, type: 'listEntry', listEntry, groupId, index: skipped + rows.length });
+    }
   }
   return rows;
 }
@@ -77,4 +81,21 @@ export function findRenderedRows(visible: Range, rendered: Range | undefined, ro
   const isGoingUp = rendered !== undefined && needed.first < rendered.first;
   const next = isGoingUp ? within(needed.first - batchSize, needed.last) : within(needed.first, needed.last + batchSize);
   return keepsRendered && rendered ? within(Math.min(next.first, rendered.first), Math.max(next.last, rendered.last)) : next;
+}
+
+export const pageSize = 250;
+/** So many rows before an end of what is loaded the next page is requested: it is there when the user arrives. */
+const rowsAhead = 150;
+/** Farther than this, the entries on the way are left out. */
+const longestCatchUp = 1500;
+
+/** What must be loaded for the rows in view: more entries behind the loaded ones, a new range in their place, or nothing. */
+export function planLoading(visible: Range, loaded: Range, rowCount: number): { limit: number; skip?: number } | undefined {
+  const missing = Math.min(visible.last + rowsAhead, rowCount - 1) - loaded.last;
+  const isAbove = loaded.first > Math.max(0, visible.first - rowsAhead / 3);
+  if (isAbove || missing > longestCatchUp) {
+    const skip = Math.max(0, visible.first - rowsAhead);
+    return { skip, limit: visible.last + rowsAhead + 50 - skip };
+  }
+  return missing > 0 ? { limit: Math.ceil(missing / pageSize) * pageSize } : undefined;
 }

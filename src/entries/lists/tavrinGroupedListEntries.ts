@@ -11,13 +11,10 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { AddItemControlConfig, GroupedListEntriesApi } from '../contracts';
 import { makeReordering, reorderWithKeyboard } from './reordering';
-import { buildRows, type EntryGroupDescription, type EntryRow, findRenderedRows, groupEntries } from './rows';
+import { buildRows, type EntryGroupDescription, type EntryRow, findRenderedRows, groupEntries, pageSize, planLoading } from './rows';
 import { followSources, type Source } from './sources';
 
-const pageSize = 250;
 const pageSizeOfAll = 5000;
-/** So many rows before the end of what is loaded the next page is asked for: it is there when the user arrives. */
-const rowsAhead = 150;
 /** More requests in a row than that are a fault, not a long list. */
 const maximalPages = 10;
 const titleHeight = 44;
@@ -234,7 +231,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         else {
           entriesAreReloading$.setValue(true);
           try {
-            await loaded.reload(pageSize).catch(onLoadingFailed);
+            await loaded.reload(pageSize, 0).catch(onLoadingFailed);
           } catch {
             hasFailed = true;
           }
@@ -258,6 +255,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const loadMoreListEntries = (limit = pageSize) => loaded.loadMore(limit).catch(onLoadingFailed);
       let pagesOfAll = 0;
       async function loadAllListEntries(): Promise<void> {
+        if (loaded.getSkipped() > 0) await loaded.reload(pageSize, 0).catch(onLoadingFailed);
         while (!loaded.isComplete()) {
           if (pagesOfAll > maximalPages) throw new Error('Too many requests');
           pagesOfAll += 1;
@@ -281,14 +279,17 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           });
         },
       );
-      const rows$ = computed([groups$], buildRows);
-      const rowCount$ = computed(
-        [loaded.total$, groups$],
-        (total, groups) => total + groups.filter(({ title = null }) => title !== null).length,
-      );
+      const rows$ = computed([groups$], (groups) => buildRows(groups, loaded.getSkipped()));
+      /** The index behind the last loaded row. */
+      const endOf = (rows: readonly EntryRow[]) => loaded.getSkipped() + rows.length;
+      const rowCount$ = computed([loaded.total$, rows$], (total, rows) => total + rows.filter(({ type }) => type === 'title').length);
       const sortedListEntriesAfterGrouping$ = computed([rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
       if (bound.onListEntriesChanged) {
-        follow(sortedListEntriesAfterGrouping$.stream((listEntries) => bound.onListEntriesChanged!({ listEntries })));
+        follow(
+          sortedListEntriesAfterGrouping$.stream((listEntries) =>
+            bound.onListEntriesChanged!({ listEntries, skipped: loaded.getSkipped() }),
+          ),
+        );
       }
 
       /* ------------------------------------------------------------------ rendering */
@@ -306,7 +307,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         rowHeight$: ObservableValue(rowHeight),
         // rows of one height need no sums
         rowHeights$: computed([rows$, heightsChanged$], (rows) =>
-          heights.size > 0 || rows.some(({ type }) => type === 'title') ? rows.map(heightOf) : null,
+          heights.size > 0 || rows.some(({ type }) => type === 'title')
+            ? new Array<number | undefined>(loaded.getSkipped()).concat(rows.map(heightOf))
+            : null,
         ),
         columnCount$: ObservableValue(1),
         rowCount$,
@@ -322,12 +325,13 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       function findRowsToRender() {
         const { firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
-        return findRenderedRows({ first, last }, rendered, rows$.getValue().length, { keepsRendered: isDragging });
+        return findRenderedRows({ first, last }, rendered, endOf(rows$.getValue()), { keepsRendered: isDragging });
       }
       function renderRows({ isForced = false } = {}) {
         rendered = findRowsToRender();
-        offsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: rendered.first }));
-        const rows = rows$.getValue().slice(rendered.first, rendered.last + 1);
+        const skipped = loaded.getSkipped();
+        const rows = rows$.getValue().slice(Math.max(0, rendered.first - skipped), Math.max(0, rendered.last + 1 - skipped));
+        offsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: rows[0]?.index ?? 0 }));
         const shown = visibleRows$.getValue();
         if (!isForced && rows.length === shown.length && rows.every((row, index) => isSameRow(row, shown[index]))) return;
         visibleRows$.setValue(rows);
@@ -352,17 +356,20 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         if (isPaging) return;
         isPaging = true;
         try {
-          for (let count = 0; !entriesAreReloading$.getValue() && !loaded.isComplete() && !isDestroyed; count += 1) {
-            const { total, lastIndex } = scroller.viewport$.getValue().rows.partiallyVisible;
-            const isThere = rows$.getValue().length > Math.min(lastIndex + rowsAhead, rowCount$.getValue() - 1);
-            if (total < 1 || isThere) return;
+          let [count, lastView] = [0, -1];
+          while (!entriesAreReloading$.getValue() && !loaded.isComplete() && !isDestroyed) {
+            const { total, firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
+            const loadedRows = { first: loaded.getSkipped(), last: endOf(rows$.getValue()) - 1 };
+            const plan = planLoading({ first, last }, loadedRows, rowCount$.getValue());
+            if (total < 1 || !plan) return;
+            count = first === lastView ? count + 1 : 0;
+            lastView = first;
             if (count > maximalPages) {
               console.error(`Detected more than ${maximalPages} recursive calls to load entries. Aborting...`);
               return;
             }
-            // far down, the pages on the way there come together
-            const pages = Math.ceil((lastIndex + rowsAhead - rows$.getValue().length) / pageSize);
-            await loadMoreListEntries(Math.min(pageSizeOfAll, Math.max(1, pages) * pageSize));
+            if (plan.skip === undefined) await loadMoreListEntries(plan.limit);
+            else await loaded.reload(plan.limit, plan.skip).catch(onLoadingFailed);
           }
         } catch {
           // the user has been told
@@ -456,13 +463,20 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         // with all of them selected, these are the exceptions
         if (selected.length > 1 || CollectionServiceSelectedEntries.getSelectAllFlag({ listId: list.id })) return;
         event.preventDefault();
-        const entries = sortedListEntriesAfterGrouping$.getValue();
-        const current = entries.findIndex(({ uuid }) => uuid === selected[0]);
         const isToTheEnd = amount === ShortcutService.AMOUNT_AS_MUCH_AS_POSSIBLE;
+        const isFarAway = Number(direction) < 0 ? loaded.getSkipped() > 0 : !loaded.isAtEnd();
+        // the user has been told of a failure
+        if (isToTheEnd && isFarAway) return void selectFarEnd(Number(direction), list).catch(noop);
+        const entries = sortedListEntriesAfterGrouping$.getValue();
+        let current = entries.findIndex(({ uuid }) => uuid === selected[0]);
+        // after a far jump the selected entry is not loaded: the keys go on from what is in view
+        if (current === -1 && loaded.getSkipped() > 0) {
+          current = scroller.viewport$.getValue().rows.completelyVisible.firstIndex - loaded.getSkipped() - 1;
+        }
         let steps = Number(amount);
         if (isToTheEnd) steps = entries.length;
         if (amount === ShortcutService.AMOUNT_ONE_PAGE) steps = Math.max(1, scroller.viewport$.getValue().rows.completelyVisible.total);
-        const lowest = extend || isToTheEnd ? 0 : -1;
+        const lowest = extend || isToTheEnd || loaded.getSkipped() > 0 ? 0 : -1;
         const next = Math.min(Math.max(current + Number(direction) * steps, lowest), entries.length - 1);
 
         const { id: listId } = list;
@@ -475,6 +489,14 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         if (!entry) return;
         findAddInput().trigger('blur');
         selectEntry(listId, entry.uuid);
+      }
+
+      async function selectFarEnd(direction: number, { id: listId }: List) {
+        const skip = direction < 0 ? 0 : Math.max(0, loaded.total$.getValue() - pageSize);
+        // one more than there should be, so that the response shows the end
+        await loaded.reload(pageSize + 1, skip).catch(onLoadingFailed);
+        const entry = sortedListEntriesAfterGrouping$.getValue().at(direction < 0 ? 0 : -1);
+        if (entry && !isDestroyed) inDigest($scope, () => selectEntry(listId, entry.uuid));
       }
 
       function scrollToEntry(uuid: Uuid) {
@@ -549,8 +571,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         offsetTop$,
         /** Where the rows end that are loaded; null when all are. */
         loadedHeight$: computed([rows$, rowCount$, heightsChanged$], (rows, rowCount) =>
-          rows.length < rowCount ? scroller.getScrollTopForRow({ rowIndex: rows.length }) : null,
+          endOf(rows) < rowCount ? scroller.getScrollTopForRow({ rowIndex: endOf(rows) }) : null,
         ),
+        /** The height of the rows before the loaded ones. */
+        skippedHeight$: computed([rows$], () => loaded.getSkipped() * rowHeight),
         viewportWidth$,
         viewportHeight$,
         placeholderText$: computed(

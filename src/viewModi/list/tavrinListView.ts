@@ -240,8 +240,8 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
           if (areAllDone) return $translate.instant('LIST_VIEW.ALL_DONE');
           return isFilterEmpty(filter) ? undefined : $translate.instant('LIST_VIEW.NOTHING_MATCHES');
         }),
-        setVisibleEntries(listEntries: ListEntry[]) {
-          CollectionService.setVisibleEntries(listEntries);
+        setVisibleEntries(listEntries: ListEntry[], skipped: number) {
+          CollectionService.setVisibleEntries(listEntries, skipped);
           visibleEntries$.setValue(listEntries);
         },
 
