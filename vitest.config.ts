@@ -36,7 +36,7 @@ export default defineConfig({
           name: 'page',
           include: ['src/**/*.test.ts'],
           exclude: node,
-          setupFiles: ['tests/fixtures/frames.ts'],
+          setupFiles: ['tests/fixtures/frames.ts', 'tests/fixtures/elementLocators.ts'],
           browser: {
             enabled: true,
             headless: true,

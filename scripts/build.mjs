@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { gzipSync } from 'node:zlib';
 import { install } from './install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -60,6 +61,13 @@ function completeServiceWorker() {
   );
 }
 
+/** The server sends the `.gz` beside a file to every browser that accepts it. */
+function precompress() {
+  for (const file of filesOf(join(root, 'dist/client')).filter((name) => /\.(js|css|json|svg|ttf)$/.test(name))) {
+    writeFileSync(`${file}.gz`, gzipSync(readFileSync(file), { level: 9 }));
+  }
+}
+
 /** Builds client and service into `dist/`, unless what lies there was made from these very files. */
 export async function build() {
   const before = state();
@@ -69,6 +77,7 @@ export async function build() {
   const common = { root, configFile: join(root, 'vite.config.ts'), logLevel: 'warn' };
   await run(common);
   completeServiceWorker();
+  precompress();
   await run({ ...common, publicDir: false, build: { ssr: 'service/main.ts', outDir: 'dist/service', manifest: false } });
   mkdirSync(join(root, 'dist'), { recursive: true });
   writeFileSync(mark, before);

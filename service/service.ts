@@ -1,4 +1,4 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import { unescape as decodeLeniently } from 'node:querystring';
 import type { Duplex } from 'node:stream';
 import { identify } from './auth/identify';
@@ -6,6 +6,7 @@ import { openDatabase } from './db/database';
 import { readBody } from './http/body';
 import { answering, type Caller } from './http/caller';
 import { indexPage } from './http/clientFiles';
+import { compress } from './http/compression';
 import { errorBody, failure, toFailure } from './http/errors';
 import { handleOnce } from './http/idempotency';
 import { parseJson } from './http/json';
@@ -15,6 +16,7 @@ import { Reply } from './http/replies';
 import { type Given, type Match, makeRouter, type Route, runRoute } from './http/route';
 import { makeSockets } from './http/sockets';
 import { makeTestSwitches } from './http/testSwitches';
+import { seedDocumentation } from './lists/documentation';
 
 interface Family {
   default: readonly Route[];
@@ -32,7 +34,7 @@ export interface ServiceOptions {
   /** Where the database lies. */
   folder: string;
   /** A file of the client, or null. */
-  clientFile?: (path: string) => Reply | null;
+  clientFile?: (path: string, requestHeaders: IncomingHttpHeaders) => Reply | null;
   /** The client's index page, with `TAVRIN_NONCE` where its nonce belongs. */
   indexHtml?: (path: string) => string | Promise<string>;
   /** Lets tests disturb the service: see `testSwitches.ts`. */
@@ -61,6 +63,8 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   answering(visitor, () =>
     database.transaction(() => {
       for (const family of families) family.seed?.();
+      // only the client leads there
+      if (indexHtml) seedDocumentation();
     }),
   );
 
@@ -96,7 +100,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     if (match)
       return run(request, response, match, { query: queryOf(url), formerValues: formerValuesOf(request), ...(await readBody(request)) });
 
-    const file = method === 'GET' && clientFile?.(url.pathname);
+    const file = method === 'GET' && clientFile?.(url.pathname, request.headers);
     if (file) return file;
     // whoever asks for a template or a picture must not get a page in its place
     const isNavigation = request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
@@ -115,7 +119,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
         const outcome = await answer(request, response, url);
         await disturbance?.after(request);
-        send(response, outcome);
+        send(response, await compress(toReply(outcome), request.headers));
       } catch (error) {
         // whoever breaks off in the middle of a request did not want it done
         if (!toFailure(error) && request.complete) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
@@ -162,13 +166,13 @@ function serialize(value: unknown): string {
   }
 }
 
-function send(response: ServerResponse, outcome: unknown) {
+function toReply(outcome: unknown): Reply {
+  if (outcome instanceof Reply) return outcome;
+  return outcome === undefined ? new Reply(null, {}, 204) : new Reply(serialize(outcome), { 'content-type': 'application/json' });
+}
+
+function send(response: ServerResponse, reply: Reply) {
   if (response.destroyed) return;
-  const isJson = outcome !== undefined && !(outcome instanceof Reply);
-  const reply =
-    outcome instanceof Reply
-      ? outcome
-      : new Reply(isJson ? serialize(outcome) : null, isJson ? { 'content-type': 'application/json' } : {}, isJson ? 200 : 204);
   response.writeHead(reply.status, { 'cache-control': 'no-store', ...reply.headers });
   response.end(reply.body);
 }

@@ -2,6 +2,7 @@
 import './shell/sdkClient/earlyWorker';
 import './application';
 import { angular } from './framework/angular';
+import { getHandoverUrl } from './shell/authentication/sessionHandover';
 
 // a link that was cut in the middle of a character would keep the page empty
 try {
@@ -11,4 +12,9 @@ try {
 }
 
 /** Drawing takes a while. Until a worker runs on its own, it needs the thread of the page for two moments. */
-setTimeout(() => setTimeout(() => angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true })));
+const start = () => setTimeout(() => setTimeout(() => angular.bootstrap(document.documentElement, ['kelbro'], { strictDi: true })));
+
+const handoverUrl = getHandoverUrl({ href: location.href, referrer: document.referrer, isInFrame: window.self !== window.top });
+// without the server the page starts with the sign-in that it has
+if (handoverUrl) fetch('/alive').then(() => location.replace(handoverUrl), start);
+else start();

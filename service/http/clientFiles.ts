@@ -1,7 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import type { IncomingHttpHeaders } from 'node:http';
 import { extname, join, relative, sep } from 'node:path';
-import { TavrinControlsShared } from '../../src/shared/constants';
+import { publicSubdomain } from '../../src/shared/constants/publicPages';
+import { baseHostOf, isPublicHost } from '../../src/shared/hosts';
+import { acceptsGzip } from './compression';
 import { Reply } from './replies';
 
 const types: Record<string, string> = {
@@ -23,7 +26,7 @@ const types: Record<string, string> = {
 };
 
 /** The files of the built client by address. Only what lies there at the start is served, so no address leads out of the folder. */
-export function readClientFiles(folder: string): (path: string) => Reply | null {
+export function readClientFiles(folder: string): (path: string, request: IncomingHttpHeaders) => Reply | null {
   const names = existsSync(folder) ? readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()) : [];
   const files = new Map(
     names.map((entry) => {
@@ -33,23 +36,29 @@ export function readClientFiles(folder: string): (path: string) => Reply | null 
   );
   files.delete('/index.html');
 
-  return (path) => {
+  return (path, request) => {
     const file = files.get(path);
     if (!file || path.startsWith('/.')) return null;
-    // names under /assets hold a hash of what is in the file
-    const caching = path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache';
-    return new Reply(readFileSync(file), {
+    const { size, mtimeMs } = statSync(file);
+    const headers = {
       'content-type': types[extname(file)] ?? 'application/octet-stream',
-      'cache-control': caching,
+      // names under /assets hold a hash of what is in the file
+      'cache-control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      etag: `W/"${size}-${mtimeMs}"`,
+      vary: 'accept-encoding',
       'x-content-type-options': 'nosniff',
-    });
+    };
+    if (request['if-none-match'] === headers.etag) return new Reply(null, headers, 304);
+    // the build has put it beside the file
+    const compressed = acceptsGzip(request) && files.get(`${path}.gz`);
+    return compressed
+      ? new Reply(readFileSync(compressed), { ...headers, 'content-encoding': 'gzip' })
+      : new Reply(readFileSync(file), headers);
   };
 }
 
 /** The client's page. Its scripts come from here alone, and its styles carry the page's own nonce. */
 export function indexPage(html: string, path: string, host: string) {
-  // Any site may embed published lists and forms; nobody can sign in on their host.
-  const isPublicHost = host.toLowerCase().startsWith(`${TavrinControlsShared.publicSubdomain}.`);
   const nonce = randomBytes(16).toString('base64');
   const policy = [
     "default-src 'self'",
@@ -58,12 +67,12 @@ export function indexPage(html: string, path: string, host: string) {
     "style-src-attr 'unsafe-inline'",
     "img-src 'self' data: blob: https:",
     "media-src 'self' blob:",
-    "frame-src 'self' blob: https:",
+    `frame-src 'self' blob: https: http://${publicSubdomain}.${baseHostOf(host)}`,
     "object-src 'none'",
     "base-uri 'self'",
     "form-action 'self'",
-    // other products show the client in a frame of theirs, under this address alone
-    ...(isPublicHost ? [] : [path.startsWith('/msteams/') ? 'frame-ancestors *' : "frame-ancestors 'self'"]),
+    // any site may embed published lists and forms, where nobody can sign in; other products frame the client under this path alone
+    ...(isPublicHost(host.toLowerCase()) ? [] : [path.startsWith('/msteams/') ? 'frame-ancestors *' : "frame-ancestors 'self'"]),
   ].join('; ');
   return new Reply(html.replaceAll('TAVRIN_NONCE', nonce), {
     'content-type': 'text/html; charset=utf-8',

@@ -170,6 +170,9 @@ const knownDefaults = fields({
 /** The values with which new entries start: a malformed one would make every later entry fail. */
 const defaults: Check<Record<string, unknown>> = (value, name) => ({ ...record(value, name), ...knownDefaults(value, name) });
 
+export const categoryIdOf = (name: (typeof ELEMENT_CATEGORIES)[number]['name']) =>
+  ELEMENT_CATEGORIES.find((category) => category.name === name)!.id;
+
 export const elementValues = {
   name: optional(text),
   description: optional(orNull(text)),

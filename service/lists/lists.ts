@@ -14,6 +14,7 @@ import { pushList, syncAccesses } from '../http/pushes';
 import { appearance, plainAppearance } from './appearance';
 import { allElementsOf, deleteElement, makeFirstElements, type NewElement } from './elements';
 import { firstTags, givenTag } from './resourceTags';
+import { addTaskFields } from './taskFields';
 import { makeView } from './views';
 
 const viewType = oneOf(...Object.values(CODES.viewTypes));
@@ -63,6 +64,7 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
   });
   accesses.insert({ userId: user.id, listId: list.id, roleId: 'listOwner' });
   makeFirstElements(list, givenElements);
+  addTaskFields(list);
   makeView({ listId: list.id }, { type: list.defaultViewModus as ViewType });
   pushList('create', list);
   syncAccesses(...userIdsOf({ listId: list.id }));

@@ -21,6 +21,7 @@ import {
 import { demandCaptcha, makeCaptcha } from '../auth/captcha';
 import { toCurrentUser } from '../auth/people';
 import { isPassword } from '../auth/secrets';
+import { tokenCookie } from '../auth/tokenCookie';
 import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
 import { accesses, emails, organizations, type StoredUser, sessions, users } from '../db/tables';
@@ -32,17 +33,6 @@ import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../h
 import { syncMe, syncOrganization } from '../http/pushes';
 import { plainPage, redirect, withHeaders } from '../http/replies';
 import { route } from '../http/route';
-
-const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
-
-/**
- * Browsers load pictures with it, so it goes with every new token that the client keeps. The client's script reads it, so it
- * cannot be hidden from scripts.
- */
-const tokenCookie = (token: string, lifetime = COOKIE_LIFETIME) => {
-  const secure = caller().origin.startsWith('https:') ? '; Secure' : '';
-  return { 'set-cookie': `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${lifetime}${secure}` };
-};
 
 const secondFactor = { token: text, password: text };
 const newPassword = { newPassword: text, newPasswordConfirmation: text };

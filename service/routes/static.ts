@@ -1,3 +1,4 @@
+import { version } from '../../package.json';
 import { CODES } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { mails } from '../activity/mails';
@@ -7,7 +8,15 @@ import { route } from '../http/route';
 import { deliveries } from '../lists/webhooks';
 
 const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with people and seen through many views.</p>
-    <p>This page and the client come from the service on this machine. <a href="/">Open Tavrin</a></p>`;
+    <p>This page and the client come from the server on this machine. <a href="/">Open Tavrin</a></p>
+    <h2>Help and tutorials</h2>
+    <p>The <a href="/documentation">documentation</a> explains lists, fields, views and sharing.</p>
+    <h2>Support</h2>
+    <p>Ask whoever runs this server. It sends no e-mail: what it would send is under <a href="/mails">Mails</a>.</p>
+    <h2>Terms of service and privacy policy</h2>
+    <p>The operator of this server has published none. Your data is stored on this machine and in your browser.</p>
+    <h2>Change log</h2>
+    <p>This is version ${version}. The operator has published no list of changes.</p>`;
 
 /** The board service sends people back here with their token behind the #; the window that opened the sign-in waits for it. */
 const HAND_OVER = `const token = new URLSearchParams(location.hash.slice(1)).get('token') ?? '';
@@ -16,6 +25,8 @@ const HAND_OVER = `const token = new URLSearchParams(location.hash.slice(1)).get
 
 export default [
   route('GET /about-us', 'public', { handle: () => plainPage('About Tavrin', ABOUT) }),
+  // the client's links to the operator's web site: `/about-us/<language>/?page_id=…`
+  route('GET /about-us/:language', 'public', { handle: () => plainPage('About Tavrin', ABOUT) }),
 
   route('GET /trello', 'public', {
     handle: () =>

@@ -1,3 +1,4 @@
+import { debounce } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
@@ -42,7 +43,26 @@ module('kelbro.ui.controls').factory(
       return loading;
     }
 
+    async function loadExtras(text: string) {
+      const extras = renderer && $injector.get('loadMarkdownExtras')(text);
+      if (!extras) return;
+      try {
+        await $q.when(extras);
+        // many texts wait for one library, and one redraw serves them all
+        announceExtras();
+      } catch (error) {
+        // the text stays readable without them, and the next one tries again
+        console.error('Formulas or coloured code could not be loaded.', error);
+      }
+    }
+
+    const announceExtras = debounce(() => {
+      isMarkdownReady$.setValue(false);
+      isMarkdownReady$.setValue(true);
+    });
+
     function markdownToHtml(text: string): string {
+      void loadExtras(text);
       if (renderer) return renderer.render(text);
       loadMarkdown();
       return replaceLineBreaks(escapeHtml(text), '<br>');
@@ -51,7 +71,7 @@ module('kelbro.ui.controls').factory(
     const service: TextfieldControlService = {
       templateUrls: { RICH_TEXT_EDITOR: '/lazy-modules/tavrin.controls.richTextEditor/rich-text-editor' },
       isMarkdownReady$: isMarkdownReady$.readOnly(),
-      loadMarkdown: () => (renderer ? $q.resolve() : loadMarkdown()),
+      loadMarkdown: (text) => (renderer ? $q.resolve() : loadMarkdown()).then(() => loadExtras(text ?? '')),
       getTextTypeOptions: () => options.map(({ type, id }) => ({ type, displayString: $translate.instant(id) })),
 
       convertRichText(text, fromType, toType, keepLinebreaks = true) {

@@ -1,4 +1,5 @@
 import { version } from '../../package.json';
+import { editionOfHost } from './hosts';
 import type { AppType } from './records';
 
 const settings = import.meta.env;
@@ -14,5 +15,6 @@ export const buildConstants = {
   serverUrl: globalThis.location?.origin ?? '',
   isMobileApp: settings.VITE_IS_MOBILE_APP === 'true',
   pretendToBeOffline: settings.VITE_PRETEND_TO_BE_OFFLINE === 'true',
-  appType: (settings.VITE_APP_TYPE ?? 'fendra') as AppType,
+  // one build serves all editions, each under its subdomain; a phone app has no host to go by
+  appType: (settings.VITE_APP_TYPE ?? editionOfHost(globalThis.location?.host ?? '').type) as AppType,
 };

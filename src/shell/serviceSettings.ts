@@ -1,15 +1,20 @@
+import { apps } from '../shared/editions';
+import { moveToSubdomain } from '../shared/hosts';
 import { readBuildSetting } from '../shared/readBuildSetting';
 
 const environment = import.meta.env;
 
-const marketingSiteUrl = (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? 'https://www.tavrin.example';
+/** Without a web site of the operator's, the server has one plain page for help, terms and support. */
+const marketingSiteUrl = (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? `${location.origin}/about-us`;
 
 /** Addresses and names of the operator's own, taken from the environment of the build. */
 export const serviceSettings = {
   /** Root of the public web site, without a slash at its end. */
   marketingSiteUrl,
   /** Where visitors of embedded pages sign in. */
-  loginAddress: (environment.VITE_LOGIN_ADDRESS as string | undefined) ?? `${marketingSiteUrl}/login`,
+  loginAddress:
+    (environment.VITE_LOGIN_ADDRESS as string | undefined) ??
+    moveToSubdomain(`${location.origin}/login`, apps.fendra.subdomain, location.origin),
   /** Short id of the public list with the documentation. */
   documentationListShortId: (environment.VITE_DOCUMENTATION_LIST as string | undefined) ?? 'documentation',
   /** Where each browser is downloaded. */
@@ -21,7 +26,7 @@ export const serviceSettings = {
     edge: 'https://www.microsoft.com/edge',
   },
   /** Public list of what has changed from version to version. */
-  changeLogUrl: (environment.VITE_CHANGE_LOG_URL as string | undefined) ?? 'https://www.tavrin.example/changes',
+  changeLogUrl: (environment.VITE_CHANGE_LOG_URL as string | undefined) ?? `${marketingSiteUrl}/en/?page_id=changes`,
   contactEmail: (environment.VITE_CONTACT_EMAIL as string | undefined) ?? 'support@tavrin.example',
   /** The outside service that tells people from programs. Whoever sets it also allows its address in the page's script policy. */
   captcha: {

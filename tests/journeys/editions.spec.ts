@@ -1,29 +1,12 @@
-import { cpSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import { build } from 'vite';
-import { test as base, expect } from '../fixtures/journey';
-import { clientRuns } from '../fixtures/screens';
-import { signUp, startBuiltService, type TestService } from '../fixtures/service';
-
-const built = '.cache/editions/pemmo';
-
-/** The client of another edition, built like the delivered one. */
-const test = base.extend<object, { service: TestService }>({
-  service: [
-    // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of what a fixture needs from here
-    async ({}, use) => {
-      process.env.VITE_APP_TYPE = 'pemmo';
-      await build({ logLevel: 'error', build: { outDir: `${built}/client`, emptyOutDir: true } });
-      delete process.env.VITE_APP_TYPE;
-      cpSync('dist/service', `${built}/service`, { recursive: true });
-      const service = await startBuiltService({ built });
-      await use(service);
-      await service.close();
-      rmSync(built, { recursive: true, force: true });
-    },
-    { scope: 'worker', timeout: 120_000 },
-  ],
-});
+import { expectAccessible } from '../fixtures/accessibility';
+import { inEdition, openEdition, urlOf } from '../fixtures/editions';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { clientRuns, details, titles } from '../fixtures/screens';
+import { ask as request, signUp } from '../fixtures/service';
 
 const ask = async <Answer>(page: Page, key: string, context: object = {}): Promise<Answer> => {
   await clientRuns(page);
@@ -41,20 +24,20 @@ const installed = async (user: Awaited<ReturnType<typeof signUp>>) => {
   return (body.user ?? body).appInstances?.map(({ appType }: { appType: string }) => appType);
 };
 
-// one worker, one build
-test.describe.configure({ mode: 'default' });
-
 test('the first edition of a user is installed at once', async ({ page, service }) => {
   const newcomer = await signUp(service, 'Grace');
-  await page.goto(`/login?token=${newcomer.token}`);
+  await page.goto(`${urlOf(service, 'pemmo')}/login?token=${newcomer.token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   expect(await installed(newcomer)).toEqual(['pemmo']);
 });
 
-test('whoever has an edition already is asked before he gets another', async ({ page, service }) => {
+test('a link to another edition takes the sign-in along, and asks before it installs that edition', async ({ page, service }) => {
   const member = await signUp(service, 'Alan');
-  await member.request('POST', '/api/v1/users/me/app-instances', { appType: 'fendra' });
-  await page.goto(`/login?token=${member.token}`);
+  await openEdition(page, service, member, 'fendra');
+  await page.evaluate(() => {
+    const urls = (window as any).angular.element(document.documentElement).injector().get('TavrinUrlService');
+    location.href = urls.convertToAppUrl(location.href, { type: 'pemmo', subdomain: 'pemmo' });
+  });
   await expect(page.getByText('Tavrin Pemmo')).toBeVisible();
   expect(await installed(member)).toEqual(['fendra']);
   await page.getByRole('button', { name: 'Start' }).click();
@@ -62,12 +45,67 @@ test('whoever has an edition already is asked before he gets another', async ({ 
   expect(await installed(member)).toEqual(['fendra', 'pemmo']);
 });
 
-test('what an edition can replace answers in the delivered build', async ({ page }) => {
-  await page.goto('/');
+test('what an edition can replace answers in the delivered build', async ({ page, service }) => {
+  await page.goto(urlOf(service, 'pemmo'));
   await expect(page).toHaveURL(/\/register$/);
   expect(await ask(page, 'transformListElementsForSimpleListExport', { listElements: [{ id: 1 }] })).toEqual([{ id: 1 }]);
   expect(await ask(page, 'loadPreferredListViewParams', { similarViewAllId: 'abc' })).toMatchObject({ similarViewAllId: 'abc' });
   expect(await ask(page, 'renderEntryAsHtmlForPrint', { listEntry: { displayString: 'R&D' } })).toBe('R&amp;D');
   // only the general edition has it
   expect(await ask(page, 'HelpDialog')).toBeNull();
+});
+
+test('a new list in the task edition holds tasks', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(inEdition(user, 'pemmo'), { titles: ['Water the roses'] });
+  const url = await openEdition(page, service, user, 'pemmo');
+  await page.goto(url + list.path);
+  await expect(page.getByRole('checkbox')).toHaveCount(1);
+});
+
+test("a workspace's page offers a dashboard in the project edition, and its lists elsewhere", async ({ page, service }) => {
+  const user = await signUp(service);
+  await makeList(inEdition(user, 'corvano'), { name: 'Harbour wall' });
+  await openEdition(page, service, user, 'corvano');
+  await page.getByRole('button', { name: 'Lists and views' }).click();
+  await page.getByRole('link', { name: 'Dashboards' }).click();
+  await expect(page.locator('tavrin-empty-dashboard')).toBeVisible();
+  await expectAccessible(page);
+
+  await page.locator('tavrin-empty-dashboard').getByRole('button').click();
+  await page.getByLabel('Name', { exact: true }).fill('Progress');
+  await page.keyboard.press('Enter');
+  await expect(page).toHaveURL(/\?v=/);
+  await expect(page.locator('.tavrin-workspace-page__view')).toBeVisible();
+
+  const { workspaceId } = await makeList(user, { name: 'Errands' });
+  const { shortId } = await request(user, 'GET', `workspaces/${workspaceId}`);
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await openEdition(page, service, user, 'fendra');
+  await page.goto(`/w/${shortId}`);
+  await expect(page.locator('.tavrin-workspace-page').getByText('Errands')).toBeVisible();
+  await expect(page.locator('.tavrin-navigation-bar').getByRole('button', { name: 'Workspace settings' })).toBeVisible();
+});
+
+test('the documentation is a published list: it opens signed out on the public host, also in a frame of another site', async ({
+  page,
+  service,
+}) => {
+  await page.goto('/about-us/en/?page_id=tutorials');
+  await page.getByRole('link', { name: 'documentation' }).click();
+  await titles(page).filter({ hasText: 'Sharing' }).click();
+  await expect(details(page).locator('strong')).toHaveText('published');
+
+  const site = createServer((_, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end(`<iframe width="1000" height="700" src="${urlOf(service, 'public')}/c/documentation?hide=filters"></iframe>`);
+  });
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  try {
+    await page.goto(`http://127.0.0.1:${(site.address() as AddressInfo).port}`);
+    await expect(page.frameLocator('iframe').locator('.tavrin-badge-heading').first()).toHaveText('Workspaces and lists');
+  } finally {
+    site.closeAllConnections();
+    site.close();
+  }
 });

@@ -12,6 +12,7 @@ export interface Allowed {
 const everybody = [
   'GET /alive',
   'GET /about-us',
+  'GET /about-us/:',
   'GET /trello',
   'GET /mails',
   'GET elementcategories',
@@ -21,6 +22,7 @@ const everybody = [
   'GET backgrounds/:',
   'GET auth/captcha/challenge',
   'GET auth/:',
+  'GET auth/handover/:',
   'POST auth/:',
   'POST auth/logout',
   'POST auth/passwordreset/init',

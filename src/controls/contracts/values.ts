@@ -78,9 +78,10 @@ export interface TextfieldControlService {
   getTextTypeOptions(): { type: TextType; displayString: string }[];
   /**
    * Until then markdown is shown as it is written. Lists and forms wait for it; what is shown elsewhere waits itself, or follows
-   * `isMarkdownReady$`.
+   * `isMarkdownReady$`. With a text it also waits for what its formulas and code blocks need.
    */
-  loadMarkdown(): angular.IPromise<void>;
+  loadMarkdown(text?: string | null): angular.IPromise<void>;
+  /** Turns true anew when formulas or coloured code have become available: whoever follows it renders again. */
   isMarkdownReady$: ReadOnlyObservableValue<boolean>;
   readonly templateUrls: { readonly RICH_TEXT_EDITOR: string };
 }
@@ -158,6 +159,8 @@ declare module '../../framework/injectables' {
     TavrinMarkdownMath: MarkdownPlugin<[options?: { delimiter?: string }]>;
     TavrinMarkdownHighlight: MarkdownPlugin;
     TavrinMarkdownTable: MarkdownPlugin;
+    /** Fetches the libraries for the formulas and code blocks of a text. Null when none is missing. */
+    loadMarkdownExtras: (markdown: string) => Promise<unknown> | null;
     makeMarkdownRenderer: () => { render: (markdown: string) => string };
 
     ControlService: ControlService;

@@ -16,6 +16,7 @@ beforeAll(async () => {
     },
   });
   injector.loadNewModules(['tavrin.markdown.plugins']);
+  await injector.get('loadMarkdownExtras')('$$ ```js');
   parser = new MarkdownIt({ html: true, breaks: true }).use(injector.get('TavrinFlavoredMarkdown'));
 });
 

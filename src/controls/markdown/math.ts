@@ -1,4 +1,3 @@
-import 'katex/dist/katex.min.css';
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
 
 export interface MathOptions {

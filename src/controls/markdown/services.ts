@@ -1,21 +1,16 @@
-import hljs from 'highlight.js/lib/common';
-import katex from 'katex';
 import MarkdownIt from 'markdown-it';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { unescapeHtml } from '../../shared/utils/html';
 import { splitCellsForMarkdownRow } from '../../shared/utils/markdownRows';
+import { colourCode, loadExtrasFor, typeset } from './extras';
 import { makeFlavour } from './flavour';
 import { addHighlight } from './highlight';
 import { makeMathPlugin } from './math';
 import { makeTablePlugin } from './table';
 
-const typeset = (formula: string, displayMode: boolean) =>
-  katex.renderToString(formula, { displayMode, output: 'html', throwOnError: false, strict: 'ignore' });
-
-const colourCode = (code: string, language: string) => (hljs.getLanguage(language) ? hljs.highlight(code, { language }).value : null);
-
 lazyModule('tavrin.markdown.plugins')
+  .constant('loadMarkdownExtras', loadExtrasFor)
   .factory(
     'TavrinMarkdownMath',
     inject([], () => makeMathPlugin({ unescapeHtml, typeset })),

@@ -124,7 +124,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           }
           if (selected.type === textTypes.MARKDOWN) {
             // what is read as plain characters now would be stored so
-            await TextfieldControlService.loadMarkdown();
+            await TextfieldControlService.loadMarkdown(text$.getValue());
             if (!TextfieldControlService.isMarkdownReady$.getValue()) return;
           }
           const converted = TextfieldControlService.convertRichText(text$.getValue(), selected.type, option.type);

@@ -56,12 +56,7 @@ test('one value is edited at a time: the next click stores it, and only when it 
   const controls = page.element.find('.tavrin-control').toArray();
   const modes = () => controls.map((control) => page.element.find(control).data('control-scope').controlMode$.getValue());
   const until = (expected: string[]) => vi.waitFor(() => expect(modes()).toEqual(expected));
-  function click(index: number) {
-    const row = controls[index].querySelector('.tavrin-ui-list__row') as HTMLElement;
-    // without it the runner looks the row up by a name that it derives wrongly from an icon
-    row.dataset.testid = `row-${index}`;
-    return userEvent.click(row);
-  }
+  const click = (index: number) => userEvent.click(controls[index].querySelector('.tavrin-ui-list__row') as Element);
 
   await click(0);
   await until(['edit', 'read']);

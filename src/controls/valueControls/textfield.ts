@@ -126,7 +126,7 @@ lazyModule('tavrin.controls.values').directive(
           const entry: Record<string, any> = await model.load();
           const text: string = entry[keyOf('text')] ?? '';
           const type: TextType = entry[keyOf('textType')] ?? textTypes.PLAIN;
-          await TextfieldControlService.loadMarkdown();
+          await TextfieldControlService.loadMarkdown(markdown);
           const added = TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, type);
           const separator = type === textTypes.HTML || !text || text.endsWith('\n') ? '' : '\n';
           if (added) await TavrinStore.dispatch(model.update({ [keyOf('text')]: text + separator + added, [keyOf('textType')]: type }));

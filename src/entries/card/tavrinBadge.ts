@@ -397,7 +397,7 @@ module('tavrin.ui').directive(
         ];
         for (const source of sources) onScopeEnd(scope, source.onChange(invalidate));
         // outside lists the first card with markdown has it fetched
-        if (!isMarkdownReady$.getValue()) onScopeEnd(scope, isMarkdownReady$.onChange(invalidate));
+        onScopeEnd(scope, isMarkdownReady$.onChange(invalidate));
         onScopeEnd(
           scope,
           now$.onChange((now, last) => {

@@ -13,6 +13,7 @@ export const makeDefaultFlags = (): AppFlags => ({
   translationTransformer: null,
   trackEventsAPIUrlPath: null,
   offerSwitchingApps: true,
+  navigationUserViews: [],
   getSyncOptionsForList: () => ({}),
   getSyncOptionsForWorkspace: () => ({}),
 

@@ -2,6 +2,9 @@ import type { List, ListElement, ListEntry, User, ViewType, Workspace, Workspace
 import type { DialogHandle } from '../../ui/contracts';
 import type { DialogOpener } from './lazyLoad';
 
+export type NavigationUserView =
+  `USER_${'TODAY' | 'AGENDA' | 'ALL' | 'DONE' | 'WIDGETS' | 'KANBAN' | 'GROUPED_BAR_CHART' | 'GROUPED_PIE_CHART' | 'RESOURCE_PLANNING'}`;
+
 /** What differs between the editions and is asked with `appConfig.get`. Keys are whole texts, also those with dots. */
 export interface AppFlags {
   offlineFirst: boolean;
@@ -18,6 +21,8 @@ export interface AppFlags {
     | null;
   trackEventsAPIUrlPath: string | null;
   offerSwitchingApps: boolean;
+  /** The views over many lists that the navigation and the sidebar link, in this order. */
+  navigationUserViews: readonly NavigationUserView[];
   getSyncOptionsForList: (params: { list: List }) => object;
   getSyncOptionsForWorkspace: (params: { workspace: Workspace }) => object;
 

@@ -83,6 +83,15 @@ declare module '../../framework/states' {
     'user-favorites-entry-legacy': true;
     userAssignments: true;
     userCalendar: true;
+    userAgenda: true;
+    userAll: true;
+    userDone: true;
+    userGroupedBarChart: true;
+    userGroupedPieChart: true;
+    userKanban: true;
+    userResourcePlanning: true;
+    userToday: true;
+    userWidgets: true;
     userFiles: true;
     userTags: true;
     userView: true;

@@ -5,6 +5,7 @@ import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
+import { getEditionUserViews } from '../apps/editions/userViewLinks';
 import type { DialogName } from '../contracts';
 import { findByName, getForeignLists, getOwnContent, mergeOrder } from './navigationContent';
 
@@ -320,10 +321,16 @@ module('kelbro').component('tavrinNavigation', {
       expose($scope, {
         /** Rows are dragged from one workspace to another. */
         navigationScope: $scope,
+        supportsDashboards: appConfig.get('supportsDashboards'),
+        getWorkspaceHref: ({ shortId }: Workspace) => $state.href('workspace', { workspaceShortId: shortId }, { inherit: false }),
         userViewLinks$: computed(
           $scope,
           userViews.map(({ isShown$ }) => isShown$),
-          (...areShown) => userViews.filter((_view, index) => areShown[index]).map((view) => ({ ...view, href: $state.href(view.state) })),
+          (...areShown) =>
+            [...getEditionUserViews(appConfig), ...userViews.filter((_view, index) => areShown[index])].map((view) => ({
+              ...view,
+              href: $state.href(view.state),
+            })),
         ),
         openUserView({ state }: { state: string }, event: JQuery.TriggeredEvent) {
           if (event.isDefaultPrevented() || TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;

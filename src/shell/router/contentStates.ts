@@ -156,13 +156,14 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
         '@': screen(
           '/templates/workspaces/tavrin-workspace-state',
           inject(
-            ['$scope', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
-            ($scope, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
+            ['$scope', 'appConfig', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
+            ($scope, appConfig, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
               expose($scope, {
                 workspace$: ($scope as any).ComputedObservableValue(
                   [WorkspacesAndListsLiveCache.workspacesById$],
                   (workspacesById: Record<number, unknown>) => workspacesById[initialWorkspace.id],
                 ),
+                supportsDashboards: appConfig.get('supportsDashboards'),
                 WorkspaceDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceDialog'),
               });
             },

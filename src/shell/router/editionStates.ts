@@ -7,7 +7,7 @@ import type { TavrinStore } from '../contracts';
 import { filterParameter } from './contentStates';
 import { declareGalleryStates } from './galleryStates';
 
-const { USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES } = TavrinControlsShared.userViewModi;
+const { userViewModi } = TavrinControlsShared;
 
 /** State, address, template and class of the body: what the desktop app shows to whoever is not signed in. */
 const desktopPages = [
@@ -17,10 +17,19 @@ const desktopPages = [
 
 /** Short addresses of the user's preferred view of a kind. */
 const userViewShortcuts = [
-  ['userCalendar', '/calendar', USER_CALENDAR],
-  ['userTags', '/my-favorites', USER_TAGS],
-  ['userAssignments', '/my-team', USER_ASSIGNMENTS],
-  ['userFiles', '/files', USER_FILES],
+  ['userCalendar', '/calendar', userViewModi.USER_CALENDAR],
+  ['userTags', '/my-favorites', userViewModi.USER_TAGS],
+  ['userAssignments', '/my-team', userViewModi.USER_ASSIGNMENTS],
+  ['userFiles', '/files', userViewModi.USER_FILES],
+  ['userToday', '/today', userViewModi.USER_TODAY],
+  ['userAgenda', '/agenda', userViewModi.USER_AGENDA],
+  ['userAll', '/all', userViewModi.USER_ALL],
+  ['userDone', '/done', userViewModi.USER_DONE],
+  ['userWidgets', '/dashboard', userViewModi.USER_WIDGETS],
+  ['userKanban', '/board', userViewModi.USER_KANBAN],
+  ['userGroupedBarChart', '/bar-chart', userViewModi.USER_GROUPED_BAR_CHART],
+  ['userGroupedPieChart', '/pie-chart', userViewModi.USER_GROUPED_PIE_CHART],
+  ['userResourcePlanning', '/resource-planning', userViewModi.USER_RESOURCE_PLANNING],
 ] as const;
 
 function declareDesktopPages($stateProvider: TypedStateProvider, isInsideElectron: boolean) {

@@ -36,7 +36,9 @@ module('tavrin.sdk').factory(
           dialogClassNames: ['tavrin-ui-dialog--large'],
           shouldCloseOnStateChange: () => false,
           templateUrl: '/templates/shell/release-notes-dialog',
-          resolve: { markdown: inject(['TextfieldControlService'], (TextfieldControlService) => TextfieldControlService.loadMarkdown()) },
+          resolve: {
+            markdown: inject(['TextfieldControlService'], (TextfieldControlService) => TextfieldControlService.loadMarkdown(release.text)),
+          },
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const openedAt = Date.now();
             expose($scope, { html: renderText($injector, release) });

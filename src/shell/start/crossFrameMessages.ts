@@ -1,5 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { isEditionUrl } from '../../shared/hosts';
 
 /** Marks the messages between a published list and the page that shows it in a frame. */
 const marker = 'tavrinCrossDomainWorkaround';
@@ -12,7 +13,11 @@ export const exchangeMessages = inject(
     const CollectionService = $injector.get('CollectionService');
     const TavrinUrlService = $injector.get('TavrinUrlService');
     const UiVisibilityService = $injector.get('UiVisibilityService');
-    const { origin } = new URL(TavrinUrlService.convertToNonPublicHref(globals.serverUrl));
+    // every edition can show the preview of a published list
+    const { referrer } = document;
+    const { origin } = new URL(
+      isEditionUrl(referrer, globals.serverUrl) ? referrer : TavrinUrlService.convertToNonPublicHref(globals.serverUrl),
+    );
 
     $window.addEventListener('message', ({ data, origin: sender }: MessageEvent) => {
       if (sender !== origin || data?.[marker] !== true || data.fn !== 'UiVisibilityService.setHiddenUiElements') return;

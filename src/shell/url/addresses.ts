@@ -2,6 +2,7 @@ import { escapeRegExp } from 'lodash-es';
 import type { Globals } from '../../binding/contracts/globals';
 import { encodePathSegment, isSafeLink } from '../../shared/addresses';
 import { TavrinControlsShared } from '../../shared/constants';
+import { baseHostOf, hostOf, isLocalBase, isPublicHost, moveToSubdomain } from '../../shared/hosts';
 import { getAppProtocolFromHostname, normalizeStringForLink } from '../../shared/utils/text';
 import type { MailOptions, TavrinUrlService } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
@@ -82,17 +83,12 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
   const getAbsolutePath = (path: string) => (path.startsWith(serverRoot) ? path : `${serverRoot}/${withoutLeadingSlashes(path)}`);
 
   const getCurrentAppHostname = () => /^https?:\/\/([^/]+)\/?$/.exec(globals.serverUrl)?.[1] ?? globals.serverUrl;
-  const getBaseHostname = () => getCurrentAppHostname().replace(/^\w+\./, '');
+  const getBaseHostname = () => baseHostOf(getCurrentAppHostname());
   const getAppHostname = (type: string) =>
-    type === appType ? getCurrentAppHostname() : `${apps[type as keyof typeof apps].subdomain}.${getBaseHostname()}`;
+    type === appType ? getCurrentAppHostname() : hostOf(apps[type as keyof typeof apps].subdomain, getBaseHostname());
   const getAppProtocol = (type: string) => getAppProtocolFromHostname(getAppHostname(type));
 
-  const replaceOnce = (text: string, searched: string, replacement: string) => text.replace(searched, () => replacement);
-
-  const publicScheme = environment === 'development' ? 'http' : 'https';
-  const publicRoot = `${publicScheme}://${publicSubdomain}.`;
-  const convertToPublicHref = (url: string) =>
-    url.startsWith(publicRoot) ? url : replaceOnce(url, `${publicScheme}://${edition.subdomain}.`, publicRoot);
+  const convertToPublicHref = (url: string) => moveToSubdomain(url, publicSubdomain, serverRoot);
 
   function reduceToRelevantDockingForPublicListUrl(dockSettings?: Record<string, any> | null) {
     const keys = { innerLeft: [] as string[], innerRight: [] as string[] };
@@ -159,11 +155,11 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
     getAppHostname,
     getAppProtocol,
     getCurrentAppProtocol: () => getAppProtocol(appType),
-    convertToAppUrl: (url, app) => replaceOnce(url, edition.subdomain, app.subdomain),
+    convertToAppUrl: (url, app) => moveToSubdomain(url, app.subdomain, serverRoot),
 
-    isPublicSubdomain: () => window.location.host.startsWith(`${publicSubdomain}.`),
+    isPublicSubdomain: () => isPublicHost(window.location.host),
     convertToPublicHref,
-    convertToNonPublicHref: (url) => replaceOnce(url, `${publicSubdomain}.`, `${edition.subdomain}.`),
+    convertToNonPublicHref: (url) => (url.includes(`//${publicSubdomain}.`) ? moveToSubdomain(url, edition.subdomain, serverRoot) : url),
     getKeysForDockableDialogsInPublicUrl: () => publicDockKeys,
     reduceToRelevantDockingForPublicListUrl,
     getPublicListUrl({ listShortId, listName, viewShortId, hide, dockSettings }) {
@@ -203,7 +199,10 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
       const match = find(fileLink, url);
       return match && { listId: match[1], fileId: match[2] };
     },
-    isAppUrl: (url) => resolve(url).hostname.endsWith(`.${rootHostname}`),
+    isAppUrl(url) {
+      const { hostname } = resolve(url);
+      return hostname.endsWith(`.${rootHostname}`) || (hostname === rootHostname && isLocalBase(hostname));
+    },
     isInAppUrl: (url) => resolve(url).origin === serverRoot,
   };
 }

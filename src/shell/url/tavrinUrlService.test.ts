@@ -65,12 +65,12 @@ test('public links carry the view, what is hidden, and the open docked dialogs t
   );
   expect(getPublicListUrl({ listShortId: 'abc', listName: '计划' })).toBe('https://public.tavrin.test/c/abc');
   expect(getPublicFormUrl({ ...list, viewShortId: 'vA1' })).toBe('https://public.tavrin.test/f/abc/q3-plan-budget?v=vA1');
-  expect(addressesOf({ serverUrl: 'http://fendra.tavrin.test' }).getPublicFormUrl(list)).toMatch(/^http:\/\/fendra\./);
+  expect(addressesOf({ serverUrl: 'http://fendra.tavrin.test' }).getPublicFormUrl(list)).toMatch(/^http:\/\/public\./);
 });
 
 test('marketing pages, mails and windows', () => {
   expect(['pt', 'zh', 'de'].map((language) => addressesOf({}, language).getAbsoluteMarketingPath(7))).toEqual(
-    ['pt-br', 'zh-hant', 'de'].map((segment) => `https://www.tavrin.example/${segment}/?page_id=7`),
+    ['pt-br', 'zh-hant', 'de'].map((segment) => `${location.origin}/about-us/${segment}/?page_id=7`),
   );
   const { createMailLink, openMail, openInNewTab, open } = addressesOf();
   expect(createMailLink({ email: ' a@b.example ', subject: ' Hi & co ', body: 'one\ntwo\r\n' })).toBe(
@@ -206,10 +206,10 @@ test('a link opens here, in the desktop app of its edition, or in a new window',
   const { injector, urls } = openClient({ desktop: { isAppInstalled: (type: string) => type === 'murmo', openUrlInApp } });
   const url = `${location.origin}/c/abc/plan?v=vA1`;
   urls.openInApp(url, { type: 'murmo', subdomain: 'murmo' });
-  urls.openInApp('https://fendra.tavrin.test/c/abc', { type: 'pemmo', subdomain: 'pemmo' });
+  urls.openInApp(`${location.origin}/c/abc`, { type: 'pemmo', subdomain: 'pemmo' });
   urls.openInApp(url, { type: 'fendra', subdomain: 'fendra' });
   expect(openUrlInApp.mock.calls).toEqual([[{ url, appType: 'murmo' }]]);
-  expect(open.mock.calls).toEqual([['https://pemmo.tavrin.test/c/abc', '_blank']]);
+  expect(open.mock.calls).toEqual([[`http://pemmo.${location.host}/c/abc`, '_blank']]);
   expect(injector.get('$location').url()).toBe('/c/abc/plan');
   open.mockRestore();
 });

@@ -1,6 +1,5 @@
 import { inject } from '../../../framework/injectables';
 import { lazyModules } from '../../../framework/lazyModules';
-import { configBlock } from '../../../framework/runBlocks';
 import { TavrinControlsShared } from '../../../shared/constants';
 import type { AppConfigProvider, DialogName } from '../../contracts';
 
@@ -61,11 +60,3 @@ export function configureFendra(provider: AppConfigProvider) {
     provider.setInContext('installApp', installFendra);
   }
 }
-
-configBlock(
-  'tavrin.apps',
-  'appConfig',
-  inject(['appConfigProvider', 'globals'], (appConfigProvider, { appType }) => {
-    if (appType === TavrinControlsShared.apps.fendra.type) configureFendra(appConfigProvider);
-  }),
-);

@@ -8,6 +8,7 @@ import { configureFendra, installFendra } from './configuration';
 import '../../../binding/testing/all';
 import '../../../ui/dialogs/dialogToggle';
 import '../../../ui/testing/allWidgets';
+import '../editions/index';
 import './index';
 
 test('the general edition shows its own frame, and every view but the outline', () => {
@@ -62,7 +63,8 @@ function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
       NavigationDialog: () => {},
       TavrinUrlService: { getStaticPath: () => '' },
       TavrinOrganizationService: { organizationOfCurrentUser$: ObservableValue(null) },
-      appConfig: { get: () => false, getInContext: () => null },
+      appConfig: { get: (key: string) => key === 'navigationUserViews' && [], getInContext: () => null },
+      globals: { appType: 'fendra' },
       TavrinLanguageService: { isReady$: ObservableValue(true) },
       TavrinUiDialogService: {
         dockModes: { none: 'none', outerLeft: 'outerLeft' },

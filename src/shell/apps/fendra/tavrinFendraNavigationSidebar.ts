@@ -5,6 +5,7 @@ import { TavrinControlsShared } from '../../../shared/constants';
 import type { Addon } from '../../../shared/constants/addons';
 import type { CurrentUser } from '../../../shared/records';
 import type { DialogName } from '../../contracts';
+import { getEditionUserViews } from '../editions/userViewLinks';
 
 const { userAddons, userViewModi } = TavrinControlsShared;
 
@@ -29,6 +30,8 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       '$rootScope',
       '$scope',
       '$timeout',
+      'appConfig',
+      'globals',
       'AuthenticationService',
       'GlobalSearchService',
       'NavigationBarParameterService',
@@ -43,6 +46,8 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       $rootScope,
       $scope,
       $timeout,
+      appConfig,
+      { appType },
       AuthenticationService,
       GlobalSearchService,
       NavigationBarParameterService,
@@ -98,7 +103,9 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
         navigationSidebarIsDocked$: isDocked$,
 
         userAddons,
-        userViews,
+        // the add-ons belong to the general edition
+        userViews: appType === 'fendra' ? userViews : [],
+        editionUserViews: getEditionUserViews(appConfig),
         isAddonEnabled,
         getClassNamesForView: ({ view, viewType }: { view?: { type: number }; viewType: keyof typeof userViewModi }) =>
           view?.type === userViewModi[viewType] ? ['tavrin-navigation-sidebar__button--active'] : [],

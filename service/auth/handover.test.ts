@@ -1,0 +1,37 @@
+import { get } from 'node:http';
+import { afterAll, expect, test } from 'vitest';
+import { startWith } from '../testing';
+
+const [service, ada] = await startWith('Ada');
+afterAll(() => service.close());
+
+const pemmo = service.url.replace('//', '//pemmo.');
+
+/** One step of a browser's navigation. Node need not resolve the subdomains of localhost, so the host goes into the header. */
+function visit(url: string, cookie = '') {
+  const { host, pathname, search } = new URL(url, service.url);
+  return new Promise<{ status?: number; location?: string; cookie?: string }>((resolve, reject) => {
+    get(service.url + pathname + search, { headers: { host, cookie } }, (response) => {
+      response.resume();
+      resolve({ status: response.statusCode, location: response.headers.location, cookie: response.headers['set-cookie']?.[0] });
+    }).on('error', reject);
+  });
+}
+const handOver = (to: string, cookie = `access_token=${ada.token}`) => visit(`/api/v1/auth/handover?to=${encodeURIComponent(to)}`, cookie);
+
+test("a ticket sets the cookie once, and only on the edition's host that it was made for", async () => {
+  const { location = '' } = await handOver(`${pemmo}/c/a?v=b`);
+  expect(location).not.toContain(ada.token);
+  expect(await visit(location)).toMatchObject({ location: `${pemmo}/c/a?v=b`, cookie: expect.stringContaining(ada.token) });
+  expect((await visit(location)).cookie).toBeUndefined();
+
+  const { location: second = '' } = await handOver(pemmo);
+  expect((await visit(second.replace('pemmo', 'public'))).cookie).toBeUndefined();
+});
+
+test('a visitor is sent on as they are, and nobody to a page that is no edition', async () => {
+  expect(await handOver(`${pemmo}/a`, '')).toEqual({ status: 302, location: `${pemmo}/a`, cookie: undefined });
+  for (const to of ['https://evil.test', pemmo.replace('pemmo', 'public'), 'http://pemmo.localhost:1', '/a']) {
+    expect((await handOver(to)).status).toBe(400);
+  }
+});

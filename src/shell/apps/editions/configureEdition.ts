@@ -1,0 +1,29 @@
+import { inject } from '../../../framework/injectables';
+import { configBlock } from '../../../framework/runBlocks';
+import type { AppType } from '../../../shared/records';
+import type { AppConfigProvider } from '../../contracts';
+import { configureFendra } from '../fendra/configuration';
+import { configureCorvano } from './corvano';
+import { configurePemmo } from './pemmo';
+import { configureQuillory } from './quillory';
+
+/** The other editions keep the defaults. */
+const configurations: Partial<Record<AppType, (provider: AppConfigProvider) => void>> = {
+  fendra: configureFendra,
+  pemmo: configurePemmo,
+  corvano: configureCorvano,
+  quillory: configureQuillory,
+};
+
+configBlock(
+  'tavrin.apps',
+  'appConfig',
+  inject(['appConfigProvider', 'globals'], (provider, { appType }) => {
+    // no other edition has a sidebar of its own, and without one there is no way to the navigation, the switcher or the profile
+    provider.transformComponent(
+      'tavrin-navigation-sidebar',
+      inject([], () => 'tavrin-fendra-navigation-sidebar'),
+    );
+    configurations[appType]?.(provider);
+  }),
+);
