@@ -1,84 +1,107 @@
-import { startState } from '../src/sdk/actions/optimisticState/testState';
+import type { Page } from '@playwright/test';
+import { type FilledList, makeFilledList } from '../tests/fixtures/filledList';
+import { type WithSdk, withBuiltSdk } from './support/builtSdk';
+import { median } from './support/timing';
 
-const QUEUED = 100;
-const ROUNDS = 51;
+export const environment = 'node';
 
-const makeEntry = (index: number) => ({
-  uuid: `entry-${index}`,
-  title: `Entry ${index}`,
-  ...Object.fromEntries(Array.from({ length: 20 }, (_, field) => [`field${field}`, { value: `${field} of ${index}` }])),
-});
-
-/** `run` may answer when it was done, if it goes on after that. */
-async function median(run: () => unknown) {
-  const times: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    const started = performance.now();
-    const ended = await run();
-    times.push((typeof ended === 'number' ? ended : performance.now()) - started);
-  }
-  return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)];
+interface Changes {
+  action: 'CREATE_LIST_ENTRY' | 'UPDATE_LIST_ENTRY';
+  count: number;
+  /** What the next change waits for: the page having this one, or the server. */
+  pace: 'shown' | 'saved';
 }
 
-/** From the dispatch of a change until the pages are told, with changes of other entries waiting in the queue. */
-async function measureDispatch(entryCount: number) {
-  let toldAt = 0;
-  const onEvent = () => {
-    toldAt = performance.now();
-  };
-  const { hold, dispatch, events, inMemoryDb, state } = startState({ store: indexedDB, isOnline: false, onEvent });
-  await inMemoryDb.update('WORKSPACE', { id: 1 }, { id: 1, lists: [{ id: 1, workspaceId: 1 }] } as any);
-  await hold(...Array.from({ length: entryCount }, (_, index) => makeEntry(index)));
-  const keep = (synchronization: object | null) =>
-    inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as any, { forcePersist: true });
-  for (let index = 0; index < QUEUED; index++) await dispatch('UPDATE', `entry-${index + 10}`, { title: 'Waiting' });
-
-  // what the service sends makes the whole queue apply again
-  const merged = await median(() => inMemoryDb.update('LIST_ENTRY', { listId: 1, uuid: 'entry-7' }, { listId: 1, ...makeEntry(7) }));
-
-  // a list that is kept for times without a connection
-  await keep({ listId: 1, wasSynchronizedAtLeastOnce: true });
-  const change = async () => {
-    const told = events.length;
-    await dispatch('UPDATE', `entry-${told % 5}`, { title: `Changed ${told}` });
-    if (events.length !== told + 1) throw new Error('The pages were not told.');
-  };
-  const dispatched = await median(async () => {
-    await change();
-    return toldAt;
-  });
-  const answered = await median(change);
-  const entries = state.getData().entriesPerList[1];
-  const bareCopy = await median(() => ({ ...entries, 'entry-5': { ...entries['entry-5'], title: 'Changed' } }));
-  await state.clearQueue();
-  await keep(null);
-  return { dispatched, answered, merged, bareCopy };
-}
-
-async function measureRoundTrip() {
-  const worker = new Worker(URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage(data)'])));
-  const roundTrip = await median(
-    () =>
-      new Promise((resolve) => {
-        worker.onmessage = resolve;
-        worker.postMessage({ type: 'dispatchRequest', params: makeEntry(1) });
-      }),
+/** For each change the time from its dispatch until the page has the changed entry. */
+const measureChanges = (page: Page, { id, fields }: FilledList, changes: Changes) =>
+  page.evaluate(
+    async ({ listId, title, action, count, pace }) => {
+      const { sdk } = window as unknown as WithSdk;
+      const waiting = new Map<string, () => void>();
+      let whenSaved = () => {};
+      let last = '';
+      let isLastQueued = false;
+      sdk.onEvent = ({ changes, queue }) => {
+        for (const entry of [...(changes?.added ?? []), ...(changes?.changed ?? [])]) waiting.get(entry[title])?.();
+        isLastQueued ||= queue?.some(({ uuid }: { uuid: string }) => uuid === last);
+        if (isLastQueued && queue?.length === 0) whenSaved();
+      };
+      const times: number[] = [];
+      const edited = crypto.randomUUID();
+      for (let index = 0; index < count; index++) {
+        const text = crypto.randomUUID();
+        const isNew = action === 'CREATE_LIST_ENTRY' || index === 0;
+        const identifiers = { listId, uuid: action === 'CREATE_LIST_ENTRY' ? crypto.randomUUID() : edited };
+        const params = { action: isNew ? 'CREATE_LIST_ENTRY' : action, identifiers, payload: { [title]: text }, uuid: text };
+        [last, isLastQueued] = [text, false];
+        const saved = new Promise<void>((resolve) => (whenSaved = resolve));
+        const started = performance.now();
+        await new Promise<void>((resolve, reject) => {
+          waiting.set(text, resolve);
+          sdk.request({ type: 'dispatchRequest', params }).catch(reject);
+        });
+        times.push(performance.now() - started);
+        if (pace === 'saved' || index === count - 1) await saved;
+      }
+      return times;
+    },
+    { listId: id, title: `${fields.Title.uuid}_text`, ...changes },
   );
-  worker.terminate();
-  return roundTrip;
-}
 
-export default async () => {
-  const few = await measureDispatch(1_000);
-  const many = await measureDispatch(10_000);
-  const roundTrip = await measureRoundTrip();
-  return {
-    'dispatch to event, 10,000 entries and 100 queued changes, ms': many.dispatched,
-    'beside the bare copy-on-write change of one record': many.dispatched / many.bareCopy,
-    'beside a bare message round trip to a worker': many.dispatched / roundTrip,
-    'beside the same with 1,000 entries': many.dispatched / few.dispatched,
-    'dispatch to answer, which waits for the offline store, ms': many.answered,
-    'a change that the service sends, with the queue applied again, ms': many.merged,
-    'that beside 1,000 entries': many.merged / few.merged,
-  };
+const measureRoundTrips = (page: Page) =>
+  page.evaluate(async () => {
+    const worker = new Worker(URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage(data)'])));
+    const times: number[] = [];
+    for (let round = 0; round < 51; round++) {
+      // An idle worker, as before a key press, and a message of the size of an entry.
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      const entry = Object.fromEntries(Array.from({ length: 40 }, () => [`${crypto.randomUUID()}_text`, 'Some value']));
+      const started = performance.now();
+      await new Promise((resolve) => {
+        worker.onmessage = resolve;
+        worker.postMessage(entry);
+      });
+      times.push(performance.now() - started);
+    }
+    worker.terminate();
+    return times;
+  });
+
+/** The clock of a page is coarse, and the mean of the middle half is finer than the median. */
+const typical = (times: number[]) => {
+  const middle = [...times].sort((one, other) => one - other).slice(times.length >> 2, times.length - (times.length >> 2));
+  return middle.reduce((sum, time) => sum + time, 0) / middle.length;
 };
+
+/** Real actions through the built worker, in lists with ten filled fields that are kept offline. */
+export default () =>
+  withBuiltSdk(async ({ page, user, keepOffline }) => {
+    async function measureList(entryCount: number) {
+      const list = await makeFilledList(user, entryCount);
+      await keepOffline(list.id);
+      const measure = (action: Changes['action'], count: number, pace: Changes['pace']) =>
+        measureChanges(page, list, { action, count, pace });
+      return {
+        first: median(await measure('CREATE_LIST_ENTRY', 1, 'saved')),
+        edit: typical(await measure('UPDATE_LIST_ENTRY', 41, 'saved')),
+        create: typical(await measure('CREATE_LIST_ENTRY', 41, 'saved')),
+        inARow: typical(await measure('CREATE_LIST_ENTRY', 100, 'shown')),
+      };
+    }
+    const small = await measureList(1000);
+    const large = await measureList(50_000);
+    const roundTrip = typical(await measureRoundTrips(page));
+    return {
+      'bare worker round trip, ms': roundTrip,
+      'edit among 50,000 entries, until the page has it, ms': large.edit,
+      '  in round trips (budget 3)': large.edit / roundTrip,
+      '  beside 1,000 entries (budget 1.5)': large.edit / small.edit,
+      'new entry among 50,000, ms': large.create,
+      '  in round trips, new entry (budget 3)': large.create / roundTrip,
+      '  beside 1,000 entries, new entry (budget 1.5)': large.create / small.create,
+      'each of 100 new entries in a row, ms': large.inARow,
+      '  in round trips, in a row (budget 3)': large.inARow / roundTrip,
+      'first new entry after the first synchronization of 50,000, ms': large.first,
+      '  beside 1,000 entries, first (budget 1.5)': large.first / small.first,
+    };
+  });

@@ -1,15 +1,19 @@
-import { keyBy } from 'lodash-es';
-import { filterAndPage } from '../src/shared/compute/filterAndPage';
+import type { IDBFactory } from 'fake-indexeddb';
+import { startSdk } from '../src/sdk/testing';
 import { filterTermModi } from '../src/shared/constants/filters';
-import { ELEMENT_CATEGORIES, type FilterTree, type ListEntry } from '../src/shared/records';
-import { makeElement, makeEntry } from '../src/shared/testing/listFixture';
+import { ELEMENT_CATEGORIES, type FilterTree } from '../src/shared/records';
+import { makeElement, makeUuid } from '../src/shared/testing/listFixture';
+import { median, time } from './support/timing';
 
 export const environment = 'node';
 
-const count = 100_000;
-const rounds = 41;
+const COUNT = 100_000;
+const ROUNDS = 21;
+const listId = 1;
 
-const [text, number, categories] = (['Textfield', 'Number', 'Categories'] as const).map((name) => makeElement(name));
+const types = ['Textfield', 'Number', 'Categories', 'Date', 'Persons', 'Checkbox', 'Link', 'Files', 'References', 'Formula'] as const;
+const elements = types.map((name) => makeElement(name));
+const [text, number, categories] = elements;
 const [textKey, numberKey, categoriesKey] = [`${text.uuid}_text`, `${number.uuid}_number`, `${categories.uuid}_categories`];
 const words = ['Buy oat milk', 'Call Anna', 'Plan the fair', 'Answer mail', 'Paint the fence', 'Clean windows'];
 
@@ -23,53 +27,70 @@ const filter: FilterTree = {
   },
 };
 
+type Entry = { id: number; uuid: string; deprecated_at: null } & Record<string, never>;
+
+const emptyValues = Object.fromEntries(
+  elements.flatMap(({ uuid, elementcategory }) => {
+    const { businessDataDefinition = {} } = ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory) ?? {};
+    return Object.keys(businessDataDefinition).map((suffix) => [`${uuid}_${suffix}`, null]);
+  }),
+);
+/** Parsed from JSON, as entries are: that decides how fast their keys are read. */
+const makeEntry = (id: number): Entry =>
+  JSON.parse(
+    JSON.stringify({
+      ...{ id, uuid: makeUuid(id), listId, sortOrder: id, deprecated_at: null },
+      ...emptyValues,
+      [textKey]: `${words[id % words.length]} ${id}`,
+      [numberKey]: (id * 7919) % 101,
+      [categoriesKey]: id % 3 === 0 ? [id % 4, 4] : [id % 4],
+    }),
+  );
+
 /** What somebody would write who needed this one filter and this one order. */
-function filterByHand(entries: Record<string, any>[]) {
+function filterByHand(entries: Entry[]) {
   const found = entries.filter(
     (entry) =>
       !entry.deprecated_at &&
       (entry[numberKey] ?? 0) >= 20 &&
-      entry[categoriesKey]?.some((id: number) => id === 1 || id === 2) &&
-      entry[textKey]?.toLowerCase().includes('an'),
+      (entry[categoriesKey] as number[])?.some((id) => id === 1 || id === 2) &&
+      (entry[textKey] as string)?.toLowerCase().includes('an'),
   );
-  return found.sort((one, other) => other[numberKey] - one[numberKey] || one.id - other.id);
+  return found.sort((one, other) => other[numberKey] - one[numberKey] || one.id - other.id).slice(0, 100);
 }
 
-/** Filters and sorts 100,000 entries by a tree of three terms, beside a loop written for that one filter. */
+/** The loader that the list view calls, over 100,000 entries with ten fields, beside a loop written for that one filter. */
 export default async () => {
-  const entries: ListEntry[] = Array.from({ length: count }, (_, id) =>
-    makeEntry(id, {
-      Textfield_text: `${words[id % words.length]} ${id}`,
-      Number_number: (id * 7919) % 101,
-      Categories_categories: id % 3 === 0 ? [id % 4, 4] : [id % 4],
-    }),
-  );
-  const data = {
-    listEntries: entries,
-    listElementsByUuid: keyBy([text, number, categories], 'uuid'),
-    elementcategories: ELEMENT_CATEGORIES,
-    currentUser: null,
-  };
-  const orderBy = { elementId: number.id, direction: 'desc' as const };
-  const ours = () => filterAndPage({ ...data, filter, orderBy, limit: count });
-  const theirs = () => filterByHand(entries);
+  // The SDK reports on its store and its socket, which has no server here.
+  console.info = () => {};
+  // Without IndexedDB the SDK holds the list in memory alone.
+  const sdk = startSdk({ store: {} as IDBFactory, fetch: async () => Response.json(ELEMENT_CATEGORIES) });
+  const { inMemoryDb, loaders } = sdk.components;
+  const entries = Array.from({ length: COUNT }, (_, index) => makeEntry(index + 1));
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, [
+    { id: 1, lists: [{ id: listId, workspaceId: 1, settings: {}, resourceTags: [] }] },
+  ]);
+  await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId }, { listId, wasSynchronizedAtLeastOnce: true });
+  await inMemoryDb.update('LIST_ELEMENTS', { listId }, elements);
+  await inMemoryDb.update('LIST_ENTRIES', { listId }, entries);
 
-  const ids = (found: { id?: number }[]) => found.map(({ id }) => id).join();
-  if (ids(ours()) !== ids(theirs())) throw new Error('The two do not find the same entries.');
+  const sources = [{ listId, filter, orderBy: [{ elementId: number.id, direction: 'desc' }] }];
+  const loadPage = (skip = 0): Promise<{ listEntries: Entry[] }> => loaders.GLOBAL_ENTRIES.load({}, { sources, skip, limit: 100 });
+  const ids = (found: Entry[]) => found.map(({ id }) => id).join();
+  if (ids((await loadPage()).listEntries) !== ids(filterByHand(entries))) throw new Error('The two do not find the same entries.');
 
-  // in turns, so that a busy machine slows both
-  const times: Record<'ours' | 'theirs', number[]> = { ours: [], theirs: [] };
-  for (let round = 0; round < rounds; round++) {
-    for (const [name, run] of Object.entries({ ours, theirs }) as ['ours' | 'theirs', () => unknown][]) {
-      const started = performance.now();
-      run();
-      times[name].push(performance.now() - started);
-    }
+  // In turns, so that a busy machine slows all alike.
+  const times: Record<'afterChange' | 'nextPage' | 'byHand', number[]> = { afterChange: [], nextPage: [], byHand: [] };
+  for (let round = 0; round < ROUNDS; round++) {
+    await inMemoryDb.update('LIST_ENTRY', { listId, uuid: entries[round].uuid }, makeEntry(entries[round].id));
+    times.afterChange.push(await time(loadPage));
+    times.nextPage.push(await time(() => loadPage(100)));
+    times.byHand.push(await time(() => filterByHand(entries)));
   }
-  const median = (values: number[]) => values.sort((a, b) => a - b)[rounds >> 1];
+  sdk.close();
   return {
-    'filter and sort 100,000 entries, ms': median(times.ours),
-    'beside a loop written for that one filter': median(times.ours) / median(times.theirs),
-    'entries found': ours().length,
+    'filter and sort 100,000 entries after a change, ms': median(times.afterChange),
+    '  beside a loop written for that one filter (budget 1.3)': median(times.afterChange) / median(times.byHand),
+    'the next page, ms': median(times.nextPage),
   };
 };
