@@ -1,4 +1,4 @@
-import { groupBy, keyBy, sortBy } from 'lodash-es';
+import { groupBy, keyBy, once, sortBy } from 'lodash-es';
 import { filterEntries, type ListData } from '../../src/shared/compute/listData';
 import {
   ELEMENT_CATEGORIES,
@@ -22,11 +22,11 @@ import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
+import { type Readers, storedEntryOf, toRows } from './rows';
 import { countStoredEntries, entriesByUuid, entriesOf, findEntry, getEntry, type StoredEntry, searchTextOf, touchedEntries } from './store';
 import { tagAssignments } from './tags';
 
 type Values = Record<string, any>;
-type Writer = (entry: StoredEntry, answer: Values) => void;
 
 /** Who looks: the caller, or the service itself, from whom nothing is withheld. */
 type Viewer = 'caller' | 'service';
@@ -43,9 +43,7 @@ export function matchingEntries(
   elements: readonly ListElement[] = elementsOf(list.id),
 ): readonly StoredEntry[] {
   if (!filter || isFilterEmpty(filter)) return entries;
-  const data = contextOf(elements);
-  const seen = new Set(filterEntries(data, toAnswers(list, entries, elements, 'service'), filter).map(({ id }) => id));
-  return entries.filter(({ id }) => seen.has(id));
+  return filterEntries(contextOf(elements), toRows(entries, readersOf(list, entries, elements, 'service')), filter).map(storedEntryOf);
 }
 
 /** Those of the entries that a grant lets its holder see. */
@@ -115,94 +113,91 @@ function peopleOf(list: List) {
   };
 }
 
-/** What an answer holds of one field, besides what is stored. */
-function makeWriter(
+/** What a response holds of one field. */
+function readersOfElement(
   element: ListElement,
   list: List,
   personOf: (id: number) => User | undefined,
   referenceOf: (uuid: Uuid, listId: number) => ReferencedEntry,
-): Writer | null {
+): Readers {
   const { uuid } = element;
   const category = categoryOf(element);
-  if (category.isStatic) return null;
-  const suffixes = Object.entries(category.businessDataDefinition).map(([suffix, { type }]) => [`${uuid}_${suffix}`, type] as const);
-  const copy: Writer = (entry, answer) => {
-    for (const [key, type] of suffixes) answer[key] = entry[key] ?? (type === 'array' ? [] : null);
-  };
-  const also =
-    (write: Writer): Writer =>
-    (entry, answer) => {
-      copy(entry, answer);
-      write(entry, answer);
-    };
-  const references = (listId: number): Writer =>
-    also((entry, answer) => {
-      answer[`${uuid}_references_sort`] = answer[`${uuid}_references`].map((target: Uuid) => referenceOf(target, listId));
-    });
+  if (category.isStatic) return {};
+  const readers: Readers = {};
+  function copy(suffix: string, makeEmpty: () => unknown) {
+    const key = `${uuid}_${suffix}`;
+    readers[key] = (entry) => entry[key] ?? makeEmpty();
+  }
+  /** The records that the ids of a value stand for. */
+  function resolve<Id>(suffix: string, target: string, toRecords: (ids: Id[]) => unknown[]) {
+    const key = `${uuid}_${suffix}`;
+    readers[`${uuid}_${target}`] = (entry) => (entry[key]?.length ? toRecords(entry[key]) : []);
+  }
+  const resolveReferences = (listId: number) =>
+    resolve<Uuid>('references', 'references_sort', (targets) => targets.map((target) => referenceOf(target, listId)));
 
+  for (const [suffix, { type }] of Object.entries(category.businessDataDefinition)) copy(suffix, () => (type === 'array' ? [] : null));
   switch (category.name) {
     case 'Textfield':
-      return also((entry, answer) => {
-        answer[`${uuid}_textType`] ??= 'plain';
-        answer[`${uuid}_searchText`] = searchTextOf(entry, uuid);
-      });
+      copy('textType', () => 'plain');
+      readers[`${uuid}_searchText`] = (entry) => searchTextOf(entry, uuid);
+      break;
     case 'Categories': {
       const options = keyBy(element.elementData.predefinedCategories as PredefinedCategory[], 'id');
-      return also((_, answer) => {
-        answer[`${uuid}_categories_sort`] = answer[`${uuid}_categories`].flatMap((id: number) => options[id] ?? []);
-      });
+      resolve<number>('categories', 'categories_sort', (ids) => ids.flatMap((id) => options[id] ?? []));
+      break;
     }
     case 'Persons':
-      return also((_, answer) => {
-        answer[`${uuid}_persons_sort`] = answer[`${uuid}_persons`].flatMap((id: number) => personOf(id) ?? []);
-      });
+      resolve<number>('persons', 'persons_sort', (ids) => ids.flatMap((id) => personOf(id) ?? []));
+      break;
     case 'Files':
-      return also((_, answer) => {
-        answer[`${uuid}_filesData`] = files.where({ id: answer[`${uuid}_files`] }).map(toFileRecord);
-      });
+      resolve<number>('files', 'filesData', (id) => files.where({ id }).map(toFileRecord));
+      break;
     case 'References':
-      return references(element.elementData.childList?.id ?? 0);
-    case 'Subentries': {
-      const write = references(list.id);
-      return (entry, answer) => {
-        write(entry, answer);
-        answer[`${uuid}_connected`] ??= false;
-        answer[`${uuid}_parents`] = entry[`${uuid}_parents`] ?? [];
-        answer[`${uuid}_path`] = entry[`${uuid}_path`] ?? null;
-      };
-    }
-    case 'Dependencies': {
-      const write = references(list.id);
-      return (entry, answer) => {
-        write(entry, answer);
-        answer[`${uuid}_tags`] ??= {};
-      };
-    }
-    default:
-      return copy;
+      resolveReferences(element.elementData.childList?.id ?? 0);
+      break;
+    case 'Subentries':
+      resolveReferences(list.id);
+      copy('connected', () => false);
+      copy('parents', () => []);
+      copy('path', () => null);
+      break;
+    case 'Dependencies':
+      resolveReferences(list.id);
+      copy('tags', () => ({}));
+      break;
   }
+  return readers;
+}
+
+/** What responses hold of these entries besides their stored columns: all values of the fields, as the viewer may see them. */
+function readersOf(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer): Readers {
+  const personOf = peopleOf(list);
+  const nameOf = (id: number | null) => (id ? (personOf(id)?.displayname ?? null) : null);
+  // Most queries never look at what the entries refer to.
+  const getReferences = once(() => {
+    const task = getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
+    const taskKey = task && elements.some(({ id }) => id === task.listElement.id) ? task.listElementKey : undefined;
+    const linking = elements.filter((element) => ['References', 'Subentries', 'Dependencies'].includes(categoryOf(element).name));
+    return referencesOf(entries, linking, viewer, taskKey);
+  });
+  const names: Readers = {
+    created_by_displayname: (entry) => nameOf(entry.created_by),
+    updated_by_displayname: (entry) => nameOf(entry.updated_by),
+    deprecated_by_displayname: (entry) => nameOf(entry.deprecated_by ?? null),
+  };
+  const referenceOf = (uuid: Uuid, listId: number) => getReferences()(uuid, listId);
+  return Object.assign(names, ...elements.map((element) => readersOfElement(element, list, personOf, referenceOf)));
 }
 
 const isValueKey = (key: string) => key.charAt(36) === '_';
 
-/** Entries with the columns and all values of these fields, as the viewer may see them. */
-function toAnswers(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer): ListEntry[] {
-  const listElements = elementsOf(list.id);
-  const task = getTaskData({ list, listElements, elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
-  const taskKey = task && elements.some(({ id }) => id === task.listElement.id) ? task.listElementKey : undefined;
-  const personOf = peopleOf(list);
-  const linking = elements.filter((element) => ['References', 'Subentries', 'Dependencies'].includes(categoryOf(element).name));
-  const referenceOf = referencesOf(entries, linking, viewer, taskKey);
-  const writers = elements.flatMap((element) => makeWriter(element, list, personOf, referenceOf) ?? []);
-  const nameOf = (id: number | null) => (id ? (personOf(id)?.displayname ?? null) : null);
-
+function toAnswers(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[]): ListEntry[] {
+  const readers = Object.entries(readersOf(list, entries, elements, 'caller'));
   return entries.map((entry) => {
     const answer: Values = {};
     for (const key in entry) if (!isValueKey(key)) answer[key] = entry[key];
-    answer.created_by_displayname = nameOf(entry.created_by);
-    answer.updated_by_displayname = nameOf(entry.updated_by);
-    answer.deprecated_by_displayname = nameOf(entry.deprecated_by);
-    for (const write of writers) write(entry, answer);
+    for (const [key, read] of readers) answer[key] = read(entry);
     return answer as ListEntry;
   });
 }
@@ -216,7 +211,7 @@ const elementsFor = (listId: number) => {
 
 /** Entries of one list, without what the caller may not see of them. */
 export const toEntries = (listId: number, entries: readonly StoredEntry[]): ListEntry[] =>
-  entries.length ? toAnswers(found(lists.get(listId)), entries, elementsFor(listId), 'caller') : [];
+  entries.length ? toAnswers(found(lists.get(listId)), entries, elementsFor(listId)) : [];
 
 export const toEntry = (entry: StoredEntry): ListEntry => toEntries(entry.listId, [entry])[0];
 
@@ -265,12 +260,31 @@ function contextOf(elements: readonly ListElement[]): Omit<ListData, 'listEntrie
   };
 }
 
-/** All that the caller may see of a list: what every answer about many entries is computed from. */
+/** The responses for all that the caller may see of a list, for an export. Queries take `listRowsOf`, which costs far less. */
 export function listDataOf(list: List): ListData {
   const elements = elementsFor(list.id);
   const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
-  return { ...contextOf(elements), listEntries: toAnswers(list, entries, elements, 'caller') };
+  return { ...contextOf(elements), listEntries: toAnswers(list, entries, elements) };
 }
+
+/** All that the caller may see of a list, to filter, sort and count. Those of its rows that are sent pass `toResponses`. */
+export function listRowsOf(list: List): ListData {
+  const elements = elementsFor(list.id);
+  const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
+  return { ...contextOf(elements), listEntries: toRows(entries, readersOf(list, entries, elements, 'caller')) };
+}
+
+/** Entries of any lists, in the order given. */
+export function toEntriesOfLists(entries: readonly StoredEntry[]): ListEntry[] {
+  const perList = Object.values(groupBy(entries, 'listId'));
+  const byId = keyBy(
+    perList.flatMap((ofList) => toEntries(ofList[0].listId, ofList)),
+    'id',
+  );
+  return entries.map(({ id }) => byId[id]);
+}
+
+export const toResponses = (rows: readonly ListEntry[]): ListEntry[] => toEntriesOfLists(rows.map(storedEntryOf));
 
 /** Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match, in their manual order. */
 export function selectEntries(
@@ -279,12 +293,8 @@ export function selectEntries(
   isInverted: boolean,
 ): StoredEntry[] {
   const listed = new Set(listEntryUuids);
-  const all = entriesOf(list.id);
-  const data = listDataOf(list);
+  const data = listRowsOf(list);
   const candidates = data.listEntries.filter(({ uuid }) => listed.has(uuid) !== isInverted);
   const matching = filter && !isFilterEmpty(filter) ? filterEntries(data, candidates, filter) : candidates;
-  return sortBy(
-    matching.map(({ id }) => all.get(id)!),
-    ['sortOrder', 'id'],
-  );
+  return sortBy(matching.map(storedEntryOf), ['sortOrder', 'id']);
 }

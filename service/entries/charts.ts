@@ -5,7 +5,7 @@ import { getPrimaryColumn } from '../../src/shared/workerUtils/sorting';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { categoryOf, isOfCategory } from '../lists/elements';
-import { listDataOf } from './answers';
+import { listRowsOf } from './answers';
 
 export interface ChartAxis {
   elementId: number;
@@ -29,7 +29,7 @@ const aggregations: Record<string, (numbers: number[]) => number> = {
 
 /** Points of a chart: entries of the same day, week, month or year, with the same option or the same person. */
 export function chartData(list: List, filter: FilterTree | null | undefined, axis: ChartAxis, series: readonly ChartSeries[]): GraphData {
-  const data = listDataOf(list);
+  const data = listRowsOf(list);
   const elements = Object.values(data.listElementsByUuid);
   const columnOf = (element: ListElement) => getPrimaryColumn({ listElement: element, elementcategory: categoryOf(element) });
   const find = (elementId: number) => found(elements.find(({ id }) => id === elementId));
@@ -60,7 +60,11 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
   const live = data.listEntries.filter(isLive);
   const matching = filterEntries(data, live, filter ?? null);
   const groups = new Map<string, ListEntry[]>();
-  for (const entry of matching) for (const group of groupsOf(entry)) groups.set(group, [...(groups.get(group) ?? []), entry]);
+  for (const entry of matching) {
+    for (const group of groupsOf(entry)) {
+      if (!groups.get(group)?.push(entry)) groups.set(group, [entry]);
+    }
+  }
 
   const valueOf = (entries: readonly ListEntry[], { elementId, aggregateModus }: ChartSeries) => {
     if (elementId === 'COUNT') return entries.length;

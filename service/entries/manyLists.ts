@@ -1,5 +1,6 @@
 import { castArray, intersection, keyBy } from 'lodash-es';
-import { filterEntries, isLive, type ListData } from '../../src/shared/compute/listData';
+import { isLive, makeMatcher } from '../../src/shared/compute/listData';
+import { getPageOfSources } from '../../src/shared/compute/pageOfSources';
 import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/compute/searchScore';
 import {
   type CalendarSource,
@@ -11,21 +12,17 @@ import {
   type ListEntry,
   type OrderTerm,
   type SearchResult,
-  type Stamp,
   type Uuid,
 } from '../../src/shared/records';
-import { getEndDate } from '../../src/shared/utils/dates';
-import { isFilterEmpty } from '../../src/shared/utils/filterTrees';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
-import { getListEntrySortingHandlerForSources, sortListEntries } from '../../src/shared/workerUtils/sorting';
 import { grantOf } from '../access/rights';
 import { lists, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import { findElement, isOfCategory, visibleElements } from '../lists/elements';
 import { workspacesWithLists } from '../lists/workspaces';
-import { listDataOf, toEntries, visibleOf } from './answers';
+import { listRowsOf, toEntriesOfLists, toResponses, visibleOf } from './answers';
+import { makeDaysReader, type Span } from './calendarDays';
 import { entriesOf, type StoredEntry } from './store';
 import { taskDataOf } from './tasks';
 
@@ -48,29 +45,15 @@ function findReadable(id: number): List {
   return list;
 }
 
-const matching = (data: ListData, filter: FilterTree | Record<string, never> | null | undefined) => {
-  const live = data.listEntries.filter(isLive);
-  return filter && !isFilterEmpty(filter as FilterTree) ? filterEntries(data, live, filter as FilterTree) : live;
-};
-
 /** Entries of many lists as one: each list is filtered and ordered by its own fields. */
 export function entriesOfSources(given: readonly EntrySource[], page: Page) {
-  const sources = [...new Map(given.map((source) => [source.listId, source])).values()];
-  const perList = sources.map(({ listId, filter, orderBy }) => {
+  const sources = [...new Map(given.map((source) => [source.listId, source])).values()].map(({ listId, filter, orderBy }) => {
     const list = findReadable(listId);
-    const data = listDataOf(list);
     const order = orderBy ? castArray(orderBy as OrderTerm[]) : [];
-    return { listId, data, task: taskDataOf(list), entries: matching(data, filter), orderBy: order };
+    return { listId, data: listRowsOf(list), filter: filter as FilterTree, orderBy: order, taskData: taskDataOf(list) };
   });
-  const handler = getListEntrySortingHandlerForSources({
-    sources: perList,
-    listElementsByListId: Object.fromEntries(perList.map(({ listId, data }) => [listId, Object.values(data.listElementsByUuid)])),
-    elementcategories: ELEMENT_CATEGORIES,
-    taskDataByListId: Object.fromEntries(perList.map(({ listId, task }) => [listId, task])),
-    timezone: caller().user?.timezone,
-  });
-  const all = perList.sort((one, other) => one.listId - other.listId).flatMap(({ entries }) => entries);
-  return { listEntries: pageOf(sortListEntries(all, handler), page), filteredTotal: all.length };
+  const { listEntries, filteredTotal } = getPageOfSources(sources, page);
+  return { listEntries: toResponses(listEntries), filteredTotal };
 }
 
 /** The live entries of all lists that pass a test, newest change first. */
@@ -84,15 +67,7 @@ function findEverywhere(page: Page, makeTest: (list: List) => (entry: StoredEntr
     all.sort((one, other) => (one.updated_at < other.updated_at ? 1 : one.updated_at > other.updated_at ? -1 : one.id - other.id)),
     page,
   );
-  const byId = new Map(
-    [...new Set(shown.map(({ listId }) => listId))].flatMap((listId) =>
-      toEntries(
-        listId,
-        shown.filter((entry) => entry.listId === listId),
-      ).map((entry) => [entry.id, entry] as const),
-    ),
-  );
-  return { listEntries: shown.map(({ id }) => byId.get(id)!), filteredTotal: all.length };
+  return { listEntries: toEntriesOfLists(shown), filteredTotal: all.length };
 }
 
 export const entriesAssignedTo = (userId: number, page: Page) =>
@@ -120,25 +95,6 @@ export function entriesWithTags(
 
 /* ----------------------------------------------------------------- calendar */
 
-export interface Span {
-  dateFrom: Stamp;
-  dateTo: Stamp;
-}
-
-/** The days of a span that an entry touches. */
-function daysOf(entry: ListEntry, dateElement: { uuid: Uuid }, { dateFrom, dateTo }: Span): string[] {
-  const timezone = caller().user?.timezone;
-  const makeDate = getUniversalMoment(timezone);
-  const start = (entry as Record<string, any>)[`${dateElement.uuid}_date`];
-  if (!start) return [];
-  const end = getEndDate({ listEntry: entry, listElement: dateElement as never, timezone });
-  const day = makeDate(start > dateFrom ? start : dateFrom).startOf('day');
-  const lastDay = end.isBefore(makeDate(dateTo)) ? end : makeDate(dateTo);
-  const days: string[] = [];
-  for (; !day.isAfter(lastDay) && days.length < 1000; day.add(1, 'day')) days.push(day.format('YYYY-MM-DD'));
-  return days;
-}
-
 /** What lies in a span of days, by the dates of one field of each list. */
 export function calendarData(sources: readonly CalendarSource[], span: Span, { skip = 0, limit = 1000 }: Page) {
   const totals: CalendarTotals = { listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} };
@@ -148,20 +104,23 @@ export function calendarData(sources: readonly CalendarSource[], span: Span, { s
   };
   const shown = new Map<number, ListEntry>();
   for (const { listId, dateElementId, filter } of sources) {
-    const data = listDataOf(findReadable(listId));
+    const data = listRowsOf(findReadable(listId));
     const element = findElement(listId, dateElementId);
     if (!data.listElementsByUuid[element.uuid]) continue;
-    const fitting = new Set(matching(data, filter));
-    for (const entry of data.listEntries.filter(isLive)) {
-      for (const day of daysOf(entry, element, span)) {
+    const matches = makeMatcher(data, filter as FilterTree);
+    const daysOf = makeDaysReader(element, span, caller().user?.timezone);
+    for (const entry of data.listEntries) {
+      const days = isLive(entry) ? daysOf(entry) : [];
+      const isMatch = days.length > 0 && matches(entry);
+      for (const day of days) {
         count(totals.listEntriesTotalPerDay, day);
-        if (!fitting.has(entry)) continue;
+        if (!isMatch) continue;
         const place = count(totals.listEntriesFilteredTotalPerDay, day);
         if (place > skip && place <= skip + limit) shown.set(entry.id, entry);
       }
     }
   }
-  return { ...totals, listEntries: [...shown.values()] };
+  return { ...totals, listEntries: toResponses([...shown.values()]) };
 }
 
 /* ------------------------------------------------------------------- search */
@@ -191,7 +150,7 @@ export function searchEverywhere(options: SearchOptions): SearchResult {
     .sort((one, other) => one.id - other.id);
 
   const hits = (words.lowerQuery ? candidates : []).flatMap((list) => {
-    const { listEntries: entries, listElementsByUuid } = listDataOf(list);
+    const { listEntries: entries, listElementsByUuid } = listRowsOf(list);
     const isPreferred = preferredListIds.includes(list.id);
     return findHits(
       { entries, elements: Object.values(listElementsByUuid), elementcategoriesById: categoriesById, isPreferred },
@@ -201,7 +160,7 @@ export function searchEverywhere(options: SearchOptions): SearchResult {
   const { listEntries, thereAreMoreResults } = getPageOfHits(hits, { skip, limit });
   const related = [...new Set(listEntries.map(({ listId }) => listId))].flatMap((id) => lists.get(id) ?? []);
   return {
-    listEntries,
+    listEntries: toResponses(listEntries),
     thereAreMoreResults,
     ...(options.includeRelatedLists === false ? {} : { lists: related }),
     ...(options.includeRelatedListElements === false ? {} : { listElements: related.flatMap(({ id }) => visibleElements(id)) }),

@@ -2,13 +2,13 @@ import type { BoardOptions } from '../../src/shared/compute/kanbanViewData';
 import type { List } from '../../src/shared/records';
 import { toAccess } from '../access/accesses';
 import { accesses } from '../db/tables';
-import { listDataOf } from '../entries/answers';
+import { listRowsOf } from '../entries/answers';
 import { pushCategorySortOrder } from '../http/pushes';
 import { boardOrders, sortOrdersOf, toSortOrder } from './boardOrders';
 
 /** What boards are computed from. */
 export const boardDataOf = (list: List): Omit<BoardOptions, 'elementIdX'> => ({
-  ...listDataOf(list),
+  ...listRowsOf(list),
   list,
   categorySortOrders: sortOrdersOf(list.id),
   listAccesses: accesses.where({ listId: list.id }).map(toAccess),

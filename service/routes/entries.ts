@@ -6,7 +6,7 @@ import { CODES, type List } from '../../src/shared/records';
 import { keepChangesOfOthers } from '../../src/shared/utils/mergeChanges';
 import type { Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
-import { findReachable, listDataOf, toEntries, toEntry, toEntryChange, visibleOf } from '../entries/answers';
+import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/answers';
 import {
   boardKey,
   changeEntry,
@@ -147,12 +147,12 @@ export default [
   }),
   route('GET /api/v1/lists/:listAllId/entries/search', 'list: getListEntries', {
     query: { query: optional(text), elementId: optional(integer), limit: optional(integer) },
-    handle: ({ list, query: { query = '', ...rest } }) => searchEntries({ ...listDataOf(list), query, ...rest }),
+    handle: ({ list, query: { query = '', ...rest } }) => toResponses(searchEntries({ ...listRowsOf(list), query, ...rest })),
   }),
   route('POST /api/v1/lists/:listAllId/filter/listEntryIds', 'list: getListEntries', {
     body: { listEntryIds: listOf(integer), filter },
     handle({ list, body }) {
-      const data = listDataOf(list);
+      const data = listRowsOf(list);
       const matching = filterAndPage({ ...data, filter: body.filter, allowDeprecated: true, limit: data.listEntries.length });
       const ids = new Set(matching.map(({ id }) => id));
       return body.listEntryIds.filter((id) => ids.has(id));
@@ -161,25 +161,30 @@ export default [
 
   route('POST /api/v1/lists/:listAllId/entries/filter', 'list: getListEntries', {
     body: { filter, orderBy: optional(orNull(order)), ...paging, ...scope },
-    handle: ({ list, body }) => filterAndPage({ ...listDataOf(list), ...body }),
+    handle: ({ list, body }) => toResponses(filterAndPage({ ...listRowsOf(list), ...body })),
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/total', 'list: getListEntries', {
     body: { filter, ...scope },
-    handle: ({ list, body }) => countEntries({ ...listDataOf(list), ...body }),
+    handle: ({ list, body }) => countEntries({ ...listRowsOf(list), ...body }),
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/list', 'list: getListEntries', {
     body: { filter, ...paging, sort: optional(orNull(order)), taskStyle: optional(boolean) },
-    handle: ({ list, body: { taskStyle, ...body } }) =>
-      buildListViewData({ ...listDataOf(list), ...body, taskData: taskStyle ? taskDataOf(list) : null }),
+    handle({ list, body: { taskStyle, ...body } }) {
+      const page = buildListViewData({ ...listRowsOf(list), ...body, taskData: taskStyle ? taskDataOf(list) : null });
+      return { ...page, listEntries: toResponses(page.listEntries) };
+    },
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/table-aggregations', 'list: getListEntries', {
     body: { filter, aggregate: optional(orNull(record)), ...scope },
     handle: ({ list, body: { aggregate, ...body } }) =>
-      buildTableAggregations({ ...listDataOf(list), ...body, ...(aggregate ? { aggregate } : {}) }),
+      buildTableAggregations({ ...listRowsOf(list), ...body, ...(aggregate ? { aggregate } : {}) }),
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/kanban', 'list: getListEntries', {
     body: { ...board, orderBy: optional(orNull(order)), skipPerCategory: optional(integer), limitPerCategory: optional(integer) },
-    handle: ({ list, body }) => buildKanbanViewData({ ...boardDataOf(list), ...body }),
+    handle({ list, body }) {
+      const board = buildKanbanViewData({ ...boardDataOf(list), ...body });
+      return { ...board, kanbanData: toResponses(board.kanbanData) };
+    },
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/kanban-aggregations', 'list: getListEntries', {
     body: board,

@@ -64,7 +64,7 @@ export default [
     body: span,
     handle({ body: { sources, ...days } }) {
       demandShortSpan(days);
-      const { listEntries: _, ...totals } = calendarData(sources, days, {});
+      const { listEntries: _, ...totals } = calendarData(sources, days, { limit: 0 });
       return totals;
     },
   }),

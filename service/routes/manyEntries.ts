@@ -3,7 +3,7 @@ import { CODES, type List } from '../../src/shared/records';
 import { demand, type Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
-import { findReachable, listDataOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
+import { findReachable, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
 import { changeEntry, deleteForGood, givenEntry, makeSubentries, oneOrMany, removeEntries, restoreEntries } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
@@ -175,7 +175,7 @@ export default [
   route('PUT /api/v1/lists/:listAllId/entries/save-volatile-sort-order', 'list: updateListEntries', {
     body: { orderBy: order },
     handle({ list, body }) {
-      const data = listDataOf(list);
+      const data = listRowsOf(list);
       const ordered = sortEntries(data, data.listEntries.filter(isLive), body.orderBy);
       ordered.forEach(({ id, sortOrder }, index) => {
         if (sortOrder !== index + 1) writeEntry(id, { sortOrder: index + 1 });

@@ -2,7 +2,7 @@ import { castArray } from 'lodash-es';
 import { filterTermModi } from '../constants/filters';
 import type { FilterTree, ListEntry, OrderTerm, Totals, Uuid } from '../records';
 import { type EntryTest, makeSearchTest } from '../utils/entryMatchers';
-import { filterEntries, isLive, type ListData, makeMatcher, manualOrder, sortEntries } from './listData';
+import { findLiveMatches, isLive, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
 
 /** Which entries of a list are considered before any filter. */
 export interface EntryScope {
@@ -13,10 +13,18 @@ export interface EntryScope {
   excludeListEntryUUIDs?: readonly Uuid[] | null;
 }
 
-export function makeScopeTest({ allowDeprecated = false, onlyDeprecated = false, excludeListEntryUUIDs }: EntryScope): EntryTest {
+function makeScopeTest({ allowDeprecated = false, onlyDeprecated = false, excludeListEntryUUIDs }: EntryScope): EntryTest {
   const isInScope = allowDeprecated ? (entry: ListEntry) => !onlyDeprecated || !isLive(entry) : isLive;
   const excluded = new Set(excludeListEntryUUIDs);
   return excluded.size > 0 ? (entry) => isInScope(entry) && !excluded.has(entry.uuid) : isInScope;
+}
+
+/** The entries of the scope that match, by id. */
+export function findMatches(data: ListData & EntryScope, filter: FilterTree | null | undefined): readonly ListEntry[] {
+  if (!data.allowDeprecated && !data.excludeListEntryUUIDs?.length) return findLiveMatches(data, filter);
+  const isInScope = makeScopeTest(data);
+  const matches = makeMatcher(data, filter);
+  return data.listEntries.filter((entry) => isInScope(entry) && matches(entry));
 }
 
 /** One page of the entries that match. By id when no order is given. */
@@ -33,15 +41,13 @@ export function filterAndPage({
     skip?: number;
     limit?: number;
   }): ListEntry[] {
-  const isInScope = makeScopeTest(data);
-  const matches = makeMatcher(data, filter);
-  const matching = data.listEntries.filter((entry) => isInScope(entry) && matches(entry));
-  return sortEntries(data, matching, orderBy ? castArray(orderBy as OrderTerm[]) : []).slice(skip, skip + limit);
+  const order = orderBy ? castArray(orderBy as OrderTerm[]) : [];
+  const query = ['page', filter, order, data.allowDeprecated, data.onlyDeprecated, data.excludeListEntryUUIDs];
+  return remember(data, query, () => sortEntries(data, findMatches(data, filter), order)).slice(skip, skip + limit);
 }
 
 export function countEntries({ filter, ...data }: ListData & EntryScope & { filter?: FilterTree | null }): Totals {
-  const considered = data.listEntries.filter(makeScopeTest(data));
-  return { total: considered.length, filteredTotal: filterEntries(data, considered, filter).length };
+  return { total: findMatches(data, null).length, filteredTotal: findMatches(data, filter).length };
 }
 
 /** The first live entries with the text in any field, or in the given one. */

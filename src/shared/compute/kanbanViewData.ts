@@ -1,4 +1,4 @@
-import { castArray, sumBy, uniqBy } from 'lodash-es';
+import { castArray, memoize, sumBy, uniqBy } from 'lodash-es';
 import { aggegrateModi } from '../constants/aggregations';
 import { listVisibilityTypes } from '../constants/lists';
 import { TavrinErrorCodes } from '../errorCodes';
@@ -16,7 +16,7 @@ import type {
   OrderTerm,
 } from '../records';
 import { getPrimaryColumn } from '../workerUtils/sorting';
-import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
+import { findLiveMatches, type ListData, manualOrder, remember, sortEntries } from './listData';
 
 /** Ids of categories or users: the value that the entries of a column or section have in common. [] is no value. */
 type Combination = number[];
@@ -67,13 +67,14 @@ function getAxis(elementId: number, data: ListData): Axis {
 
 /** Single ids first, in their order; then no value and several ids, as they come. */
 function groupByValue(entries: readonly ListEntry[], { valueKey }: Axis): Group[] {
-  const groups = new Map<string, Group>();
+  const groups = new Map<string | number, Group>();
   for (const entry of entries) {
-    const combination = sortIds(entry[valueKey as keyof ListEntry]);
-    const key = toKey(combination);
+    const ids = entry[valueKey as keyof ListEntry];
+    // Most entries have one id, which needs neither sorting nor a text.
+    const key = Array.isArray(ids) && ids.length === 1 ? ids[0] : toKey(sortIds(ids));
     const group = groups.get(key);
     if (group) group.entries.push(entry);
-    else groups.set(key, { combination, entries: [entry] });
+    else groups.set(key, { combination: sortIds(ids), entries: [entry] });
   }
   const rank = ({ combination }: Group) => (combination.length === 1 ? combination[0] : Number.MAX_SAFE_INTEGER);
   return [...groups.values()].sort((one, other) => rank(one) - rank(other));
@@ -130,10 +131,12 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
   const axisX = getAxis(elementIdX, data);
   const axisY = elementIdY ? getAxis(elementIdY, data) : null;
 
-  const all = sortEntries(data, data.listEntries.filter(isLive), orderBy ? castArray(orderBy as OrderTerm[]) : manualOrder);
-  const matching = new Set(filterEntries(data, all, filter));
+  const order = orderBy ? castArray(orderBy as OrderTerm[]) : manualOrder;
+  const all = remember(data, ['sorted', order], () => sortEntries(data, findLiveMatches(data), order));
+  const matches = findLiveMatches(data, filter);
+  const matching = matches.length < all.length ? remember(data, ['matchSet', filter], () => new Set(matches)) : null;
 
-  const columns = groupByValue(all, axisX);
+  const columns = remember(data, ['columns', order, elementIdX], () => groupByValue(all, axisX));
   const sections = axisY ? groupByValue(all, axisY) : [];
   const tag = (axis: Axis, { combination, entries }: Group): Cell => ({ tags: { [axis.valueKey]: combination }, entries });
   const columnCells = columns.map((column) => tag(axisX, column));
@@ -147,7 +150,7 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
       )
     : columnCells;
 
-  const getMatching = ({ entries }: Cell) => entries.filter((entry) => matching.has(entry));
+  const getMatching = memoize(({ entries }: Cell) => (matching ? entries.filter((entry) => matching.has(entry)) : entries));
   const count = (cell: Cell): BoardCount => ({ total: cell.entries.length, filteredTotal: getMatching(cell).length, ...cell.tags });
   const getValue = getSummedValue(options);
   const sum = (sums: Cell[]): BoardSum[] =>
@@ -165,7 +168,7 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
     elementY: axisY?.element ?? null,
     kanbanCountData: {
       total: all.length,
-      filteredTotal: matching.size,
+      filteredTotal: matches.length,
       totalPerCell: cells.map(count),
       totalPerColumn: columnCells.map(count),
       totalPerSection: sectionCells.map(count),

@@ -8,8 +8,24 @@ import { getListEntrySortingHandler, sortListEntries } from '../workerUtils/sort
  * service from its database: the answers are the same.
  */
 export interface ListData extends FilterContext {
-  /** All of the list, removed ones too. */
+  /** All of the list by id, removed ones too. */
   listEntries: readonly ListEntry[];
+  /** Results by query, oldest use first. Whoever gives one drops it when anything else here changes. */
+  cache?: Map<string, unknown>;
+}
+
+/** A view needs a few at a time: its matches, their order, and counts. */
+const MOST_CACHED = 8;
+
+/** Computes a result once for the pages and counts that follow. Nobody may change it. */
+export function remember<Result>({ cache }: Pick<ListData, 'cache'>, query: unknown[], compute: () => Result): Result {
+  if (!cache) return compute();
+  const key = JSON.stringify(query);
+  const result = cache.has(key) ? (cache.get(key) as Result) : compute();
+  cache.delete(key);
+  cache.set(key, result);
+  if (cache.size > MOST_CACHED) cache.delete(cache.keys().next().value as string);
+  return result;
 }
 
 export const isLive = ({ deprecated_at }: Pick<ListEntry, 'deprecated_at'>): boolean => !deprecated_at;
@@ -25,6 +41,15 @@ export const filterEntries = (
   listEntries: readonly ListEntry[],
   filter: FilterTree | null | undefined,
 ): ListEntry[] => listEntries.filter(makeMatcher(context, filter));
+
+/** The live entries that match, by id. */
+export function findLiveMatches(data: ListData, filter?: FilterTree | null): readonly ListEntry[] {
+  if (!filter || isFilterEmpty(filter)) return remember(data, ['live'], () => data.listEntries.filter(isLive));
+  return remember(data, ['matches', filter], () => {
+    const matches = makeMatcher(data, filter);
+    return data.listEntries.filter((entry) => !entry.deprecated_at && matches(entry));
+  });
+}
 
 /** What ties is in the order of the ids, so that pages fit together. */
 export function sortEntries(

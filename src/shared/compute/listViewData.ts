@@ -1,7 +1,7 @@
 import { partition } from 'lodash-es';
 import type { FilterTree, ListEntry, ListViewData, Totals } from '../records';
 import { type DoneCriterion, isTaskDone } from '../utils/tasks';
-import { filterEntries, isLive, type ListData, manualOrder, sortEntries } from './listData';
+import { findLiveMatches, type ListData, manualOrder, remember, sortEntries } from './listData';
 
 /** The entries of the list view in their manual order; of a task list the open ones first. */
 export function buildListViewData({
@@ -16,8 +16,8 @@ export function buildListViewData({
   limit?: number;
   taskData?: DoneCriterion | null;
 }): ListViewData {
-  const all = data.listEntries.filter(isLive);
-  const matching = sortEntries(data, filterEntries(data, all, filter), manualOrder);
+  const all = findLiveMatches(data);
+  const matching = remember(data, ['manual', filter], () => sortEntries(data, findLiveMatches(data, filter), manualOrder));
   const countData: Totals = { total: all.length, filteredTotal: matching.length };
   if (!taskData) return { listEntries: matching.slice(skip, skip + limit), countData };
 

@@ -3,8 +3,8 @@ import { tableViewAggregations, tableViewNumberAggregations } from '../constants
 import type { ElementCategory, FilterTree, ListElement, ListEntry, TableAggregations } from '../records';
 import { isFilterEmpty } from '../utils/filterTrees';
 import { getPrimaryColumn } from '../workerUtils/sorting';
-import { type EntryScope, makeScopeTest } from './filterAndPage';
-import { filterEntries, type ListData } from './listData';
+import { type EntryScope, findMatches } from './filterAndPage';
+import type { ListData } from './listData';
 
 /** By uuid of the field. Null: no figure; absent: the usual one of its type. */
 export type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
@@ -94,8 +94,8 @@ export function buildTableAggregations({
       {} as Figures,
     );
 
-  const considered = data.listEntries.filter(makeScopeTest(data));
-  const matching = filterEntries(data, considered, filter);
+  const considered = findMatches(data, null);
+  const matching = findMatches(data, filter);
   const aggregateBefore = compute(considered);
   const aggregateAfter = isFilterEmpty(filter) ? aggregateBefore : compute(matching);
   return {
