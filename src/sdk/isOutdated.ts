@@ -1,3 +1,5 @@
+import { keyBy } from 'lodash-es';
+
 type Dated = { updated_at?: unknown } | null | undefined;
 type Named = Dated & { uuid?: unknown; id?: unknown };
 
@@ -16,7 +18,8 @@ const newerOf = (arrived: Named, held: Named | undefined) =>
 export function keepNewer<Value>(arrived: Value, held: unknown): Value {
   if (!arrived || typeof arrived !== 'object' || !held || typeof held !== 'object') return arrived;
   if (!Array.isArray(arrived)) return newerOf(arrived as Named, held as Named) as Value;
-  const heldByName = new Map(Object.values(held).map((record) => [nameOf(record), record]));
-  const kept = arrived.map((record) => newerOf(record, heldByName.get(nameOf(record))));
+  // Most collections are held by uuid or id already.
+  const heldByName = Array.isArray(held) ? keyBy(held, nameOf) : (held as Record<string, Named>);
+  const kept = arrived.map((record) => newerOf(record, heldByName[String(nameOf(record))]));
   return kept.some((record, index) => record !== arrived[index]) ? (kept as Value) : arrived;
 }

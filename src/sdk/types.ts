@@ -263,10 +263,17 @@ export interface InMemoryDb {
   getDeactivatedListSynchronizations(): Record<number, ListSynchronization>;
   getWorkspaceSynchronization(params: { workspaceId: number }): WorkspaceSynchronization | undefined;
   getActiveWorkspaceSynchronizations(): Record<number, WorkspaceSynchronization>;
-  ensureListStateIsLoaded(params: { listId: number; triggerChange?: boolean }): Promise<void>;
+  /** Whoever needs fields, views or comments alone says `withEntries: false`: the entries of a long list take seconds. */
+  ensureListStateIsLoaded(params: { listId: number; triggerChange?: boolean; withEntries?: boolean }): Promise<void>;
+  /** Whether the tree holds the whole offline copy of the list's entries. */
+  areEntriesLoaded(params: { listId: number }): boolean;
+  /** Whether the entries are still in the store, and so many that the server has a page sooner. */
+  areEntriesSlowToLoad(params: { listId: number }): Promise<boolean>;
+  /** The tree holds all entries that the store holds, since they have just been downloaded. */
+  markEntriesAsLoaded(params: { listId: number }): void;
   ensureWorkspaceStateIsLoaded(params: { workspaceId: number; triggerChange?: boolean }): Promise<void>;
   ensureOrganizationStateIsLoaded(params: { organizationId: number }): Promise<void>;
-  ensureStatesAreLoaded(params: { listIds?: number[]; workspaceIds?: number[] }): Promise<void>;
+  ensureStatesAreLoaded(params: { listIds?: number[]; workspaceIds?: number[]; withEntries?: boolean }): Promise<void>;
   loadAllActivities(): Promise<Activity[]>;
   getSizeOfStorageInBytes(): Promise<number>;
 }
@@ -309,6 +316,8 @@ export interface OfflineStore {
   getAll(store: StoreDescriptor): Promise<any[]>;
   setAll(store: StoreDescriptor, values: any[] | Record<string, any> | null): Promise<void>;
   getAllFor(store: StoreDescriptor, firstKey: any): Promise<any[]>;
+  /** Without reading the records. */
+  hasMoreThan(store: StoreDescriptor, firstKey: IDBValidKey, count: number): Promise<boolean>;
   /** All or nothing. */
   setAllFor(store: StoreDescriptor, firstKey: any, values: any[] | Record<string, any> | null): Promise<void>;
   clear(): Promise<void>;

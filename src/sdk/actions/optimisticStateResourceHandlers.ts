@@ -110,7 +110,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     const { listId, workspaceId } = identifiers;
     await inMemoryDb.initialLoad;
     // the push names one access, and the others are stored
-    if (resource === 'ACCESSES_PER_LIST') await inMemoryDb.ensureListStateIsLoaded({ listId });
+    if (resource === 'ACCESSES_PER_LIST') await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
     else await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
 
     await Promise.all([
@@ -148,8 +148,9 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         ...arrival,
       });
       if (!arrived.listEntries.length) return;
-      await inMemoryDb.ensureListStateIsLoaded({ listId });
-      const listEntries = withoutOutdated('LIST_ENTRIES', { listId }, arrived.listEntries);
+      // Only the pages need to know which of them are new.
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: publishChanges });
+      const listEntries = arrived.listEntries.filter((entry) => !isOutdated(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid })));
       const groups = makeGroups<any>();
       for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
       await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist, evenIfNotStored });
@@ -165,7 +166,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         ...arrival,
       });
       if (!arrived.listActivities.length) return;
-      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       const listActivities = withoutOutdated('ACTIVITIES', { listId }, arrived.listActivities);
       const merge = makeActivityMerge('ACTIVITIES', { listId }, listActivities);
       const filter = inMemoryDb.getListSynchronization({ listId })?.activitiesFilter ?? FILTER.NONE;
@@ -194,7 +195,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         listElements: array,
         ...arrival,
       });
-      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       const former = held('LIST_ELEMENTS', { listId }) ?? {};
       const listElements = keepNewer(arrived.listElements, former);
       const groups = makeGroups<any>();
@@ -215,7 +216,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         ...arrival,
       });
       if (!arrived.listViews.length) return;
-      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       const listViews = withoutOutdated('VIEWS', { listId }, arrived.listViews);
       const groups = makeGroups<any>();
       for (const view of publishChanges ? listViews : []) {
@@ -253,7 +254,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const sortOrders = categorySortOrders.map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }));
       // before the list is loaded: pages that have never seen its orders are told of all
       const former = keyBy(held('CATEGORY_SORT_ORDERS_PER_LIST', { listId }), 'elementId');
-      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       await inMemoryDb.update('CATEGORY_SORT_ORDERS_PER_LIST', { listId }, sortOrders, { forcePersist });
       for (const sortOrder of sortOrders) {
         const { elementId } = sortOrder;

@@ -93,6 +93,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     },
     updateMultiple: async (updates) => updates.map(({ resource, identifiers: ids, value }) => set(resource, ids, value)),
     triggerChange() {},
+    areEntriesLoaded: () => true,
     async updateMultipleOf({ resource, values, getIdentifiers, remove }) {
       const keys = Object.keys(resourceHandlers[resource].identifierValidation);
       const identifiersOf = getIdentifiers ?? ((value) => Object.fromEntries(keys.map((key) => [key, value[key]])));

@@ -43,7 +43,7 @@ export default (tools: LoaderTools): Loaders => {
             offline: () => rules.readFromList('ACCESSES_PER_LIST', { listId }),
             server: () =>
               askServer('ACCESSES_PER_LIST', { listId }, tavrinFetch.buildUrl('lists/:listAllId/accesses', { listAllId: listId }), () =>
-                inMemoryDb.ensureListStateIsLoaded({ listId }),
+                inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false }),
               ),
           },
         ),

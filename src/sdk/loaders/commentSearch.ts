@@ -41,7 +41,7 @@ export const searchParameters = {
 export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resourceHandlers }: LoaderTools) {
   async function readActivities(listIds: number[] | null): Promise<Activity[]> {
     if (!listIds) return inMemoryDb.loadAllActivities();
-    await inMemoryDb.ensureStatesAreLoaded({ listIds });
+    await inMemoryDb.ensureStatesAreLoaded({ listIds, withEntries: false });
     return listIds.flatMap((listId) => Object.values(resourceHandlers.ACTIVITIES.get(optimisticState.getData(), { listId }) ?? {}));
   }
 

@@ -71,7 +71,7 @@ export default (tools: LoaderTools): Loaders => {
     const workspaces = idsOf(inMemoryDb.getActiveWorkspaceSynchronizations());
     for (const listId of lists) {
       checkpoint();
-      await inMemoryDb.ensureListStateIsLoaded({ listId, triggerChange: false });
+      await inMemoryDb.ensureListStateIsLoaded({ listId, triggerChange: false, withEntries: false });
     }
     for (const workspaceId of workspaces) {
       checkpoint();
@@ -120,7 +120,7 @@ export default (tools: LoaderTools): Loaders => {
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
       activities = Object.values(rules.peek('ACTIVITIES_PER_WORKSPACE', { workspaceId }) ?? {});
     } else if (listId) {
-      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       activities = Object.values<Activity>(rules.peek('ACTIVITIES', { listId }) ?? {}).filter(
         (activity) => !listEntryUUID || activity.listEntryUUID === listEntryUUID,
       );

@@ -4,11 +4,13 @@ import { buildKanbanTotals, buildKanbanViewData } from '../../shared/compute/kan
 import { filterEntries, isLive } from '../../shared/compute/listData';
 import { buildListViewData } from '../../shared/compute/listViewData';
 import { buildTableAggregations } from '../../shared/compute/tableAggregations';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { BoardData, BoardTotals, ListEntry, ListViewData, TableAggregations, Totals, Uuid } from '../../shared/records';
 import { tryToMatchEntryForFilter } from '../../shared/utils/filterEntries';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { hasAllId } from '../hasAllId';
+import { entriesById } from '../runtime/state/entryIndex';
 import type { Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
@@ -78,7 +80,8 @@ export default (tools: LoaderTools): Loaders => {
   async function readBoardData(listId: number) {
     await inMemoryDb.ensureListStateIsLoaded({ listId });
     const list = rules.read('LIST', { id: listId });
-    for (const kind of ['LIST_ELEMENTS', 'LIST_ENTRIES']) rules.read(kind, { listId });
+    rules.read('LIST_ELEMENTS', { listId });
+    if (!(listId in optimisticState.getData().entriesPerList)) throw TavrinErrorCodes.NOT_FOUND;
     rules.read('ELEMENTCATEGORIES');
     await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId: list.workspaceId });
     return {
@@ -99,7 +102,7 @@ export default (tools: LoaderTools): Loaders => {
         const { loadFromCache, ...question } = validateParameters(params, parameters.load);
         const isHeld = () => !question.onlyDeprecated && isAvailableOffline(listId);
         return rules.offlineWhenAvailable<ListEntry[]>(
-          { loadFromCache, isAvailableOffline: isHeld, atOnce: true },
+          { loadFromCache, isAvailableOffline: isHeld, atOnce: true, entriesOf: [listId] },
           {
             offline: async () => filterAndPage({ ...(await readListData(listId)), ...question }),
             server: () => rules.askAndKeep(() => post(listId, 'entries/filter', question), keep(listId)),
@@ -110,7 +113,7 @@ export default (tools: LoaderTools): Loaders => {
       async count({ listId }, params) {
         const question = validateParameters(params, parameters.count);
         return rules.offlineWhenAvailable<Totals>(
-          { listId },
+          { listId, entriesOf: [listId] },
           {
             offline: async () => countEntries({ ...(await readListData(listId)), ...question }),
             server: () => post(listId, 'entries/filter/total', question),
@@ -125,7 +128,7 @@ export default (tools: LoaderTools): Loaders => {
         const askForAll = () =>
           rules.askAndKeep(async () => (await Promise.all(chunk(uuids, UUIDS_PER_REQUEST).map(askFor))).flat(), keep(listId));
         return rules.offlineWhenAvailable<ListEntry[]>(
-          { listId },
+          { listId, entriesOf: [listId] },
           {
             async offline() {
               await inMemoryDb.ensureListStateIsLoaded({ listId });
@@ -143,19 +146,23 @@ export default (tools: LoaderTools): Loaders => {
 
       async loadEntryUsingAllId({ listId }, params) {
         const { listEntryAllId } = validateParameters(params, parameters.loadEntryUsingAllId);
-        await inMemoryDb.ensureListStateIsLoaded({ listId });
-        const entries: ListEntry[] = Object.values(rules.peek('LIST_ENTRIES', { listId }) ?? {});
-        // the number 17 is an id, the text "17" a short id
-        const entry = entries.find((candidate) => hasAllId(candidate, listEntryAllId));
-        return entry
-          ? loaders.LIST_ENTRY.load({ listId, uuid: entry.uuid })
-          : entriesUtils.loadEntryFromServerUsingAllId(listId, listEntryAllId);
+        await optimisticState.initialLoad;
+        const server = () => entriesUtils.loadEntryFromServerUsingAllId(listId, listEntryAllId);
+        async function offline() {
+          await inMemoryDb.ensureListStateIsLoaded({ listId });
+          // the number 17 is an id, the text "17" a short id
+          const entry = entriesById(optimisticState.getData(), listId).find((candidate) => hasAllId(candidate, listEntryAllId));
+          return entry ? loaders.LIST_ENTRY.load({ listId, uuid: entry.uuid }) : server();
+        }
+        // Also of a list that is not kept offline, an entry that is held is found here first.
+        const place = { isAvailableOffline: () => true, entriesOf: isAvailableOffline(listId) ? [listId] : [] };
+        return rules.offlineWhenAvailable<ListEntry>(place, { offline, server });
       },
 
       async search({ listId }, params) {
         const { elementId, query, limit } = validateParameters(params, parameters.search);
         return rules.offlineWhenAvailable<ListEntry[]>(
-          { listId },
+          { listId, entriesOf: [listId] },
           {
             offline: async () => searchEntries({ ...(await readListData(listId)), query, limit }),
             server: () =>
@@ -206,7 +213,7 @@ export default (tools: LoaderTools): Loaders => {
       async loadForListView({ listId }, params) {
         const { sort, taskData, ...question } = validateParameters(params, parameters.loadForListView);
         return rules.offlineWhenAvailable<ListViewData>(
-          { listId },
+          { listId, entriesOf: [listId] },
           {
             offline: async () => buildListViewData({ ...(await readListData(listId)), ...question, taskData }),
             server: () =>
@@ -222,7 +229,7 @@ export default (tools: LoaderTools): Loaders => {
         const question = validateParameters(params, parameters.loadForKanbanView);
         const { elementIdX, elementIdY } = question;
         return rules.offlineWhenAvailable<BoardData>(
-          { isAvailableOffline: () => elementIdY === null && isAvailableOffline(listId) },
+          { isAvailableOffline: () => elementIdY === null && isAvailableOffline(listId), entriesOf: [listId] },
           {
             offline: async () => buildKanbanViewData({ ...(await readBoardData(listId)), ...question }),
             server: () =>
@@ -242,7 +249,7 @@ export default (tools: LoaderTools): Loaders => {
       async loadAggregationsForKanbanView({ listId }, params) {
         const { orderBy, ...question } = validateParameters(params, parameters.loadAggregationsForKanbanView);
         return rules.offlineWhenAvailable<BoardTotals>(
-          { isAvailableOffline: () => question.elementIdY === null && isAvailableOffline(listId) },
+          { isAvailableOffline: () => question.elementIdY === null && isAvailableOffline(listId), entriesOf: [listId] },
           {
             offline: async () => buildKanbanTotals({ ...(await readBoardData(listId)), ...question, orderBy }),
             server: () => post(listId, 'entries/filter/kanban-aggregations', question),
@@ -253,7 +260,7 @@ export default (tools: LoaderTools): Loaders => {
       async loadAggregationsForTableView({ listId }, params) {
         const { loadFromCache, ...question } = validateParameters(params, parameters.loadAggregationsForTableView);
         return rules.offlineWhenAvailable<TableAggregations>(
-          { loadFromCache, isAvailableOffline: () => !question.onlyDeprecated && isAvailableOffline(listId) },
+          { loadFromCache, isAvailableOffline: () => !question.onlyDeprecated && isAvailableOffline(listId), entriesOf: [listId] },
           {
             offline: async () => buildTableAggregations({ ...(await readListData(listId)), ...question }),
             server: () => post(listId, 'entries/filter/table-aggregations', question),

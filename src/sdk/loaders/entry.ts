@@ -22,7 +22,7 @@ export default (tools: LoaderTools): Loaders => {
     LIST_ENTRY: {
       load: ({ listId, uuid }, params) =>
         rules.offlineFirst(
-          { listId, loadFromCache: params?.loadFromCache },
+          { listId, loadFromCache: params?.loadFromCache, entriesOf: [listId] },
           {
             offline: () => rules.readFromList('LIST_ENTRY', { listId, uuid }),
             server: () => loadEntryFromServerUsingAllId(listId, uuid),

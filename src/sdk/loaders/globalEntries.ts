@@ -1,9 +1,8 @@
-import { castArray, groupBy, pick, sortBy } from 'lodash-es';
-import { filterEntries, isLive } from '../../shared/compute/listData';
-import type { CalendarSource, EntrySource, ListEntry, OrderTerm } from '../../shared/records';
+import { castArray, groupBy, pick } from 'lodash-es';
+import { getPageOfSources, type ListSource } from '../../shared/compute/pageOfSources';
+import type { CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm } from '../../shared/records';
 import { getTaskData } from '../../shared/utils/tasks';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { getListEntrySortingHandlerForSources, sortListEntries } from '../../shared/workerUtils/sorting';
 import type { Loader, Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
@@ -67,33 +66,14 @@ export default (tools: LoaderTools): Loaders => {
     const perListId = new Map((sources as EntrySource[]).map((source) => [source.listId, source]));
     await inMemoryDb.ensureStatesAreLoaded({ listIds: [...perListId.keys()] });
 
-    const lists = await Promise.all(
-      [...perListId.values()].map(async ({ listId, filter, orderBy }) => {
-        const data = await readListData(listId);
-        const listElements = Object.values(data.listElementsByUuid);
-        const { elementcategories } = data;
-        return {
-          listId,
-          data,
-          listElements,
-          orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [],
-          task: getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType }),
-          // what ties is in the order in which it was made, as in the answers of the service
-          entries: sortBy(filterEntries(data, data.listEntries.filter(isLive), filter as any), 'id'),
-        };
-      }),
-    );
-    if (lists.length === 0) return { filteredTotal: 0, listEntries: [] };
-
-    const handler = getListEntrySortingHandlerForSources({
-      sources: lists,
-      listElementsByListId: Object.fromEntries(lists.map(({ listId, listElements }) => [listId, listElements])),
-      elementcategories: lists[0].data.elementcategories,
-      taskDataByListId: Object.fromEntries(lists.map(({ listId, task }) => [listId, task])),
-      timezone: lists[0].data.currentUser?.timezone,
+    const lists = [...perListId.values()].map(async ({ listId, filter, orderBy }): Promise<ListSource> => {
+      const data = await readListData(listId);
+      const { elementcategories } = data;
+      const listElements = Object.values(data.listElementsByUuid);
+      const taskData = getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType });
+      return { listId, data, filter: filter as FilterTree, orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [], taskData };
     });
-    const all = sortBy(lists, 'listId').flatMap(({ entries }) => entries);
-    return { filteredTotal: all.length, listEntries: sortListEntries(all, handler).slice(skip, skip + limit) };
+    return getPageOfSources(await Promise.all(lists), { skip, limit });
   }
 
   function readCalendarQuestion(params: object) {
@@ -121,10 +101,10 @@ export default (tools: LoaderTools): Loaders => {
         entriesUtils.luceneSearchSubentries(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
 
       load(_identifiers, params) {
-        const isAvailableOffline = () =>
-          ((params as { sources?: EntrySource[] }).sources ?? []).every(({ listId }) => inMemoryDb.isListAvailableOffline({ listId }));
+        const entriesOf = ((params as { sources?: EntrySource[] }).sources ?? []).map(({ listId }) => listId);
+        const isAvailableOffline = () => entriesOf.every((listId) => inMemoryDb.isListAvailableOffline({ listId }));
         return rules.offlineWhenAvailable(
-          { isAvailableOffline },
+          { isAvailableOffline, entriesOf },
           { offline: () => readPage(params), server: () => ask('users/me/entries', params) },
         );
       },

@@ -115,7 +115,7 @@ export default (tools: LoaderTools): Loaders => {
           const wanted = [CREATED_IN.LIST, CREATED_IN.LIST_ENTRY].filter(isAsked);
           const workspace: WorkspaceWithLists | undefined = rules.peek('WORKSPACE', { id: workspaceId });
           const listIds = wanted.length ? (workspace?.lists ?? []).map(({ id }) => id) : [];
-          await optimisticState.ensureStatesAreLoaded({ listIds });
+          await optimisticState.ensureStatesAreLoaded({ listIds, withEntries: false });
           const activities = listIds.flatMap((listId) => Object.values<Activity>(rules.peek('ACTIVITIES', { listId }) ?? {}));
           return wanted.length === 2 ? activities : activities.filter((activity) => wanted.includes(activity.created_in as never));
         }

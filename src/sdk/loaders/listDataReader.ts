@@ -1,5 +1,6 @@
 import type { ListData } from '../../shared/compute/listData';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { entriesById } from '../runtime/state/entryIndex';
 import type { LoaderTools } from '../types';
 
 const needed = {
@@ -7,6 +8,19 @@ const needed = {
   elementcategories: { type: 'array' },
   currentUser: { type: ['object', 'null'] },
 } as const;
+
+/** By the entries that they were computed from, and so dropped with them. */
+const caches = new WeakMap<object, { dependencies: unknown[]; cache: Map<string, unknown> }>();
+
+function cacheFor(listEntries: object, context: object): Map<string, unknown> {
+  // Filters such as "today" depend on the time as well.
+  const dependencies = [...Object.values(context), Math.floor(Date.now() / 60_000)];
+  const known = caches.get(listEntries);
+  if (known?.dependencies.every((value, index) => value === dependencies[index])) return known.cache;
+  const cache = new Map<string, unknown>();
+  caches.set(listEntries, { dependencies, cache });
+  return cache;
+}
 
 /**
  * What answers about the entries of a list are computed from, as the user sees it: with the changes that still wait to be
@@ -35,8 +49,9 @@ export function makeListDataReader({
     readContext,
     async readListData(listId: number): Promise<ListData> {
       await inMemoryDb.ensureListStateIsLoaded({ listId });
-      const entries = resourceHandlers.LIST_ENTRIES.get(optimisticState.getData(), { listId });
-      return { ...readContext(listId), listEntries: Object.values(entries ?? {}) };
+      const context = readContext(listId);
+      const listEntries = entriesById(optimisticState.getData(), listId);
+      return { ...context, listEntries, cache: cacheFor(listEntries, context) };
     },
   };
 }

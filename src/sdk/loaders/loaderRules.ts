@@ -18,6 +18,8 @@ interface Place {
   loadFromCache?: boolean;
   /** Does not wait for the start of the SDK, at which nothing is available offline yet. */
   atOnce?: boolean;
+  /** The lists whose entries the offline way reads. While a long one is still being read from the store, the server is asked too. */
+  entriesOf?: number[];
 }
 
 type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers' | 'connectionChecker' | 'AbortRequestService'>;
@@ -77,6 +79,24 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     }
   };
 
+  async function readOffline<Answer>({ entriesOf = [], loadFromCache }: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+    // The server knows nothing of the changes in the queue.
+    const mayAskServer = () => !loadFromCache && connectionChecker.isOnline() && optimisticState.isQueueEmpty();
+    const unread = entriesOf.filter((listId) => !inMemoryDb.areEntriesLoaded({ listId }));
+    if (!unread.length || !mayAskServer()) return offline();
+    const areSlow = await Promise.all(unread.map((listId) => inMemoryDb.areEntriesSlowToLoad({ listId })));
+    if (!areSlow.includes(true)) return offline();
+
+    const ask = async () => {
+      const answer = await server();
+      if (!mayAskServer()) throw new Error('The response lacks a change of the user.');
+      return answer;
+    };
+    const asked = ask();
+    const read = Promise.resolve().then(offline);
+    return Promise.any([asked, read]).catch(() => read);
+  }
+
   const present = <Value>(value: Value | null | undefined): Value => {
     if (value === null || value === undefined) throw TavrinErrorCodes.NOT_FOUND;
     return value;
@@ -88,11 +108,11 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
 
   return {
     async offlineFirst<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
-      return (await decide(place)) ? orElse(offline, server) : orElse(server, offline);
+      return (await decide(place)) ? orElse(() => readOffline(place, { offline, server }), server) : orElse(server, offline);
     },
 
     async offlineWhenAvailable<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
-      if (await decide(place)) return offline();
+      if (await decide(place)) return readOffline(place, { offline, server });
       if (hasStarted) return server();
       // asked while the SDK starts: without a connection the list may turn out to be held after all
       try {
@@ -142,7 +162,8 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     read: (resource: string, identifiers?: Identifiers): any => present(peek(resource, identifiers)),
     /** The same for what belongs to a list, which is first read from the store if need be. */
     async readFromList(resource: string, identifiers: Identifiers & { listId: number }): Promise<any> {
-      await inMemoryDb.ensureListStateIsLoaded({ listId: identifiers.listId });
+      const withEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES';
+      await inMemoryDb.ensureListStateIsLoaded({ listId: identifiers.listId, withEntries });
       return present(peek(resource, identifiers));
     },
     async readFromWorkspace(resource: string, identifiers: Identifiers & { workspaceId: number }): Promise<any> {

@@ -47,7 +47,7 @@ export default (tools: LoaderTools): Loaders => {
     const listIds = lists.map(({ id }) => id);
     const open = lists.filter(({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS);
     const workspaceIds = [...new Set(open.map(({ workspaceId }) => workspaceId))];
-    await optimisticState.ensureStatesAreLoaded({ listIds, workspaceIds });
+    await optimisticState.ensureStatesAreLoaded({ listIds, workspaceIds, withEntries: false });
     const accesses: Access[] = [
       ...listIds.flatMap((listId) => rules.peek('ACCESSES_PER_LIST', { listId }) ?? []),
       ...workspaceIds.flatMap((workspaceId) => rules.peek('ACCESSES_PER_WORKSPACE', { workspaceId }) ?? []),

@@ -97,7 +97,7 @@ export default (tools: LoaderTools): Loaders => {
 
       async loadPreferred({ listId }, params) {
         const wanted = validateParameters(params, wish);
-        await inMemoryDb.ensureListStateIsLoaded({ listId });
+        await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
         const view = await pick(listId, wanted);
         inMemoryDb.update('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid).catch(() => {});
         return view;

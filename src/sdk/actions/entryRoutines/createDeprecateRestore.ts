@@ -1,5 +1,6 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { Uuid } from '../../../shared/records';
+import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
@@ -11,7 +12,6 @@ import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './sub
 export function makeCreateDeprecateRestore({
   resourceHandlers: { CURRENT_USER },
   findEntry,
-  getPlaces,
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
   withElementDefaults,
@@ -25,12 +25,7 @@ export function makeCreateDeprecateRestore({
   function getPlace(data: StateTree, listId: number, wanted: unknown): unknown {
     if (![undefined, null, 'highest', 'lowest'].includes(wanted as string)) return wanted;
     const end = wanted ?? CURRENT_USER.get(data, {})?.settings?.defaultSortOrderForNewEntries;
-    let [lowest, highest] = [Infinity, -Infinity];
-    for (const { sortOrder } of getPlaces(data, listId).values()) {
-      if (sortOrder === Infinity) continue;
-      lowest = Math.min(lowest, sortOrder);
-      highest = Math.max(highest, sortOrder);
-    }
+    const { lowest, highest } = getPlaceRange(data, listId);
     if (lowest === Infinity) return listEntryReorderConfig.defaultStart;
     return end === 'highest' ? highest + listEntryReorderConfig.step : lowest - listEntryReorderConfig.step;
   }

@@ -4,22 +4,6 @@ import type { ActionHandler, Identifiers, InMemoryDb, MarkResourceAsUpdated, Pub
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
 
-/** Where an entry stands in the manual order. */
-export interface Place {
-  uuid: Uuid;
-  /** Infinity where there is none: such entries come last. */
-  sortOrder: number;
-  isRemoved: boolean;
-}
-
-const toPlace = ({ uuid, sortOrder, deprecated_at }: Entry): Place => {
-  const number = typeof sortOrder === 'number' ? sortOrder : Number.parseFloat(sortOrder);
-  return { uuid, sortOrder: Number.isNaN(number) ? Infinity : number, isRemoved: Boolean(deprecated_at) };
-};
-
-/** By tree and list: a hundred changes of one step read the list once. */
-const placesOfLists = new WeakMap<StateTree, Map<number, Map<Uuid, Place>>>();
-
 /** Every optimistic change of an entry goes through here. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
   const { LIST_ENTRY, LIST_ENTRIES } = resourceHandlers;
@@ -29,18 +13,12 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined => LIST_ENTRY.get(data, { listId, uuid });
 
   /** Null removes. */
-  function storeEntry(data: StateTree, { listId, uuid }: Identifiers, entry: Entry | null): StateTree {
-    const places = placesOfLists.get(data)?.get(listId);
-    if (entry) places?.set(uuid, toPlace(entry));
-    else places?.delete(uuid);
-    return LIST_ENTRY.set(data, { listId, uuid }, entry);
-  }
+  const storeEntry = (data: StateTree, { listId, uuid }: Identifiers, entry: Entry | null): StateTree =>
+    LIST_ENTRY.set(data, { listId, uuid }, entry);
 
   /** All entries of a list anew. */
-  function replaceEntries(data: StateTree, listId: number, entries: readonly Entry[]): StateTree {
-    placesOfLists.get(data)?.delete(listId);
-    return LIST_ENTRIES.set(data, { listId }, entries);
-  }
+  const replaceEntries = (data: StateTree, listId: number, entries: readonly Entry[]): StateTree =>
+    LIST_ENTRIES.set(data, { listId }, entries);
 
   /** Stores the changed entry and names it to those who tell the pages. */
   function _markListEntryAsUpdated(
@@ -113,14 +91,6 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     updateEveryEntrySeperately,
     publishEntriesAsShown,
     publishEveryEntryInResponseAndReturnMainEntry,
-
-    /** Of all entries of the list, in the order in which the tree holds them. */
-    getPlaces(data: StateTree, listId: number): ReadonlyMap<Uuid, Place> {
-      const known = placesOfLists.get(data) ?? new Map<number, Map<Uuid, Place>>();
-      const places = known.get(listId) ?? new Map(Object.values(entriesOf(data, listId)).map((entry) => [entry.uuid, toPlace(entry)]));
-      placesOfLists.set(data, known.set(listId, places));
-      return places;
-    },
   };
 }
 

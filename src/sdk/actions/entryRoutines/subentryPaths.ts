@@ -145,7 +145,7 @@ export function makeSubentryPaths({
     const stored = inMemoryDb.getData();
     const [listElement] = getElementsOfCategory(stored, listId, 'Subentries');
     // else the state does not hold the whole list, and the service knows better
-    if (listElement && isListAvailableOffline(stored, { id: listId })) {
+    if (listElement && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
         const changed = new Map<Uuid, ResourceUpdate>();
         const evaluated = changeTree(stored, (data) =>

@@ -1,4 +1,4 @@
-import { isEqual, isMatch, sortBy } from 'lodash-es';
+import { difference, isEqual, isMatch, sortBy } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import type { ActionObject, Identifiers } from '../../types';
@@ -14,19 +14,9 @@ interface ChangeOptions {
   evenIfNotStored?: boolean;
 }
 
-/** Shows a change while it is being stored, which takes longer than all the rest. */
-interface Preview {
-  /** `getShownQueue` has the change from here on. */
-  show(): void;
-  /** The store has refused the change. `withdraw` takes it out of `getShownQueue`. */
-  takeBack(withdraw: () => void): void;
-}
-
-const withoutPreview: Preview = { show() {}, takeBack: (withdraw) => withdraw() };
-
-interface ShownChange {
+/** A change of the queue that the user has made. */
+interface UserChange {
   modify(queue: Queue): Queue;
-  preview: Preview;
   resolve(): void;
   reject(error: unknown): void;
 }
@@ -62,7 +52,8 @@ const overlap = (one: ActionObject, other: ActionObject) =>
  */
 export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRefusal, onTakenOver }: Dependencies) {
   let queue: Queue = [];
-  let beingStored: Queue | undefined;
+  /** Appended and shown, but not stored yet. */
+  let arriving: Queue = [];
   let timesCleared = 0;
   /** Actions that the store has refused and that are sent all the same, each with whoever waits for it to be safe. */
   const unstored = new Map<Uuid, Waiter[]>();
@@ -113,7 +104,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   });
 
   let lastChange: Promise<unknown> = initialLoad;
-  let openGroup: ShownChange[] | null = null;
+  let openGroup: UserChange[] | null = null;
 
   function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
     // what is asked for later must not overtake this
@@ -163,54 +154,34 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     });
   }
 
-  const showAs = (shown: Queue) => {
-    beingStored = shown === queue ? undefined : shown;
-  };
-
-  async function storeTogether(group: ShownChange[]) {
+  async function storeTogether(group: UserChange[]) {
     if (!wasRead) await tryToRead();
-    const shown: { change: ShownChange; before: Queue }[] = [];
-    let changed = queue;
-    for (const change of group) {
-      const before = changed;
-      try {
-        changed = change.modify(before);
-        showAs(changed);
-        change.preview.show();
-        shown.push({ change, before });
-      } catch (error) {
-        changed = before;
-        showAs(before);
-        change.reject(error);
-      }
-    }
-    if (!shown.length) return;
+    const changed = group.reduce((held, { modify }) => modify(held), queue);
     try {
       await store(changed);
     } catch (error) {
       reportRefusal(error);
-      if (shown.length === 1 && isOnline()) keepInMemory(changed);
-      else {
-        for (const { change, before } of [...shown].reverse()) change.preview.takeBack(() => showAs(before));
-        if (shown.length === 1) return shown[0].change.reject(error);
-        // one of them may be too large for the store
-        for (const { change } of shown) await storeTogether([change]);
+      if (group.length > 1) {
+        // One of them may be too large for the store.
+        for (const change of group) await storeTogether([change]);
         return;
       }
+      if (!isOnline()) return group[0].reject(error);
+      keepInMemory(changed);
     }
     queue = changed;
-    showAs(changed);
+    if (arriving.length) arriving = difference(arriving, changed);
     announce();
-    for (const { change } of shown) change.resolve();
+    for (const change of group) change.resolve();
   }
 
   /**
-   * A change that the user has made; it is shown at once. All that wait for the store at one time are a single write: hundreds
-   * of pasted lines take as long as one. It fails when it can neither be stored nor sent.
+   * A change that the user has made. All that wait for the store at one time are a single write: hundreds of pasted lines take
+   * as long as one. It fails when it can neither be stored nor sent.
    */
-  function accept(modify: (queue: Queue) => Queue, preview: Preview = withoutPreview): Promise<void> {
+  function accept(modify: (queue: Queue) => Queue): Promise<void> {
     return new Promise((resolve, reject) => {
-      const change = { modify, preview, resolve, reject };
+      const change = { modify, resolve, reject };
       if (openGroup) return void openGroup.push(change);
       const group = [change];
       void inTurn(() => {
@@ -253,10 +224,18 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     announce,
     modifyQueue,
     accept,
+    /** `getShownQueue` has the action at once, without waiting for earlier writes. After a refusal the caller calls `withdraw`. */
+    append(action: ActionObject): Promise<void> {
+      arriving = [...arriving, action];
+      return accept((held) => [...held, action]);
+    },
+    withdraw(action: ActionObject) {
+      arriving = difference(arriving, [action]);
+    },
     takeOver,
     getQueue: () => queue,
-    /** What the user sees: also the change that is being stored. Nothing of it is sent before it is kept. */
-    getShownQueue: () => beingStored ?? queue,
+    /** What the user sees: also the changes that are being stored. None of them is sent before that has ended. */
+    getShownQueue: () => (arriving.length ? [...queue, ...arriving] : queue),
     find,
     isQueueEmpty: () => queue.length === 0,
     isActionQueuedFor: (resource: string, identifiers: Identifiers) =>

@@ -27,7 +27,7 @@ const memberKinds: Record<string, string | undefined> = { LIST_ELEMENTS: 'LIST_E
 export function withoutOvertakenRecords(inMemoryDb: InMemoryDb, resourceHandlers: ResourceHandlers): InMemoryDb {
   function isGone(kind: string, record: ListRecord): boolean {
     // A response can name entries of a list that is still in the store only.
-    if (!(record.listId in inMemoryDb.getData().entriesPerList)) return false;
+    if (kind === 'LIST_ENTRY' && !inMemoryDb.areEntriesLoaded({ listId: record.listId })) return false;
     const copy = inMemoryDb.getListSynchronization({ listId: record.listId });
     const until = copy?.wasSynchronizedAtLeastOnce && downloadedUntil[kind]?.(copy);
     if (!until || !(Date.parse(String(record.updated_at)) < Date.parse(until))) return false;

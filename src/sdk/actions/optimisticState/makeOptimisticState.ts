@@ -14,6 +14,7 @@ import { makeOptimisticData } from './optimisticData';
 import { makeQueuePersistence } from './queuePersistence';
 import { consolidateResourceUpdates, publishResourceUpdates, revertResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
+import { makeStateLoading } from './stateLoading';
 import { goesWith, makeTransactions } from './transactions';
 import { makeUndo } from './undo';
 
@@ -51,16 +52,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   }
   const getActionHandler = (name: string) => getHandlers(name).actionHandler;
 
-  async function ensureRequiredStateIsLoadedForAction({ identifiers, payload }: Pick<ActionObject, 'identifiers' | 'payload'>) {
-    const { listId, workspaceId } = identifiers;
-    const targetListId = payload?.targetListId;
-    await Promise.all([
-      inMemoryDb.initialLoad,
-      listId && inMemoryDb.ensureListStateIsLoaded({ listId }),
-      workspaceId && inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId }),
-      targetListId && inMemoryDb.ensureListStateIsLoaded({ listId: targetListId }),
-    ]);
-  }
+  const { loadStateFor, loadStateForDispatch } = makeStateLoading(tools);
 
   /* ------------------------------------------------ the queue and what it shows */
 
@@ -68,7 +60,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   const flushInTheBackground = () => flush.tryToFlushQueueInTheBackground();
   const queue = makeActionQueue({
     persistence,
-    loadStateFor: ensureRequiredStateIsLoadedForAction,
+    loadStateFor,
     isOnline: connectionChecker.isOnline,
     onTakenOver: flushInTheBackground,
     reportRefusal(error) {
@@ -166,40 +158,32 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   const isShownAtOnce = ({ availableOffline, waitForServerResponse }: ActionObject) => availableOffline && waitForServerResponse !== true;
 
-  async function append(action: ActionObject): Promise<ActionObject> {
-    const { isOptimisticUpdatePossible } = getActionHandler(action.action);
-    let appended = action;
-    let isPrepared = false;
-    // the pages are told before the store has the change: that takes several times as long as everything else
-    const preview = {
-      show() {
-        optimisticData.update();
-        if (isShownAtOnce(appended)) publish(consolidateResourceUpdates(optimisticData.getUpdates(action.uuid)));
-      },
-      takeBack(withdraw: () => void) {
-        const { before, after } = revertResourceUpdates(isShownAtOnce(appended) ? optimisticData.getUpdates(action.uuid) : []);
-        publish(before);
-        withdraw();
-        optimisticData.update();
-        publish(after);
-      },
-    };
-    const add = (held: ActionObject[]) => {
-      // its transaction may have ended while the action waited for its data
-      assertTransactionIsInProgress(action);
-      // in the queue's turn, so that the data shows every earlier change
-      prepareUndo(action);
-      isPrepared = true;
-      const availableOffline = isOptimisticUpdatePossible(optimisticData.getData(), action.identifiers, action.payload);
-      // The timestamps give the order of the queue, also among the SDKs of several tabs.
-      appended = { ...action, ...findFormerValues(action), availableOffline, timestamp: new Date() };
-      return [...held, appended];
-    };
-    await queue.accept(add, preview).catch((error) => {
-      if (isPrepared) undo.unregister(action.uuid);
+  /** The pages are told before the store has the change: storing takes several times as long as everything else. */
+  async function append(given: ActionObject): Promise<ActionObject> {
+    const { uuid, identifiers, payload } = given;
+    // Its transaction may have ended while the action waited for its data.
+    assertTransactionIsInProgress(given);
+    const availableOffline = getActionHandler(given.action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload);
+    prepareUndo(given);
+    // The timestamps give the order of the queue, also among the SDKs of several tabs.
+    const action = { ...given, ...findFormerValues(given), availableOffline, timestamp: new Date() };
+    const getShownUpdates = () => (isShownAtOnce(action) ? optimisticData.getUpdates(uuid) : []);
+
+    const stored = queue.append(action);
+    optimisticData.update();
+    publish(consolidateResourceUpdates(getShownUpdates()));
+    try {
+      await stored;
+    } catch (error) {
+      const { before, after } = revertResourceUpdates(getShownUpdates());
+      publish(before);
+      queue.withdraw(action);
+      optimisticData.update();
+      publish(after);
+      undo.unregister(uuid);
       throw error;
-    });
-    return appended;
+    }
+    return action;
   }
 
   async function enqueue(request: NewAction, { wasDispatchedBefore = false } = {}): Promise<any> {
@@ -220,7 +204,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       attemptCount: 0,
       resource: actionHandler.resource,
     } as ActionObject;
-    await ensureRequiredStateIsLoadedForAction(action);
+    await Promise.all([queue.initialLoad, loadStateForDispatch(action)]);
     const appended = await append(action);
     const { uuid, waitForServerResponse, transactionId } = appended;
 

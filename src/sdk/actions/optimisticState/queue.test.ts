@@ -374,7 +374,9 @@ describe('the store', () => {
   it('fails the one change that it refuses', async () => {
     const { dispatch, hold, title, queue, tavrinIndexedDB, state } = startState({ isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
-    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
+    // Once together with the next change, and once alone.
+    const noRoom = new Error('No room');
+    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(noRoom).mockRejectedValueOnce(noRoom);
     const refused = dispatch('UPDATE', 'a', { title: 'Lost' }, { uuid: 'u1' });
     const accepted = dispatch('UPDATE', 'a', { color: 1 });
     await expect(refused).rejects.toThrow('No room');
@@ -416,10 +418,14 @@ describe('the store', () => {
     const refused = dispatch('UPDATE', 'a', { title: 'New' });
     await vi.waitFor(() => expect(events).toHaveLength(1));
     expect([title('a'), queue().length, state.isQueueEmpty()]).toEqual(['New', 0, true]);
+    // The next one is shown while the write of the first is still under way.
+    const next = dispatch('CREATE', 'b', { title: 'Next' });
+    await vi.waitFor(() => expect(events.splice(1)).toMatchObject([{ changes: { added: [{ title: 'Next' }] } }]));
 
     refuse(new Error('No room'));
     await expect(refused).rejects.toThrow('No room');
-    expect(title('a')).toBe('Old');
+    await next;
+    expect([title('a'), title('b')]).toEqual(['Old', 'Next']);
     expect(events).toMatchObject([{ changes: { changed: [{ title: 'New' }] } }, { changes: { changed: [{ title: 'Old' }] } }]);
     expect(service).not.toHaveBeenCalled();
   });

@@ -67,6 +67,7 @@ describe('a transaction', () => {
 
   it('takes no member that comes too late', async () => {
     const { state, dispatch, queue, inMemoryDb } = start(undefined, { isOnline: false });
+    await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, wasSynchronizedAtLeastOnce: true });
     let load = () => {};
     vi.spyOn(inMemoryDb, 'ensureListStateIsLoaded').mockReturnValueOnce(new Promise((resolve) => (load = resolve)));
     const { transactionId } = state.beginTransaction();

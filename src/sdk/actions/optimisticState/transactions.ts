@@ -118,11 +118,11 @@ export function makeTransactions(dependencies: Dependencies) {
 
     async commitTransaction({ transactionId, waitForServerResponse }: { transactionId: string; waitForServerResponse?: boolean }) {
       assertIsOpen(transactionId);
-      const change = queue.accept((held) => {
-        // From here on nothing can join.
-        open.delete(transactionId);
-        return held.map((action) => (belongsToTransaction(action, transactionId) ? { ...action, committed: true } : action));
-      });
+      // From here on nothing can join.
+      open.delete(transactionId);
+      const change = queue.accept((held) =>
+        held.map((action) => (belongsToTransaction(action, transactionId) ? { ...action, committed: true } : action)),
+      );
       await change.catch((error) => {
         open.add(transactionId);
         throw error;

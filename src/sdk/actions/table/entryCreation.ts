@@ -2,6 +2,7 @@ import { uniq, uniqBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, Uuid } from '../../../shared/records';
+import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
 import {
@@ -232,8 +233,8 @@ export default (tools: FamilyTools) => {
       payloadValidation: { entries: { type: 'array' } },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, { listId }, { entries }, markResourceAsUpdated) {
-        const places = [...routines.getPlaces(data, listId).values()].map(({ sortOrder }) => (sortOrder === Infinity ? 0 : sortOrder));
-        const first = places.length ? places.reduce((highest, place) => Math.max(highest, place), -Infinity) + 1 : defaultStart;
+        const { highest } = getPlaceRange(data, listId);
+        const first = highest === -Infinity ? defaultStart : highest + 1;
         const created = entries.map((entry, index) => ({
           ...makeNewEntry(data, { listId, uuid: entry.uuid }, entry),
           sortOrder: first + index * step,

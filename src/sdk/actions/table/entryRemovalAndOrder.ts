@@ -1,12 +1,12 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type { EntryChange, ListElement, OrderTerm, Uuid } from '../../../shared/records';
+import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/workerUtils/sorting';
+import { entriesById, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import type { Place } from '../entryRoutines/storedEntries';
 
 const { defaultStart, step } = listEntryReorderConfig;
 
@@ -15,16 +15,17 @@ const ids = { type: 'array', default: [] } as const;
 
 /** The manual place behind the anchor, or at an end of the whole list. */
 function findSortOrder(
-  places: ReadonlyMap<Uuid, Place>,
+  entries: readonly ListEntry[],
   { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: Uuid; beforeAnchorUuid: Uuid | null; shouldBeLastInGroup: boolean },
 ): number {
-  const anchor = beforeAnchorUuid ? places.get(beforeAnchorUuid) : undefined;
+  const anchor = beforeAnchorUuid ? entries.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
   // the service gives a new subentry the last place: until then it has none
-  if (anchor?.sortOrder === Infinity) return findSortOrder(places, { uuid, beforeAnchorUuid: null, shouldBeLastInGroup: true });
-  const start = beforeAnchorUuid ? (anchor?.sortOrder ?? Infinity) : -Infinity;
+  if (anchor && placeOf(anchor) === Infinity) return findSortOrder(entries, { uuid, beforeAnchorUuid: null, shouldBeLastInGroup: true });
+  const start = beforeAnchorUuid ? placeOf(anchor ?? {}) : -Infinity;
   let [first, second, last] = [Infinity, Infinity, -Infinity];
-  for (const { uuid: other, sortOrder, isRemoved } of places.values()) {
-    if (isRemoved || other === uuid || sortOrder < start || sortOrder === Infinity) continue;
+  for (const entry of entries) {
+    const sortOrder = placeOf(entry);
+    if (sortOrder < start || sortOrder === Infinity || entry.deprecated_at || entry.uuid === uuid) continue;
     last = Math.max(last, sortOrder);
     if (sortOrder < first) [first, second] = [sortOrder, first];
     else if (sortOrder < second) second = sortOrder;
@@ -37,16 +38,15 @@ function findSortOrder(
   return shouldBeLastInGroup ? last + step : first - step;
 }
 
-/** The entry directly before this one in the manual order, removed ones included. Of equal ones the first in the tree comes first. */
-function findPredecessor(places: ReadonlyMap<Uuid, Place>, uuid: Uuid): Uuid | null {
-  const own = places.get(uuid)?.sortOrder ?? Infinity;
-  let found: Place | null = null;
+/** The entry directly before this one in the manual order, removed ones included. Of equal ones the older comes first. */
+function findPredecessor(entries: readonly ListEntry[], moved: Entry | undefined): Uuid | null {
+  const own = placeOf(moved ?? {});
+  let found: ListEntry | undefined;
   let hasPassed = false;
-  for (const place of places.values()) {
-    if (place.uuid === uuid) hasPassed = true;
-    else if (place.sortOrder < own || (place.sortOrder === own && !hasPassed)) {
-      if (!found || place.sortOrder >= found.sortOrder) found = place;
-    }
+  for (const entry of entries) {
+    const place = placeOf(entry);
+    if (entry === moved) hasPassed = true;
+    else if ((place < own || (place === own && !hasPassed)) && (!found || place >= placeOf(found))) found = entry;
   }
   return found?.uuid ?? null;
 }
@@ -173,7 +173,7 @@ export default (tools: FamilyTools) => {
         const updatedListEntry: Entry = {
           ...oldListEntry,
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
-          sortOrder: findSortOrder(routines.getPlaces(data, listId), { uuid, beforeAnchorUuid, shouldBeLastInGroup }),
+          sortOrder: findSortOrder(entriesById(data, listId), { uuid, beforeAnchorUuid, shouldBeLastInGroup }),
         };
         routines._markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
 
@@ -210,7 +210,7 @@ export default (tools: FamilyTools) => {
             elementIdY,
             valuesX: valueOf(elementIdX),
             valuesY: valueOf(elementIdY),
-            beforeAnchorUuid: findPredecessor(routines.getPlaces(data, listId), uuid),
+            beforeAnchorUuid: findPredecessor(entriesById(data, listId), entry),
           },
         };
       },

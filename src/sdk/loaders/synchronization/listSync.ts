@@ -1,8 +1,10 @@
 import { isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
-import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User } from '../../../shared/records';
+import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User, Uuid } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
+import { isOutdated } from '../../isOutdated';
+import { indexEntries } from '../../runtime/state/entryIndex';
 import type { ListSynchronization, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
@@ -49,22 +51,29 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* -------------------------------------------------------- the downloads */
 
-  const synchronizeEntries = (download: ListDownload) =>
-    downloadPages<ListSynchronization, ListEntry>({
+  /** By list: the uuids of a first download that this SDK has made from its beginning. */
+  const firstDownloads = new Map<number, Set<Uuid>>();
+
+  function synchronizeEntries(download: ListDownload) {
+    if (!download.record.nextWatermark && !isAvailable(download.id)) firstDownloads.set(download.id, new Set());
+    return downloadPages<ListSynchronization, ListEntry>({
       download,
       tavrinFetch,
       path: pathOf('lists/:listAllId/entries/sync', download.id),
       mark: 'nextWatermark',
       items: 'listEntries',
       canSkip: true,
-      store: (listEntries) =>
-        optimisticState.onListEntriesArrived({
+      store(listEntries) {
+        for (const { uuid } of listEntries) firstDownloads.get(download.id)?.add(uuid);
+        return optimisticState.onListEntriesArrived({
           listId: download.id,
           listEntries,
           forcePersist: true,
           publishChanges: isAvailable(download.id),
-        }),
+        });
+      },
     });
+  }
 
   const synchronizeActivities = (download: ListDownload) =>
     downloadPages<ListSynchronization, Activity>({
@@ -93,6 +102,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     if (!download.isWanted()) return;
 
     if (listEntries?.length) {
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
       const known = listEntries.flatMap(({ uuid }) => held('LIST_ENTRY', { listId, uuid }) ?? []);
       await inMemoryDb.updateMultipleOf({
         resource: 'LIST_ENTRY',
@@ -218,12 +228,26 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     await Promise.all(missing.map((kind) => inMemoryDb.update(kind, { listId }, [])));
   }
 
+  /** What this SDK has just downloaded is in memory, and need not be read from the store. */
+  async function keepDownloadedEntries({ id: listId, record }: ListDownload) {
+    const downloaded = firstDownloads.get(listId);
+    firstDownloads.delete(listId);
+    if (!downloaded) return;
+    // Loaded by a page before there was a copy, and removed since.
+    const isLeftOver = (entry: ListEntry) => !downloaded.has(entry.uuid) && !isOutdated(record.nextWatermark, entry);
+    const values = Object.values<ListEntry>(held('LIST_ENTRIES', { listId }) ?? {}).filter(isLeftOver);
+    await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, remove: true });
+    inMemoryDb.markEntriesAsLoaded({ listId });
+    indexEntries(inMemoryDb.getData(), listId);
+  }
+
   async function synchronizeList(download: ListDownload, timestamps: Partial<ListTimestamps>) {
     const downloads = startDueDownloads(download, timestamps);
     if (downloads.length) status.onListSyncStarted(download.id);
     await Promise.all(downloads);
     if (!download.isWanted()) return;
     if (!isAvailable(download.id)) {
+      await keepDownloadedEntries(download);
       await storeWhatIsNewer(download);
       await addEmptyCollections(download.id);
     }

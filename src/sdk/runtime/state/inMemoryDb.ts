@@ -1,4 +1,4 @@
-import { differenceBy, isEmpty, pick } from 'lodash-es';
+import { differenceBy, isEmpty, noop, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
@@ -16,6 +16,7 @@ import type {
   StorageHandler,
   StorageHandlers,
   TavrinFetch,
+  UpdateOptions,
 } from '../../types';
 import { makeFreshTree } from './freshTree';
 import { integer, makeOfflineAvailability } from './offlineAvailability';
@@ -47,9 +48,8 @@ const START: ResourceKind[] = [
   'USER_TAG_ASSIGNMENTS',
   'MINIMAL_NEW_NOTIFICATIONS',
 ];
-/** Read when the list is first needed. */
+/** Read when the list is first needed. Its entries are read apart from these. */
 const OF_LIST: ResourceKind[] = [
-  'LIST_ENTRIES',
   'LIST_ELEMENTS',
   'VIEWS',
   'ACTIVITIES',
@@ -65,6 +65,9 @@ const OF_WORKSPACE: ResourceKind[] = [
   'WORKSPACE_VIEWS',
   'LAST_USED_VIEW_UUID_PER_WORKSPACE',
 ];
+
+/** Up to so many entries are read about as fast as the server sends a page. */
+const FEW_ENTRIES = 2000;
 
 /** Stored for every list, also for those that are not available offline. */
 const ALWAYS_STORED = ['LAST_USED_VIEW_UUID_PER_LIST', 'USER_TAG_ASSIGNMENTS'];
@@ -92,6 +95,8 @@ async function alone<Result>(task: () => Promise<Result>): Promise<Result> {
     return task();
   }
 }
+
+const loadingParameters = { listId: integer, triggerChange: flag(true), withEntries: flag(true) };
 
 interface Dependencies {
   resourceHandlers: ResourceHandlers;
@@ -254,15 +259,17 @@ export function makeInMemoryDb({
   let timesCleared = 0;
 
   const owners = ['listId', 'workspaceId', 'organizationId'] as const;
-  type Owner = (typeof owners)[number];
+  type Owner = (typeof owners)[number] | 'entriesOfList';
   const nameOf = (owner: Owner, id: unknown) => `${owner} ${id}`;
 
   interface Reading {
-    /** Whether it is in the tree now. */
+    /** Whether it is in the tree now, with what was written meanwhile. */
     result: Promise<boolean>;
     end: Promise<void>;
     /** Writes to what is being read, in their order. Absent once it has been read. */
     waiting?: (() => void)[];
+    /** The uuids of the entries that were written without waiting. */
+    writtenMeanwhile?: Set<string>;
   }
   /** What was read from the store when it was needed. Never forgotten: what is stored later is in the tree already. */
   const readings = new Map<string, Reading>();
@@ -271,10 +278,20 @@ export function makeInMemoryDb({
   const whenReady = () => Promise.all([load(), clearing]);
 
   /** A reading that is under way would put what was stored before in the place of what is written meanwhile. */
-  async function writeWhenReady<Result>(identifiers: Identifiers | undefined, write: () => Promise<Result>): Promise<Result> {
+  async function writeWhenReady<Result>(
+    { kind, targets, mayRemove }: { kind: string; targets: Identifiers[]; mayRemove: boolean },
+    write: () => Promise<Result>,
+  ): Promise<Result> {
     await whenReady();
-    const { waiting } = owners.map((owner) => readings.get(nameOf(owner, identifiers?.[owner]))).find((reading) => reading?.waiting) ?? {};
-    return waiting ? new Promise((resolve) => waiting.push(() => resolve(write()))) : write();
+    const [identifiers] = targets;
+    const isOfEntries = kind === 'LIST_ENTRY' || kind === 'LIST_ENTRIES';
+    const names = isOfEntries ? [nameOf('entriesOfList', identifiers?.listId)] : owners.map((owner) => nameOf(owner, identifiers?.[owner]));
+    const { waiting, writtenMeanwhile } = names.map((name) => readings.get(name)).find((reading) => reading?.waiting) ?? {};
+    if (!waiting) return write();
+    if (kind !== 'LIST_ENTRY' || mayRemove || waiting.length) return new Promise((resolve) => waiting.push(() => resolve(write())));
+    // Reading entries can take seconds, in which the user works with a page from the server.
+    for (const { uuid } of targets) writtenMeanwhile?.add(uuid);
+    return write();
   }
 
   const shouldBePersisted = (kind: string, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
@@ -290,14 +307,14 @@ export function makeInMemoryDb({
     if (isQuotaExceededError(error)) emitEvent({ name: 'workerError', error: { type: 'QUOTA_EXCEEDED' } });
   }
 
-  const modify: InMemoryDb['modify'] = (kind, identifiers, change, givenOptions) => {
+  const modify = (kind: string, identifiers: Identifiers, change: (held: any) => any, givenOptions?: UpdateOptions, mayRemove = true) => {
     const options = validateParameters(givenOptions, {
       forcePersist: flag(false),
       triggerChange: flag(true),
       evenIfNotStored: flag(false),
     });
 
-    return writeWhenReady(identifiers, async () => {
+    return writeWhenReady({ kind, targets: [identifiers], mayRemove }, async () => {
       const value = change(resourceHandlers[kind].get(getData(), identifiers));
       if (value === undefined) return getData();
       if (options.forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
@@ -335,6 +352,7 @@ export function makeInMemoryDb({
         throw TavrinErrorCodes.BAD_REQUEST;
       },
       options,
+      value === null,
     );
 
   async function updateMultiple(...[updates, givenOptions]: Parameters<InMemoryDb['updateMultiple']>) {
@@ -359,7 +377,7 @@ export function makeInMemoryDb({
     if (!arrived.length) return null;
     const handler = resourceHandlers[kind];
     const identifiersOf = getIdentifiers ?? ((value: any) => pick(value, Object.keys(handler.identifierValidation)));
-    return writeWhenReady(identifiersOf(arrived[0]), async () => {
+    return writeWhenReady({ kind, targets: arrived.map(identifiersOf), mayRemove: remove }, async () => {
       const values = remove ? arrived : arrived.map((value) => keepNewer(value, handler.get(getData(), identifiersOf(value))));
       if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
@@ -433,16 +451,18 @@ export function makeInMemoryDb({
     const known = readings.get(name);
     if (known) return known.result;
     const waiting: (() => void)[] = [];
-    const result = read();
-    const end = result
-      // the next one who needs it tries again
-      .catch(() => false)
-      .then((isRead) => {
-        if (!isRead) readings.delete(name);
-        delete reading.waiting;
-        for (const write of waiting) write();
-      });
-    const reading: Reading = { result, end, waiting };
+    function finish(isRead: boolean) {
+      if (!isRead) readings.delete(name);
+      delete reading.waiting;
+      for (const write of waiting) write();
+      return isRead;
+    }
+    const result = read().then(finish, (error) => {
+      // The next one who needs it tries again.
+      finish(false);
+      throw error;
+    });
+    const reading: Reading = { result, end: result.then(noop, noop), waiting, writtenMeanwhile: new Set() };
     readings.set(name, reading);
     return result;
   }
@@ -455,8 +475,16 @@ export function makeInMemoryDb({
     // where the browser has no store, the tree is all there is
     const isOnlyHere = (kind: string) => store.isSupported === false && resourceHandlers[kind].get(getData(), identifiers) != null;
     const missing = kinds.map((kind, index) => ({ kind, value: values[index] })).filter(({ kind }) => !isOnlyHere(kind));
+    const { LIST_ENTRY } = resourceHandlers;
+    const { listId } = identifiers;
+    const written = kinds.includes('LIST_ENTRIES') ? [...(readings.get(nameOf('entriesOfList', listId))?.writtenMeanwhile ?? [])] : [];
     history.change((data) => {
+      const newer = written.flatMap((uuid) => LIST_ENTRY.get(data, { listId, uuid }) ?? []);
       for (const { kind, value } of missing) resourceHandlers[kind].set(data, identifiers, value);
+      for (const entry of newer) {
+        const target = { listId, uuid: entry.uuid };
+        LIST_ENTRY.set(data, target, keepNewer(entry, LIST_ENTRY.get(data, target)));
+      }
     });
     return true;
   }
@@ -480,15 +508,28 @@ export function makeInMemoryDb({
   }
 
   const ensureListStateIsLoaded: InMemoryDb['ensureListStateIsLoaded'] = async (params) => {
-    const { listId, triggerChange: isAnnounced } = validateParameters(params, { listId: integer, triggerChange: flag(true) });
+    const { listId, triggerChange: isAnnounced, withEntries } = validateParameters(params, loadingParameters);
     await whenReady();
-    await announcing(isAnnounced, () =>
-      availability.isListAvailableOffline({ listId })
-        ? once('listId', listId, () =>
-            loadIntoTree(OF_LIST, { listId }, () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }))),
-          )
-        : readLastUsedView(listId),
-    );
+    if (!availability.isListAvailableOffline({ listId })) return announcing(isAnnounced, () => readLastUsedView(listId));
+    const isWanted = () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }));
+    const load = (owner: Owner, kinds: ResourceKind[]) =>
+      announcing(isAnnounced, () => once(owner, listId, () => loadIntoTree(kinds, { listId }, isWanted)));
+    await Promise.all([load('listId', OF_LIST), withEntries && load('entriesOfList', ['LIST_ENTRIES'])]);
+  };
+
+  function areEntriesLoaded({ listId }: { listId: number }): boolean {
+    const reading = readings.get(nameOf('entriesOfList', listId));
+    return reading !== undefined && !reading.waiting;
+  }
+
+  const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'markEntriesAsLoaded'> = {
+    areEntriesLoaded,
+    areEntriesSlowToLoad: async ({ listId }) =>
+      !areEntriesLoaded({ listId }) && store.hasMoreThan(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES),
+    markEntriesAsLoaded({ listId }) {
+      const name = nameOf('entriesOfList', listId);
+      if (!readings.has(name)) readings.set(name, { result: Promise.resolve(true), end: Promise.resolve() });
+    },
   };
 
   const ensureWorkspaceStateIsLoaded: InMemoryDb['ensureWorkspaceStateIsLoaded'] = async (params) => {
@@ -510,11 +551,11 @@ export function makeInMemoryDb({
     });
   };
 
-  async function ensureStatesAreLoaded({ listIds, workspaceIds }: Parameters<InMemoryDb['ensureStatesAreLoaded']>[0]) {
+  async function ensureStatesAreLoaded({ listIds, workspaceIds, withEntries }: Parameters<InMemoryDb['ensureStatesAreLoaded']>[0]) {
     if (isEmpty(listIds) && isEmpty(workspaceIds)) return;
     await announcing(true, () =>
       Promise.all([
-        ...(listIds ?? []).map((listId) => ensureListStateIsLoaded({ listId, triggerChange: false })),
+        ...(listIds ?? []).map((listId) => ensureListStateIsLoaded({ listId, triggerChange: false, withEntries })),
         ...(workspaceIds ?? []).map((workspaceId) => ensureWorkspaceStateIsLoaded({ workspaceId, triggerChange: false })),
       ]),
     );
@@ -534,6 +575,7 @@ export function makeInMemoryDb({
     updateMultipleOf,
     clear,
     ...availability,
+    ...entryLoading,
     ensureListStateIsLoaded,
     ensureWorkspaceStateIsLoaded,
     ensureOrganizationStateIsLoaded,

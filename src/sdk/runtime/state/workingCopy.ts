@@ -4,6 +4,9 @@ import type { StateTree } from '../../types';
 /** The working copy in which a record or list was made: nobody else holds it, so that copy may change it in place. */
 const owners = new WeakMap<object, StateTree>();
 
+/** The working copies that have become trees: nothing that they own changes any more. */
+const finished = new WeakSet<StateTree>();
+
 /** What each working copy still has to do before it is finished, by name. */
 const completions = new WeakMap<StateTree, Map<string, () => void>>();
 
@@ -39,6 +42,7 @@ export function changeTree(tree: StateTree, change: (data: StateTree) => unknown
   change(data);
   complete(data);
   completions.delete(data);
+  finished.add(data);
   const keys = Object.keys(data) as (keyof StateTree)[];
   const isSame = keys.length === Object.keys(tree).length && keys.every((key) => key in tree && data[key] === tree[key]);
   return isSame ? tree : data;
@@ -106,6 +110,27 @@ function copyOf(held: any): any {
   const copy = Object.defineProperties({}, Object.getOwnPropertyDescriptors(held));
   layeredRecords.add(copy);
   return copy;
+}
+
+/** A collection as `base` with `changes` on top. What is final never changes again, so results computed from it can be kept. */
+export interface Layered<Member> {
+  base: Readonly<Record<Key, Member>>;
+  /** Undefined: removed. */
+  changes: ReadonlyMap<Key, Member | undefined>;
+  isBaseFinal: boolean;
+  areChangesFinal: boolean;
+}
+
+const noChanges = new Map<Key, never>();
+
+/** Reads a collection without making the copy that joins its layers. */
+export function layersOf<Member>(data: StateTree, collections: keyof StateTree, id: Key): Layered<Member> {
+  const record: any = data[collections];
+  const layers = record && layersAt(record, id);
+  const base = layers ? layers.base : (record?.[id] ?? {});
+  const isFinal = (owner: StateTree | undefined) => !owner || finished.has(owner);
+  const isBaseFinal = !isDraft(base) && isFinal(owners.get(base));
+  return { base, changes: layers?.changes ?? noChanges, isBaseFinal, areChangesFinal: isBaseFinal && isFinal(layers?.owner) };
 }
 
 /** One member of a collection, such as an entry of a list. */

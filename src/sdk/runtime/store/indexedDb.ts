@@ -9,6 +9,9 @@ const KEY_VALUE_STORE = 'keyValue';
 /** How long a deletion waits for connections that still finish a transaction. */
 const LONGEST_BLOCKADE = 5000;
 
+/** Records are unpacked in the worker's only thread: between two chunks it can answer the pages. */
+const CHUNK_SIZE = 1000;
+
 const unknownError = () => new Error('makeDefaultEventRejector: Unknown Error');
 const notSupported = () => new Error('IndexedDB is not supported');
 
@@ -198,7 +201,27 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
     },
 
     getAll: (store) => read<any[]>(store.name, [], (records) => records.getAll()),
-    getAllFor: (store, firstKey) => read<any[]>(store.name, [], (records) => records.getAll(rangeOf(firstKey))),
+
+    async getAllFor(store, firstKey) {
+      if (isSupported === false) return [];
+      const records = (await open()).transaction(store.name, 'readonly').objectStore(store.name);
+      const chunks: unknown[][] = [];
+      return new Promise((resolve, reject) => {
+        function readChunk(range: IDBKeyRange) {
+          const request = records.getAll(range, CHUNK_SIZE);
+          request.onerror = () => reject(request.error ?? unknownError());
+          request.onsuccess = () => {
+            const chunk = request.result;
+            chunks.push(chunk);
+            if (chunk.length < CHUNK_SIZE) resolve(chunks.flat());
+            else readChunk(IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true));
+          };
+        }
+        readChunk(rangeOf(firstKey));
+      });
+    },
+    hasMoreThan: async (store, firstKey, count) =>
+      (await read<unknown[]>(store.name, [], (records) => records.getAllKeys(rangeOf(firstKey), count + 1))).length > count,
 
     setAll: (store, values) =>
       write(store.name, (records) => {

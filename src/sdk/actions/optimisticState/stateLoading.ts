@@ -1,0 +1,58 @@
+import { isEmpty, noop } from 'lodash-es';
+import type { ElementCategory, ListElement } from '../../../shared/records';
+import type { ActionObject, OptimisticStateTools } from '../../types';
+
+/** What users do all the time. In a list without trees these look at no entry but their own. */
+const actionsOnOneEntry = new Set([
+  'CREATE_LIST_ENTRY',
+  'UPDATE_LIST_ENTRY',
+  'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
+  'DEPRECATE_LIST_ENTRY',
+  'CREATE_LIST_ENTRY_COMMENT',
+]);
+const kindsOfEntries = new Set(['LIST_ENTRY', 'LIST_ENTRIES', 'LIST_ENTRY_ACTIVITY']);
+
+/** Reads from the offline store what an action changes, so that it can be shown. */
+export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionChecker }: OptimisticStateTools) {
+  const isKept = (listId: number | undefined): listId is number => Boolean(listId && inMemoryDb.isListAvailableOffline({ listId }));
+
+  async function loadStateFor({ identifiers, payload }: ActionObject, { withEntries = true } = {}): Promise<void> {
+    await inMemoryDb.initialLoad;
+    const { listId, workspaceId } = identifiers;
+    await Promise.all([
+      ...[listId, payload?.targetListId].filter(isKept).map((id) => inMemoryDb.ensureListStateIsLoaded({ listId: id, withEntries })),
+      workspaceId && inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId }),
+    ]);
+  }
+
+  /** While a long list is being read, the user works with a page from the server, and most edits need no more than that. */
+  function needsAllEntries({ action, resource, identifiers, payload }: ActionObject): boolean {
+    if (!kindsOfEntries.has(resource)) return false;
+    if (!actionsOnOneEntry.has(action) || !connectionChecker.isOnline()) return true;
+    const { listId, listEntryUuid, uuid } = identifiers;
+    const data = inMemoryDb.getData();
+    const tree = resourceHandlers.ELEMENTCATEGORIES.get(data, {})?.find(({ name }: ElementCategory) => name === 'Subentries');
+    const elements = Object.values<ListElement>(resourceHandlers.LIST_ELEMENTS.get(data, { listId }) ?? {});
+    const isHeld = action === 'CREATE_LIST_ENTRY' || resourceHandlers.LIST_ENTRY.get(data, { listId, uuid: listEntryUuid ?? uuid });
+    const refersToOthers = Object.entries(payload ?? {}).some(([key, value]) => key.endsWith('_references') && !isEmpty(value));
+    return !isHeld || refersToOthers || elements.some(({ elementcategory }) => elementcategory === tree?.id);
+  }
+
+  /** By list: the loading of the last action that had to wait. Later ones do not overtake it. */
+  const lastLoading = new Map<number, Promise<unknown>>();
+
+  async function loadStateForDispatch(action: ActionObject): Promise<void> {
+    await inMemoryDb.initialLoad;
+    const { listId } = action.identifiers;
+    const load = async () => {
+      await loadStateFor(action, { withEntries: false });
+      if (listId && needsAllEntries(action)) await loadStateFor(action);
+    };
+    const loading = (lastLoading.get(listId) ?? Promise.resolve()).then(load);
+    // A failure belongs to its own dispatch.
+    if (listId) lastLoading.set(listId, loading.catch(noop));
+    await loading;
+  }
+
+  return { loadStateFor, loadStateForDispatch };
+}

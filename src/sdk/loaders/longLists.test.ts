@@ -1,0 +1,91 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
+import type { TestService, TestUser } from '../../../tests/fixtures/service';
+import type { ListEntry } from '../../shared/records';
+import { makeStore, startSdk, type TestSdk } from '../testing';
+
+const COUNT = 2100;
+const store = makeStore();
+const running: TestSdk[] = [];
+let service: TestService;
+let ada: TestUser;
+let list: TestList;
+let downloading: ReturnType<typeof start>;
+let removedBeforeCopy: ListEntry;
+
+/** An SDK whose reading of entries from the store waits for `finishReading`. */
+function start({ pretendToBeOffline = false } = {}) {
+  const sdk = startSdk({ store, url: service.url, globals: { pretendToBeOffline } });
+  running.push(sdk);
+  const { tavrinIndexedDB } = sdk.components;
+  const { getAllFor } = tavrinIndexedDB;
+  let finishReading = () => {};
+  const gate = new Promise<void>((resolve) => (finishReading = resolve));
+  const readEntries = vi.fn();
+  tavrinIndexedDB.getAllFor = async (descriptor, key) => {
+    const records = await getAllFor(descriptor, key);
+    if (descriptor.name !== 'listEntries') return records;
+    readEntries();
+    return gate.then(() => records);
+  };
+  const loadPage = (filter?: object): Promise<{ listEntries: ListEntry[]; filteredTotal: number }> =>
+    sdk.load('GLOBAL_ENTRIES', {}, { sources: [{ listId: list.id, filter, orderBy: [{ column: 'id' }] }], limit: 2 });
+  const rename = ({ uuid: entryUuid }: ListEntry, title: string) =>
+    sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: entryUuid }, payload: { [list.title]: title } });
+  return { sdk, finishReading, readEntries, loadPage, rename };
+}
+
+beforeAll(async () => {
+  for (const method of ['log', 'info', 'debug', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  [service, ada] = await startWith('Ada');
+  list = await makeList(ada);
+  const listId = list.id;
+  const entries = Array.from({ length: COUNT }, (_, index) => ({ uuid: uuid(), [list.title]: `Entry ${index}` }));
+  await ask(ada, 'POST', `${list.path}/entries-bulk`, entries);
+
+  downloading = start();
+  const { sdk } = downloading;
+  await sdk.command('loginViaToken', { token: ada.token });
+  await sdk.command('syncAllUserResources');
+  removedBeforeCopy = await sdk.load('LIST_ENTRY', { listId, uuid: (await list.add('Removed')).uuid });
+  await ask(ada, 'DELETE', `${list.path}/entries/${removedBeforeCopy.uuid}`);
+  await vi.waitFor(async () => expect(Date.now()).toBeGreaterThan(Date.parse((await list.all()).at(-1).updated_at)));
+  await sdk.command('createListSynchronization', { listId });
+  await sdk.event(({ synchronization }) => synchronization?.wasSynchronizedAtLeastOnce);
+}, 120_000);
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+});
+afterAll(() => service.close());
+
+test('what was just downloaded is not read again, and a kept result follows the next change', async () => {
+  const { loadPage, rename, readEntries } = downloading;
+  const named = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'renamed' }] } };
+  const { listEntries, filteredTotal } = await loadPage();
+  expect([filteredTotal, (await loadPage(named)).filteredTotal]).toEqual([COUNT, 0]);
+  await rename(listEntries[1], 'Renamed');
+  expect((await loadPage(named)).filteredTotal).toBe(1);
+  expect(readEntries).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(downloading.sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+});
+
+test('fields, the first page and an edit do not wait for the stored entries, and the edit outlasts their reading', async () => {
+  const { sdk, loadPage, rename, readEntries, finishReading } = start();
+  const { inMemoryDb, optimisticState } = sdk.components;
+  expect(await sdk.load('LIST_ELEMENTS', { listId: list.id })).not.toEqual([]);
+  const [first] = (await loadPage()).listEntries;
+  await vi.waitFor(() => expect(readEntries).toHaveBeenCalled(), { timeout: 20_000 });
+  expect(await rename(first, 'Edited meanwhile')).toMatchObject({ displayString: 'Edited meanwhile' });
+  await vi.waitFor(() => expect(inMemoryDb.getData().entriesPerList[list.id][first.uuid].displayString).toBe('Edited meanwhile'));
+
+  finishReading();
+  await optimisticState.ensureListStateIsLoaded({ listId: list.id });
+  expect(await loadPage()).toMatchObject({ filteredTotal: COUNT, listEntries: [{ displayString: 'Edited meanwhile' }, {}] });
+});
+
+test('without a connection the first page waits for the store', async () => {
+  const { loadPage, finishReading } = start({ pretendToBeOffline: true });
+  const page = loadPage();
+  finishReading();
+  expect((await page).filteredTotal).toBe(COUNT);
+});

@@ -1,0 +1,103 @@
+import type { ListEntry, Uuid } from '../../../shared/records';
+import type { StateTree } from '../../types';
+import { type Layered, layersOf } from './workingCopy';
+
+/**
+ * What is computed over all entries of a list. It is kept for the large collection below the layers, which changes rarely, and
+ * patched with the few changes on top: an edit does not walk or copy the list.
+ */
+
+type Entries = Layered<ListEntry>;
+
+function cached<Value>(cache: WeakMap<object, Value>, key: object, isFinal: boolean, compute: () => Value): Value {
+  if (!isFinal) return compute();
+  if (!cache.has(key)) cache.set(key, compute());
+  return cache.get(key) as Value;
+}
+
+/** Entries that the server does not have yet come last. */
+const idOf = ({ id }: ListEntry) => id ?? Number.MAX_SAFE_INTEGER;
+const byId = (one: ListEntry, other: ListEntry) => idOf(one) - idOf(other);
+
+const basesById = new WeakMap<object, readonly ListEntry[]>();
+const listsById = new WeakMap<object, readonly ListEntry[]>();
+
+const baseById = ({ base, isBaseFinal }: Entries) => cached(basesById, base, isBaseFinal, () => Object.values(base).sort(byId));
+
+function positionOf(sorted: readonly ListEntry[], entry: ListEntry): number {
+  let [low, high] = [0, sorted.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (byId(sorted[middle], entry) < 0) low = middle + 1;
+    else high = middle;
+  }
+  return sorted.indexOf(entry, low);
+}
+
+function applyChanges(entries: Entries): readonly ListEntry[] {
+  const before = baseById(entries);
+  const patched: (ListEntry | undefined)[] = [...before];
+  const added: ListEntry[] = [];
+  let hasGaps = false;
+  for (const [uuid, entry] of entries.changes) {
+    const former = entries.base[uuid];
+    const staysInPlace = former && entry && former.id === entry.id;
+    if (former) patched[positionOf(before, former)] = staysInPlace ? entry : undefined;
+    if (entry && !staysInPlace) added.push(entry);
+    hasGaps ||= former && !staysInPlace;
+  }
+  const kept = (hasGaps ? patched.filter(Boolean) : patched) as ListEntry[];
+  if (!added.length) return kept;
+  const all = kept.concat(added.sort(byId));
+  return kept.length && byId(kept[kept.length - 1], added[0]) > 0 ? all.sort(byId) : all;
+}
+
+const entriesIn = (data: StateTree, listId: number): Entries => layersOf(data, 'entriesPerList', listId);
+
+/** All entries of a list by id, removed ones too. The same array until one of them changes; nobody may change it. */
+export function entriesById(data: StateTree, listId: number): readonly ListEntry[] {
+  const entries = entriesIn(data, listId);
+  if (!entries.changes.size) return baseById(entries);
+  return cached(listsById, entries.changes, entries.areChangesFinal, () => applyChanges(entries));
+}
+
+/** Where an entry stands in the manual order. Infinity where it has no place yet: such entries come last. */
+export function placeOf({ sortOrder }: { sortOrder?: number | string | null }): number {
+  const place = typeof sortOrder === 'number' ? sortOrder : Number.parseFloat(sortOrder ?? '');
+  return Number.isNaN(place) ? Infinity : place;
+}
+
+/** `lowest` is Infinity when no entry has a place. */
+interface PlaceRange {
+  lowest: number;
+  highest: number;
+}
+
+function rangeOf(entries: Iterable<ListEntry | undefined>, { lowest, highest } = { lowest: Infinity, highest: -Infinity }): PlaceRange {
+  for (const entry of entries) {
+    const place = entry ? placeOf(entry) : Infinity;
+    if (place < lowest) lowest = place;
+    if (place > highest && place < Infinity) highest = place;
+  }
+  return { lowest, highest };
+}
+
+const rangesOfBases = new WeakMap<object, PlaceRange>();
+
+/** The ends of the manual order, removed entries included. */
+export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
+  const entries = entriesIn(data, listId);
+  const { base, changes, isBaseFinal } = entries;
+  const range = cached(rangesOfBases, base, isBaseFinal, () => rangeOf(isBaseFinal ? baseById(entries) : Object.values(base)));
+  const hasLeftAnEnd = ([uuid, entry]: [Uuid | number, ListEntry | undefined]) => {
+    const former = base[uuid] && placeOf(base[uuid]);
+    return (former === range.lowest || former === range.highest) && (!entry || placeOf(entry) !== former);
+  };
+  return [...changes].some(hasLeftAnEnd) ? rangeOf(entriesById(data, listId)) : rangeOf(changes.values(), range);
+}
+
+/** After a list has arrived in bulk: does now what the user's first edit would have to wait for. */
+export function indexEntries(data: StateTree, listId: number): void {
+  // Reading the collection whole joins its layers.
+  if (data.entriesPerList[listId]) getPlaceRange(data, listId);
+}
