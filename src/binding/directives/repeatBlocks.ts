@@ -130,7 +130,7 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
       items.forEach((item, index) => {
         let block = kept[index];
         if (block) {
-          if (staying && !staying.has(index)) $animate.move(blockOf(block.clone), null as any, cursor);
+          if (staying && !staying.has(index)) (cursor === anchor ? anchor[0] : cursor).after(...blockOf(block.clone).get());
           block.place.set(index, items.length);
           updateScope(block.scope, item);
         } else {

@@ -120,6 +120,12 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect([failure, drawTree(shown)]).toEqual([undefined, expected]);
   });
 
+  it('calls an entry whose title was refused by its former title', async () => {
+    const entry = makeEntry(1, { Textfield_text: 'Old', displayString: 'Old' });
+    const { message } = await change(1, { Textfield_text: 'New' }, holdLists({ entries: [entry] }), { entry, entries: [] });
+    expect(message?.translateValues).toEqual({ displayString: 'Old', value: 'New' });
+  });
+
   it('says which child is missing', async () => {
     const { failure, shown } = await change(
       1,
