@@ -122,7 +122,9 @@ export function indexSources(files) {
     for (const name of source.registered) directives.set(name, [...(directives.get(name) ?? []), directive]);
   }
 
-  const markers = new Set(all.flatMap(({ text }) => text.match(/(?<=['[])[a-z]+(-[a-z]+){2,}(?=['=\]])/g) ?? []));
+  const markers = new Set(
+    all.flatMap(({ text }) => text.match(/(?<=['[])[a-z]+(-[a-z]+){2,}(?=['=\]])|(?<=closest\('\[)[a-z-]+(?=\])/g) ?? []),
+  );
   const ownersByKey = new Map();
   for (const source of all) {
     for (const [, key] of source.text.matchAll(/'(\/[\w./-]+?)(?:\.html)?'/g))

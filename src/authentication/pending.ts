@@ -19,7 +19,6 @@ export default {
     meanwhile: 'Nothing is reported to advertising networks.',
     make: () => ({ startStatCounter() {}, trackRegisterConversion() {}, trackEmailVerificationConversion() {} }),
   },
-  AuthenticatePasswordProtectedAccessDialog: { meanwhile: 'Lists cannot be opened with a password.' },
   OAuthClientsDialog: { meanwhile: 'There are no clients of developers.' },
   OAuthAuthorizationDialog: { meanwhile: 'No other program gets access.' },
   GuestProfileDialog: { meanwhile: 'Visitors have no settings.' },

@@ -15,6 +15,7 @@ const everybody = [
   'GET /about-us/:',
   'GET /trello',
   'GET /mails',
+  'GET /webhook-deliveries',
   'GET elementcategories',
   'GET templates',
   'GET icons',

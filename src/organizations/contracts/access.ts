@@ -91,12 +91,14 @@ declare module '../../framework/injectables' {
       showInviteMember?: boolean;
     }) => DialogHandle<AddMemberResult>;
     InviteMemberDialog: (parameters?: { user?: Partial<Invite> }) => DialogHandle<Invite>;
+    /** Rejects when the user cancels. */
+    confirmMemberRemoval: (resource: 'list' | 'workspace', name: string) => angular.IPromise<unknown>;
     RoleAccessDialog: (parameters: {
+      access: Access;
       user?: User;
       group?: OrganizationGroup;
       list?: List;
       workspace?: Workspace;
-      [more: string]: unknown;
     }) => DialogHandle | null;
     PublishListDialog: (parameters: { list: List }) => DialogHandle;
     PublishListPreviewDialog: (parameters: { list: List; publicViews: ViewModel[] }) => DialogHandle;

@@ -107,6 +107,7 @@ declare module '../../framework/injectables' {
   interface Injectables {
     TavrinOrganizationService: TavrinOrganizationService;
 
+    // of the lazy module "tavrin.dialogs"
     OrganizationInviteDialog: (parameters: { userShortId: ShortId; hash: string }) => DialogHandle;
     OrganizationAcquisitionDialog: (parameters: { hash: string; organization: Pick<Organization, 'id' | 'name'> }) => DialogHandle;
     SelectOrganizationGroupDialog: (parameters: {

@@ -6,8 +6,8 @@ import { lazyModule } from '../../framework/modules';
 lazyModule('tavrin.dialogs').component('tavrinListAccessControlRow', {
   templateUrl: '/lazy-modules/tavrin.dialogs/list-access-control-row',
   controller: inject(
-    ['$attrs', '$injector', '$scope', '$translate', 'ListAccessService', 'tavgularComponentBindings'],
-    ($attrs, $injector, $scope, $translate, ListAccessService, tavgularComponentBindings) => {
+    ['$attrs', '$scope', '$translate', 'ListAccessRestrictionsDialog', 'ListAccessService', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, ListAccessRestrictionsDialog, ListAccessService, tavgularComponentBindings) => {
       const { list$, roleId$, entryRestrictions$, elementRestrictions$, containerKey } = tavgularComponentBindings($scope, $attrs, {
         list$: '$',
         roleId$: '$',
@@ -35,7 +35,7 @@ lazyModule('tavrin.dialogs').component('tavrinListAccessControlRow', {
             return reason || kinds.map((id) => $translate.instant(id)).join(' & ') || $translate.instant('NO_RESTRICTIONS');
           },
         ),
-        getRestrictionsDialog: () => $injector.get('ListAccessRestrictionsDialog')({ list$, entryRestrictions$, elementRestrictions$ }),
+        getRestrictionsDialog: () => ListAccessRestrictionsDialog({ list$, entryRestrictions$, elementRestrictions$ }),
       });
     },
   ),

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
-import './ownershipTransferBeforeAccountDeletion.dialogs';
+import './ownershipTransferBeforeLeaving.dialogs';
 import './publicAccess.dialogs';
 import '../../ui/selectDialogs/selectDialogs.dialogs';
 

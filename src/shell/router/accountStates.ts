@@ -198,17 +198,20 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       url: '/organization-invite/:userShortId/:hash',
       views: {},
       resolve: titled('Organization Invite'),
-      onEnter: inject(
-        ['$injector', '$transition$', 'AuthenticationService', 'OrganizationInviteDialog'],
-        ($injector, $transition$, AuthenticationService, OrganizationInviteDialog) => {
-          if (AuthenticationService.isRegistered()) {
-            askToSignOut($injector, 'ORGANIZATION_INVITE_LOGGED_IN_TEXT');
-            return;
-          }
-          const { userShortId, hash } = $transition$.params();
-          OrganizationInviteDialog({ userShortId, hash }).open().catch(leaveEmptyPage($injector, $transition$));
-        },
-      ),
+      onEnter: inject(['$injector', '$transition$', 'AuthenticationService'], ($injector, $transition$, AuthenticationService) => {
+        if (AuthenticationService.isRegistered()) {
+          askToSignOut($injector, 'ORGANIZATION_INVITE_LOGGED_IN_TEXT');
+          return;
+        }
+        const { userShortId, hash } = $transition$.params();
+        makeDialog(
+          $injector,
+          'tavrin.dialogs',
+          'OrganizationInviteDialog',
+        )({ userShortId, hash })
+          .then((dialog) => dialog.open())
+          .catch(leaveEmptyPage($injector, $transition$));
+      }),
     })
     .state('organizationAcquisition', {
       url: '/organization-acquisition/:organizationId/:hash',
@@ -221,8 +224,10 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
           return { hash, ...(await TavrinStore.getOrganizationAcquisition({ organizationId, hash })) };
         }),
       },
-      onEnter: inject(['OrganizationAcquisitionDialog', 'acquisitionData'], (OrganizationAcquisitionDialog, acquisitionData) => {
-        ignoreCancel(OrganizationAcquisitionDialog(acquisitionData).open());
+      onEnter: inject(['$injector', 'acquisitionData'], ($injector, acquisitionData) => {
+        ignoreCancel(
+          makeDialog($injector, 'tavrin.dialogs', 'OrganizationAcquisitionDialog')(acquisitionData).then((dialog) => dialog.open()),
+        );
       }),
     })
 

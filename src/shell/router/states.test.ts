@@ -142,8 +142,6 @@ const inTeams: Case[] = [
 
 const services = {
   AuthenticationControllerPasswordResetInitDialog: { STATES: {}, PasswordResetDialog: () => ({ open: () => new Promise(() => {}) }) },
-  OrganizationInviteDialog: () => ({ open: () => new Promise(() => {}) }),
-  OrganizationAcquisitionDialog: () => ({ open: () => new Promise(() => {}) }),
   GlobalAddEntryService: { openDialog: () => new Promise(() => {}) },
   AdminOrganizationService: { getOrganization: () => Promise.resolve({ id: 3 }) },
   MSTeamsService: { loadMSTeamsSDK: () => Promise.resolve(), notifyAuthentication() {}, logoutBotUser: () => Promise.resolve() },

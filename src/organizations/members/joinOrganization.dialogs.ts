@@ -1,0 +1,100 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
+
+lazyModule('tavrin.dialogs')
+  /** A person without an account accepts the invitation into an organization by choosing a password. */
+  .factory(
+    'OrganizationInviteDialog',
+    inject(
+      ['$state', '$translate', 'TavrinStore', 'TavrinUiDialogService'],
+      ($state, $translate, TavrinStore, TavrinUiDialogService) =>
+        ({ hash, userShortId }) =>
+          TavrinUiDialogService.createDialog({
+            title: $translate.instant('ORGANIZATION_INVITE'),
+            submitOnEnter: true,
+            dialogClassNames: ['tavrin-ui-dialog--medium'],
+            templateUrl: '/lazy-modules/tavrin.dialogs/organization-invite-dialog',
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              const { password$, confirmation$, errorMessage$ } = expose($scope, {
+                password$: ObservableValue(''),
+                confirmation$: ObservableValue(''),
+                isPasswordShown$: ObservableValue(false),
+                isConfirmationShown$: ObservableValue(false),
+                errorMessage$: ObservableValue<string | null>(null),
+              });
+
+              $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
+                if (isCancel) return reject();
+                const [password, confirmation] = [password$.getValue(), confirmation$.getValue()];
+                if (!password || !confirmation) return undefined;
+                if (password !== confirmation)
+                  return errorMessage$.setValue($translate.instant('ERROR_MESSAGES.ENTERED_PASSWORDS_DO_NOT_MATCH'));
+                errorMessage$.setValue(null);
+                return TavrinStore.confirmOrganizationInvite({ hash, password, userShortId }).then(
+                  (response?: { email?: string }) => {
+                    resolve();
+                    $state.go('login', { email: response?.email });
+                  },
+                  (error) => errorMessage$.setValue(errorOf(error)?.message || TavrinErrorCodes.UNKNOWN_ERROR.description),
+                );
+              });
+            }),
+          }),
+    ),
+  )
+
+  /** A user lets an organization manage the account, after typing a phrase. */
+  .factory(
+    'OrganizationAcquisitionDialog',
+    inject(
+      ['$state', '$translate', 'TavrinConfirmService', 'TavrinStore', 'TavrinUiDialogService'],
+      ($state, $translate, TavrinConfirmService, TavrinStore, TavrinUiDialogService) =>
+        ({ hash, organization }) => {
+          const title = $translate.instant('JOIN_ORGANIZATION', { organization: organization.name });
+          const phrase = $translate.instant('ORGANIZATION_ACQUISITION_CONFIRMATION_TEXT');
+
+          return TavrinUiDialogService.createDialog({
+            title,
+            isForm: false,
+            dialogClassNames: ['tavrin-ui-dialog--medium'],
+            templateUrl: '/lazy-modules/tavrin.dialogs/organization-acquisition-dialog',
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              const confirmation$ = ObservableValue('');
+              const errorMessage$ = ObservableValue<string | null>(null);
+              const isInProgress$ = ObservableValue(false);
+
+              async function confirm() {
+                if (isInProgress$.getValue()) return;
+                const isTyped = confirmation$.getValue().toLowerCase() === phrase.toLowerCase();
+                errorMessage$.setValue(isTyped ? null : $translate.instant('ORGANIZATION_ACQUISITION_CONFIRMATION_INVALID'));
+                const text = $translate.instant('ORGANIZATION_ACQUISITION_CONFIRM_MESSAGE');
+                if (!isTyped || !(await TavrinConfirmService.confirmAsBoolean({ title, text, okButtonClass: 'tavrin-button-danger' })))
+                  return;
+
+                isInProgress$.setValue(true);
+                try {
+                  await TavrinStore.confirmOrganizationAcquisition({ hash, organizationId: organization.id }).finally(() =>
+                    isInProgress$.setValue(false),
+                  );
+                  $state.go('index', {}, { location: 'replace', reload: true });
+                } catch (failure) {
+                  const { name, description } = errorOf(failure) ?? TavrinErrorCodes.UNKNOWN_ERROR;
+                  await TavrinConfirmService.alert({ title: name, text: description }).catch(() => {});
+                }
+              }
+              expose($scope, { organization, phrase, confirmation$, errorMessage$, isInProgress$, confirm });
+
+              $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve }) => {
+                if (isInProgress$.getValue() || isSubmit) return;
+                if (reasonToClose !== $dialog.reasonsToClose.stateChange) $state.go('index');
+                resolve();
+              });
+            }),
+          });
+        },
+    ),
+  );

@@ -1,0 +1,94 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import type { UserWithAccess } from '../../shell/contracts';
+import { findRole } from '../sharing/accessRules';
+import { alreadyReported, followRights, withoutAccess } from '../sharing/memberRows';
+import { makePagedSearch } from './pagedSearch';
+
+/** The dropdown of a list's member button: who has access, and the short way to change that. */
+lazyModule('tavrin.dialogs').factory(
+  'ListUsersDialog',
+  inject(
+    [
+      '$translate',
+      'AuthenticationService',
+      'confirmMemberRemoval',
+      'ShareDialogService',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'TavrinUiDialogService',
+    ],
+    (
+      $translate,
+      AuthenticationService,
+      confirmMemberRemoval,
+      ShareDialogService,
+      tavrinIsOnMobile,
+      tavrinLazyLoad,
+      TavrinStore,
+      TavrinUiDialogService,
+    ) =>
+      ({ list$, users$, workspace$ = ObservableValue(null) }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('USER_DROPDOWN.TITLE'),
+          templateUrl: '/lazy-modules/tavrin.dialogs/list-users-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            const { id: listId, workspaceId } = list$.getValue();
+            const may = followRights($scope, TavrinStore, { listId, workspaceId });
+            const canAssignRoles$ = may('assignRolesInList');
+            const { query$, shown$, hasMore$, showMore } = makePagedSearch($scope, users$, ({ fullname, username }) => [
+              fullname,
+              username,
+            ]);
+
+            async function remove({ id, fullname }: UserWithAccess) {
+              await confirmMemberRemoval('list', fullname);
+              const model = TavrinStore.listAccesses({ listId });
+              const access = (await model.load()).find(({ userId }) => userId === id);
+              if (access) await TavrinStore.dispatch(model.delete({ uuid: access.uuid }));
+            }
+
+            expose($scope, {
+              listId,
+              workspaceId,
+              list$,
+              users$,
+              query$,
+              shown$,
+              hasMore$,
+              showMore,
+              isOnMobile: tavrinIsOnMobile,
+              canRemoveAccesses$: may('deprecateListAccesses'),
+              getRoleText({ access }: UserWithAccess) {
+                const role = findRole(access?.roleId);
+                return role ? $translate.instant(role.translateId) : '';
+              },
+              isRemovable: ({ id, access }: UserWithAccess, list: List | null, canRemoveAccesses: boolean) =>
+                list !== null &&
+                id !== list.created_by &&
+                access?.listId === list.id &&
+                !access.groupId &&
+                (canRemoveAccesses || id === AuthenticationService.currentUser?.id),
+              remove: (member: UserWithAccess) => remove(member).catch(alreadyReported),
+              getRoleDialog(member: UserWithAccess) {
+                const { access } = member;
+                if (!canAssignRoles$.getValue() || !access) return null;
+                const parameters = { list: list$.getValue(), user: withoutAccess(member) };
+                return access.listId && access.userId
+                  ? tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListAccessDetailsDialog')({ access, ...parameters })
+                  : tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListAccessDialog')(parameters);
+              },
+              addMember: () =>
+                ShareDialogService.openListAddMemberModal({ list: list$.getValue(), workspace: workspace$.getValue() ?? undefined }).catch(
+                  alreadyReported,
+                ),
+              getListDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListDialog')({ list$, workspace$, initialTab: 'accesses' }),
+            });
+          }),
+        }),
+  ),
+);

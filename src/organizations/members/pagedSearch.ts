@@ -1,0 +1,25 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed } from '../../binding/screen';
+
+const PAGE_SIZE = 25;
+
+/** Filters items by a search field, whatever the case, and shows them page by page. */
+export function makePagedSearch<Item>(
+  scope: angular.IScope,
+  items$: ReadOnlyObservableValue<readonly Item[] | undefined>,
+  getTexts: (item: Item) => (string | null | undefined)[],
+) {
+  const query$ = ObservableValue('');
+  const limit$ = ObservableValue(PAGE_SIZE);
+  const matches$ = computed(scope, [items$, query$], (items = [], query) => {
+    const wanted = query.toLowerCase().trim();
+    return items.filter((item) => !wanted || getTexts(item).some((text) => text?.toLowerCase().includes(wanted)));
+  });
+  return {
+    query$,
+    shown$: computed(scope, [matches$, limit$], (matches, limit) => matches.slice(0, limit)),
+    hasMore$: computed(scope, [matches$, limit$], ({ length }, limit) => length > limit),
+    showMore: () => limit$.setValue(limit$.getValue() + PAGE_SIZE),
+  };
+}

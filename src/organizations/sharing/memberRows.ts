@@ -1,0 +1,68 @@
+import { keyBy, omit } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { followResource, loadResource } from '../../binding/screen';
+import type { Access, OrganizationGroup, User } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
+import { sortGroupsByRole, sortUsersByRole } from '../../shared/utils/roleSorting';
+import type { PermissionQuery, TavrinStore } from '../../shell/contracts';
+
+export type Member<Holder> = Holder & { access: Access };
+
+export const withoutAccess = <Holder extends object>(member: Holder & { access?: Access }) => omit(member, 'access') as Holder;
+
+/** Returns a function that follows one of the current user's rights on that resource. A right is false until it is known. */
+export const followRights =
+  (scope: angular.IScope, store: TavrinStore, where: Omit<PermissionQuery, 'permissions'>) =>
+  (permission: Permission): ReadOnlyObservableValue<boolean> =>
+    followResource(scope, store.currentUser().hasPermissionsStream({ ...where, permissions: [permission] }), false);
+
+/** Subscribes at once; `load` fills in what is there already, unless a change has arrived meanwhile. */
+export function followAccesses(scope: angular.IScope, model: Pick<ReturnType<TavrinStore['listAccesses']>, 'load' | 'subscribe'>) {
+  const accesses$ = ObservableValue<readonly Access[]>([]);
+  const hasFailed$ = ObservableValue(false);
+  let changes = 0;
+  const unsubscribe = model.subscribe((accesses) => {
+    changes++;
+    accesses$.setValue(accesses);
+    hasFailed$.setValue(false);
+  });
+  scope.$on('$destroy', unsubscribe);
+
+  function load(): void {
+    const seen = changes;
+    hasFailed$.setValue(false);
+    model.load().then(
+      (accesses) => seen === changes && accesses$.setValue(accesses),
+      () => seen === changes && hasFailed$.setValue(true),
+    );
+  }
+  return { accesses$: accesses$.readOnly(), hasFailed$: hasFailed$.readOnly(), load };
+}
+
+/** The users and groups that hold the accesses, each with its access, by role. */
+export function followMembers(
+  scope: angular.IScope,
+  store: TavrinStore,
+  accesses$: ReadOnlyObservableValue<readonly Access[]>,
+  { withGroups }: { withGroups: boolean },
+) {
+  async function join<Holder extends { id: number }>(key: 'userId' | 'groupId', load: (ids: number[]) => PromiseLike<Holder[]>) {
+    const byId = keyBy(
+      accesses$.getValue().filter((access) => access[key]),
+      key,
+    );
+    const ids = Object.keys(byId).map(Number);
+    return ids.length ? (await load(ids)).map((holder): Member<Holder> => ({ ...holder, access: byId[holder.id] })) : [];
+  }
+  const changes = { subscribe: accesses$.onChange };
+  return {
+    users$: loadResource(scope, changes, async () => sortUsersByRole(await join<User>('userId', store.users().loadByIds))).value$,
+    groups$: loadResource(scope, changes, async () =>
+      withGroups ? sortGroupsByRole(await join<OrganizationGroup>('groupId', store.groups().loadByIds)) : [],
+    ).value$,
+  };
+}
+
+/** For what a click starts: a cancelled confirmation changes nothing, and the SDK shows a failed action itself. */
+export const alreadyReported = () => {};

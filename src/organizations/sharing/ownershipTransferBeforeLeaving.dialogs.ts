@@ -1,0 +1,72 @@
+import { orderBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, Workspace } from '../../shared/records';
+
+interface Content {
+  title: string;
+  explanationId: string;
+  lists$: ReadOnlyObservableValue<readonly List[]>;
+  workspacesById$: ReadOnlyObservableValue<Readonly<Record<number, Workspace>>>;
+  isAffected(list: List, workspace: Workspace | undefined, userId: number): boolean;
+}
+
+/** Shows the user's lists that are about to be lost, so that each can be handed over first. */
+const createDialog = ($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected }: Content) =>
+  $injector.get('TavrinUiDialogService').createDialog({
+    title,
+    isForm: true,
+    templateUrl: '/lazy-modules/tavrin.dialogs/ownership-transfer-before-leaving',
+    controller: inject(
+      ['$scope', 'AuthenticationService', 'TransferOwnershipDialog'],
+      ($scope, AuthenticationService, TransferOwnershipDialog) => {
+        expose($scope, {
+          explanationId,
+          workspacesById$,
+          lists$: computed($scope, [lists$, workspacesById$], (lists, workspacesById) => {
+            const userId = AuthenticationService.getCurrentUserId();
+            const owned = lists.filter((list) => list.created_by === userId && isAffected(list, workspacesById[list.workspaceId], userId));
+            return orderBy(owned, 'updated_at', 'desc');
+          }),
+          getTransferDialog: (list: List) => TransferOwnershipDialog({ list }),
+        });
+      },
+    ),
+  });
+
+lazyModule('tavrin.dialogs')
+  .factory(
+    'OwnershipTransferBeforeAccountDeletionDialog',
+    inject(
+      ['$injector', '$translate', 'WorkspacesAndListsLiveCache'],
+      ($injector, $translate, { allLists$, allWorkspacesById$ }) =>
+        () =>
+          createDialog($injector, {
+            title: $translate.instant('DELETE_ACCOUNT_CONFIRMATION.HEADING'),
+            explanationId: 'DELETE_ACCOUNT_CONFIRMATION.EXPLANATION',
+            lists$: allLists$,
+            workspacesById$: allWorkspacesById$,
+            isAffected: () => true,
+          }),
+    ),
+  )
+  .factory(
+    'OwnershipTransferBeforeUninstallingAppDialog',
+    inject(
+      ['$injector', '$translate', 'globals', 'SharedAppLogic', 'WorkspacesAndListsLiveCache'],
+      ($injector, $translate, { appType }, SharedAppLogic, { allLists$, workspacesById$ }) => {
+        const isOwnedByEdition = ({ resourceTags }: List | Workspace) => resourceTags.some((tag) => tag.appType === appType && tag.isOwner);
+        return () =>
+          createDialog($injector, {
+            title: $translate.instant('UNINSTALL_APP_CONFIRMATION.HEADING', { appName: SharedAppLogic.getAppName(appType) }),
+            explanationId: 'UNINSTALL_APP_CONFIRMATION.EXPLANATION',
+            lists$: allLists$,
+            workspacesById$,
+            isAffected: (list, workspace, userId) =>
+              workspace?.created_by === userId && isOwnedByEdition(workspace) && isOwnedByEdition(list),
+          });
+      },
+    ),
+  );

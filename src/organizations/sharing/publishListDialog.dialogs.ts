@@ -1,0 +1,109 @@
+import { sortBy } from 'lodash-es';
+import { computed, expose, followResource } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ViewModel } from '../../workspaces/contracts';
+import { findRole, isPublicAccess } from './accessRules';
+import { alreadyReported, followAccesses, followRights } from './memberRows';
+
+/** Opens a list to everybody who has its link. */
+lazyModule('tavrin.dialogs').factory(
+  'PublishListDialog',
+  inject(
+    [
+      '$translate',
+      'ListAccessDetailsDialog',
+      'ListViewsPublicVisibilityDialog',
+      'PublishListPreviewDialog',
+      'TavrinConfirmService',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'ViewModel',
+    ],
+    (
+      $translate,
+      ListAccessDetailsDialog,
+      ListViewsPublicVisibilityDialog,
+      PublishListPreviewDialog,
+      TavrinConfirmService,
+      TavrinStore,
+      TavrinUiDialogService,
+      View,
+    ) =>
+      ({ list }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('LIST_ADD_ONS.PUBLISH.NAME'),
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/publish-list-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            const listId = list.id;
+            const model = TavrinStore.list({ id: listId });
+            const list$ = followResource($scope, model, list);
+            const may = followRights($scope, TavrinStore, { listId, workspaceId: list.workspaceId });
+            const canChangeAccess$ = may('assignRolesInList');
+            const canToggle$ = computed(
+              $scope,
+              [list$, may('publishList'), may('unpublishList')],
+              ({ isPublic }, mayPublish, mayUnpublish) => (isPublic ? mayUnpublish : mayPublish),
+            );
+
+            // A change of the role reaches the access at once, and the list only with the server's push.
+            const { accesses$, load } = followAccesses($scope, TavrinStore.listAccesses({ listId }));
+            load();
+            const publicRole$ = computed($scope, [list$, accesses$], ({ publicAccess }, held) =>
+              publicAccess ? findRole((held.find(isPublicAccess) ?? publicAccess).roleId) : undefined,
+            );
+            const canBeIndexed$ = computed($scope, [publicRole$], (role) => role?.permissions.includes('getListEntries') ?? false);
+            const isIndexed$ = computed($scope, [list$], ({ settings }) => Boolean(settings?.searchEngineOptimization));
+
+            const records$ = followResource($scope, { subscribe: TavrinStore.listViews({ listId }).stream }, []);
+            const views$ = computed($scope, [records$], (records) => sortBy(records, 'name').map((record) => new View(record)));
+            const publicViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic === true));
+            const privateViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic === false));
+
+            async function togglePublished() {
+              if (!canToggle$.getValue()) return;
+              const { isPublic } = list$.getValue();
+              if (!isPublic) {
+                await TavrinConfirmService.confirm({
+                  title: $translate.instant('LIST_ADD_ONS.PUBLISH.NAME'),
+                  text: $translate.instant('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE'),
+                  okButtonText: $translate.instant('BUTTONS.PUBLISH'),
+                });
+              }
+              await TavrinStore.dispatch(isPublic ? model.unpublish() : model.publish({}));
+            }
+
+            expose($scope, {
+              isPublic$: computed($scope, [list$], ({ isPublic }) => isPublic),
+              canToggle$,
+              canChangeAccess$,
+              publicRole$,
+              canBeIndexed$,
+              isIndexed$,
+              publicViews$,
+              privateViews$,
+              joinViewNames: (views: ViewModel[]) => views.map(({ name }) => name).join(', '),
+              togglePublished: () => togglePublished().catch(alreadyReported),
+              toggleSEO() {
+                if (!canBeIndexed$.getValue()) return;
+                TavrinStore.dispatch(model.update({ settings: { searchEngineOptimization: !isIndexed$.getValue() } })).catch(
+                  alreadyReported,
+                );
+              },
+              async PublicAccessDetailsDialog() {
+                if (!canChangeAccess$.getValue() || !list$.getValue().publicAccess) return null;
+                const access = (await TavrinStore.listAccesses({ listId }).load()).find(isPublicAccess);
+                return access ? ListAccessDetailsDialog({ list: list$.getValue(), access }) : null;
+              },
+              ListViewsPublicVisibilityDialog: () => ListViewsPublicVisibilityDialog({ privateViews$ }),
+              openPreviewDialog() {
+                const [current, publicViews] = [list$.getValue(), publicViews$.getValue()];
+                if (current.isPublic && publicViews.length)
+                  PublishListPreviewDialog({ list: current, publicViews }).open().catch(alreadyReported);
+              },
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,221 @@
+import type { Browser, Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { addLine, signIn, titles } from '../fixtures/screens';
+import { ask, mailedLink, meet, password, signUp, type TestService, type TestUser } from '../fixtures/service';
+
+/** Rows of the dialog on top. Earlier pages of its container are hidden. */
+const topDialog = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
+const row = (page: Page, text: string | RegExp) => topDialog(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
+const button = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last();
+
+async function openMembers(page: Page, user: TestUser, list: TestList) {
+  await signIn(page, user);
+  await page.goto(list.path);
+  await page.getByTitle('Members', { exact: true }).click();
+  await row(page, 'Manage access').click();
+  await expect(row(page, 'Open to everybody in the workspace')).toBeVisible();
+}
+
+const newPage = async (browser: Browser, { url }: TestService) => (await browser.newContext({ baseURL: url })).newPage();
+
+async function removeRow(page: Page, text: string) {
+  await row(page, text).hover();
+  await row(page, text).getByTitle('Remove').click();
+  await page.locator('.tavrin-button-danger').click();
+}
+
+test("a member is added, restricted, given other roles and removed, and the member's open page follows", async ({
+  page,
+  browser,
+  service,
+}) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada, { titles: ['Secret plan'] });
+  const salary = await makeField(ada, list, 'Salary', 'Number');
+  await makeEntry(ada, list, 'Open day', { [`${salary.uuid}_number`]: 4711 });
+  await openMembers(page, ada, list);
+  await row(page, 'Add somebody to the list').click();
+  await page.getByPlaceholder('Name or e-mail address').fill((await ask(zoe, 'GET', 'users/me')).email);
+  await row(page, /^\s*Z?\s*Zoe\s*$/).click();
+  await expect(row(page, 'Zoe')).toContainText('Admin');
+  await expectAccessible(page);
+
+  const other = await newPage(browser, service);
+  await signIn(other, zoe);
+  await other.goto(list.path);
+  await expect(titles(other)).toHaveCount(2);
+  await expect(addLine(other)).toBeVisible();
+
+  await row(page, 'Zoe').click();
+  await row(page, 'Viewer').click();
+  await expectAccessible(page);
+  await row(page, 'Restrictions').click();
+  await row(page, 'Some fields').click();
+  await row(page, 'fields hidden').click();
+  await row(page, 'Salary').click();
+  await button(page, 'Done').click();
+  await expect(row(page, /1 of \d+ fields hidden/)).toContainText('Salary');
+  await row(page, 'Filter').click();
+  await topDialog(page).getByRole('textbox').first().fill('Open');
+  await expect(page.getByText('1 condition')).toBeVisible();
+  await page.mouse.click(720, 130);
+  await button(page, 'Back').click();
+  await button(page, 'Save').click();
+  await expect(row(page, 'Zoe')).toContainText('Viewer (Some entries, Some fields)');
+
+  await expect(titles(other)).toHaveText(['Open day']);
+  await expect(addLine(other)).toBeHidden();
+  await titles(other).click();
+  await expect(other.getByRole('heading', { name: 'Open day' })).toBeVisible();
+  await expect(other.getByText(/Salary|4,?711/)).toHaveCount(0);
+
+  // An admin sees everything: saving asks first, and a refusal sends nothing.
+  await row(page, 'Zoe').click();
+  await row(page, 'Can change the list').click();
+  await button(page, 'Save').click();
+  await expect(page.getByText('Remove the restrictions?')).toBeVisible();
+  await button(page, 'Cancel').click();
+  await button(page, 'Save').click();
+  await button(page, 'Remove restrictions').click();
+  await expect(titles(other)).toHaveCount(2);
+
+  await removeRow(page, 'Zoe');
+  await expect(row(page, 'Zoe')).toBeHidden();
+  await expect(titles(other)).toHaveCount(0);
+  await other.context().close();
+});
+
+test.describe(() => {
+  test.use({ colorScheme: 'dark', permissions: ['clipboard-read', 'clipboard-write'] });
+
+  test('a list is published, and opened by a link with a password until that expires', async ({ page, browser, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada, { titles: ['Open day'] });
+    const providerData = { name: 'Last year', password: 'old', expires_at: '2020-01-01T00:00:00Z' };
+    const { access: expired } = await ask(ada, 'POST', `lists/${list.id}/accesses`, { provider: 'PASSWORD', providerData });
+    await openMembers(page, ada, list);
+    await expect(row(page, 'Last year')).toContainText('Expired on');
+    await row(page, 'Add a link with a password').click();
+    await expect(button(page, 'Create')).toBeDisabled();
+    await page
+      .getByLabel('Who is the link for?')
+      .or(page.getByLabel('Name', { exact: true }))
+      .last()
+      .fill('Press <b>& co');
+    await page.getByPlaceholder('Password').fill('sesame');
+    await row(page, 'Expires').click();
+    await row(page, '7 days').click();
+    await expectAccessible(page);
+    await button(page, 'Create').click();
+    await expect(row(page, 'Press <b>& co')).toContainText('Expires on');
+    await row(page, 'Press').getByTitle('Copy the link').click();
+    const link = await page.evaluate(() => navigator.clipboard.readText());
+
+    const guest = await newPage(browser, service);
+    const tryPassword = async (text: string) => {
+      await guest.getByLabel('Password', { exact: true }).fill(text);
+      await guest.keyboard.press('Enter');
+    };
+    await guest.goto(`/pw/${expired.uuid}`);
+    await tryPassword('old');
+    await expect(guest.getByText('This link has expired.')).toBeVisible();
+    await guest.goto(link);
+    await tryPassword('wrong');
+    await expect(guest.getByText('The password is wrong.')).toBeVisible();
+    await tryPassword('sesame');
+    await expect(titles(guest)).toHaveText(['Open day']);
+    await guest.context().close();
+
+    await row(page, 'Publish the list').click();
+    await row(page, 'Published').click();
+    await button(page, 'Publish').click();
+    await row(page, 'Role of visitors').click();
+    await row(page, 'Contributor').click();
+    await button(page, 'Save').click();
+    await expect(row(page, 'Role of visitors')).toContainText('Contributor');
+    await row(page, 'Share the link').click();
+    await expect(page.frameLocator('.tavrin-publish-preview-dialog__frame').getByText('Open day')).toBeVisible();
+    await row(page, 'Filters').click();
+    await expect(row(page, '<iframe')).toContainText('hide=filters');
+
+    const visitor = await newPage(browser, service);
+    await visitor.goto((await row(page, 'Open the link').getAttribute('href')) as string);
+    await expect(titles(visitor)).toHaveText(['Open day']);
+    await visitor.context().close();
+  });
+});
+
+test('a workspace gets a new group and an invited person, and a list a new owner', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  await ask(ada, 'PUT', `organizations/${organizationId}/permissions`, { allowManualProvisioning: true });
+  const list = await makeList(ada);
+  await shareList(ada, list, zoe);
+  await openMembers(page, ada, list);
+
+  await row(page, 'Add a group').click();
+  await row(page, 'New group').click();
+  await topDialog(page).getByPlaceholder('Name').fill('Design');
+  await page.keyboard.press('Enter');
+  await expect(row(page, 'Design')).toContainText('Admin');
+  await row(page, 'Add somebody to the list').click();
+  await page.getByPlaceholder('Name or e-mail address').fill('ivy@example.com');
+  await row(page, 'Invite ivy').click();
+  await topDialog(page).getByLabel('Full name').fill('Ivy Green');
+  await button(page, 'Send invitation').click();
+  await expect(row(page, 'Ivy Green')).toContainText('Not signed up yet');
+
+  await row(page, 'Transfer ownership').click();
+  await expect(row(page, 'Zoe')).toBeVisible();
+  await expect(row(page, 'Ivy')).toBeHidden();
+  await row(page, 'Zoe').click();
+  await button(page, 'OK').click();
+  await expect(row(page, 'Zoe')).toContainText('Owner');
+  await expect(row(page, 'Transfer ownership')).toBeHidden();
+
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(ada, zoe) });
+  await page.goto(`/w/${(await ask(ada, 'GET', `workspaces/${list.workspaceId}`)).shortId}`);
+  await page.locator('tavrin-workspace-users-dialog-toggle button').first().click();
+  await row(page, 'Add a group').click();
+  await row(page, 'Design').click();
+  await row(page, 'Zoe').click();
+  await row(page, 'Viewer').click();
+  await button(page, 'Save').click();
+  await expect(row(page, 'Zoe')).toContainText('Viewer');
+  await expectAccessible(page);
+  await removeRow(page, 'Design');
+  const held = async () => (await ask(ada, 'GET', `workspaces/${list.workspaceId}/accesses`)).accesses;
+  await expect.poll(held).toMatchObject([{ roleId: 'workspaceOwner' }, { roleId: 'readOnlyWorkspaceUser' }]);
+});
+
+test('a person joins an organization by its invitation, and lets it manage the account', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
+  const email = 'joiner@example.com';
+  const { user } = await ask(ada, 'POST', `${organization}/members/invites`, { email, name: 'Jo' });
+  await page.goto((await mailedLink(service, email)).href);
+  await page.getByPlaceholder('Password').first().fill(password);
+  await page.getByPlaceholder('Password').last().fill('another1');
+  await button(page, 'Continue').click();
+  await expect(page.getByText('The two passwords differ')).toBeVisible();
+  await page.getByPlaceholder('Password').last().fill(password);
+  await page.keyboard.press('Enter');
+  await expect(page).toHaveURL(/\/login/);
+
+  const { token } = await ask(ada, 'POST', 'auth/login', { emailOrUsername: email, password });
+  const request: TestUser['request'] = (method, path, body) => ada.request(method, path, body, { authorization: `Bearer ${token}` });
+  const jo = { id: user.id, token, request };
+  await signIn(page, jo);
+  await ask(ada, 'POST', `${organization}/acquisition`, { userId: user.id });
+  await page.goto((await mailedLink(service, email)).href);
+  await page.getByPlaceholder('manage my account').fill('manage my account ');
+  await row(page, 'Join the organization').click();
+  await expect(page.getByText('Type the words exactly')).toBeVisible();
+  await page.getByPlaceholder('manage my account').fill('Manage My Account');
+  await row(page, 'Join the organization').click();
+  await button(page, 'OK').click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  expect(`organizations/${(await ask(jo, 'GET', 'users/me')).organizationId}`).toBe(organization);
+});
