@@ -10,13 +10,13 @@ import { accesses, groups, lists, organizations, type StoredAccess, type StoredU
 import { entriesOf, writeEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses } from '../http/pushes';
+import { pushListAccess, pushWorkspace, pushWorkspaceAccess, syncAccesses, syncListRights } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { changeList } from '../lists/lists';
 import { holderIdsOf, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { publicRoles, publishList, unpublishList } from './publishing';
-import { demand, grantOf } from './rights';
+import { demand, grantOf, type Holder } from './rights';
 
 /**
  * Who may do what in a list or a workspace: accesses are given, changed and taken here. Everybody who may see them hears of it, and
@@ -63,6 +63,9 @@ function tell(action: Action, place: Shared, access: StoredAccess): AccessChange
   else pushWorkspaceAccess(action, place.workspaceId, change);
   const holders = holderIdsOf(access);
   if (holders.length) syncAccesses(...holders);
+  const holdsIt = ({ userId, accessId }: Holder) => accessId === access.id || (userId !== null && holders.includes(userId));
+  const mayChangeView = action === 'update' || access.elementRestrictions || access.entryRestrictions;
+  if ('listId' in place && mayChangeView) syncListRights(place.listId, () => holdsIt(caller().holder));
   record(action, place, access);
   return change;
 }

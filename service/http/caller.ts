@@ -43,6 +43,7 @@ export function queuePush(push: Push) {
   const { pushes } = request();
   const same =
     push.message.messagetype === 'sync' &&
+    !push.mayHear &&
     pushes.find(({ message, to }) => isEqual({ message, to }, { message: push.message, to: push.to }));
   if (same) same.toSender ||= push.toSender;
   else pushes.push(push);

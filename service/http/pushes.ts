@@ -71,6 +71,10 @@ export const syncEntries = (listId: number, { toSender = false } = {}) =>
 export const syncElements = (listId: number, { toSender = false } = {}) =>
   queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }), toSender });
 
+/** The role or the restrictions of some who hold the list changed: what they have loaded of it may be too much, or too little. */
+export const syncListRights = (listId: number, isAffected: () => boolean) =>
+  queuePush({ to: { listId }, message: sync('list-rights', { listIdentifier: listId }), toSender: true, mayHear: isAffected });
+
 export const syncListActivities = (listId: number) =>
   queuePush({ to: { listId, topic: 'activities' }, message: sync('activities', { action: 'create', listIdentifier: listId }) });
 

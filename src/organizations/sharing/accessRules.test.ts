@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import type { Access } from '../../shared/records';
-import { buildIFrameSnippet, canRemove, diffAccess, getExpirationState, holderKindOf, listRolesFor, mergeMemberAccesses } from './accessRules';
+import {
+  buildIFrameSnippet,
+  canRemove,
+  diffAccess,
+  getExpirationState,
+  holderKindOf,
+  listRolesFor,
+  mergeMemberAccesses,
+} from './accessRules';
 
 const access = (values: Partial<Access>) => ({ roleId: 'listUser', ...values }) as Access;
 

@@ -11,6 +11,7 @@ import type {
   SocketMessage,
   SocketService,
   Synchronization,
+  TavrinFetch,
 } from '../types';
 
 interface Options {
@@ -20,6 +21,7 @@ interface Options {
   SocketService: Pick<SocketService, 'on'>;
   synchronization: Synchronization;
   commands: Commands;
+  tavrinFetch: TavrinFetch;
   globals: Pick<BuildConstants, 'appType'>;
   emitEvent: (event: SdkEvent) => void;
 }
@@ -42,7 +44,8 @@ function merge<Item extends { uuid: string }>(stored: readonly Item[] | null | u
 
 /** What the server pushes goes into the state, starts a synchronization, or is told to the pages. */
 export function initSocketHandlers(options: Options): void {
-  const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, globals, emitEvent } = options;
+  const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, tavrinFetch, globals, emitEvent } =
+    options;
 
   const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
   const broadcast = (resource: string, identifiers: Identifiers, message: unknown) =>
@@ -63,6 +66,13 @@ export function initSocketHandlers(options: Options): void {
     'socket::sync::elements'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) synchronization.eventuallyTriggerListSynchronization({ listId });
       else tellPages('tavrin-elements-might-be-outdated', { listId });
+    },
+    async 'socket::sync::list-rights'({ listIdentifier: listId }) {
+      // The synchronization downloads the list again if its restrictions have changed.
+      if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
+      resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
+      const listElements = await tavrinFetch.get(tavrinFetch.buildUrl('lists/:listId/elements', { listId }));
+      await optimisticState.onListElementsArrived({ listId, listElements, publishChanges: true });
     },
     'socket::sync::activities'({ listIdentifier: listId, workspaceIdentifier: workspaceId }) {
       // an offline copy may hold only some kinds of activities: the pages then read the others from the server
