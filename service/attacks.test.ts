@@ -198,7 +198,10 @@ describe('leaks', () => {
 
 describe('one request', () => {
   it('is refused with 400 when it is malformed or too large', async () => {
-    const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
+    const list = await makeList(ada, [
+      { name: 'Due', elementcategory: 4 },
+      { name: 'Level', elementcategory: 7 },
+    ]);
     const due = list.byName.Due;
     const rules = `${list.path}/elements/${due.id}/entries/${(await list.add('Again')).id}/recurrence/rules`;
     const filterBy = (term: unknown) => ({ filter: { AND: { TERMS: [term] } } });
@@ -214,6 +217,7 @@ describe('one request', () => {
       ['POST', 'users/me/entries/calendar', calendar],
       ['POST', `${list.path}/entries/filter`, filterBy(null)],
       ['POST', `${list.path}/entries/filter`, filterBy({ elementId: list.byName.Title.id, text: {} })],
+      ['POST', `${list.path}/entries/filter`, filterBy({ elementId: list.byName.Level.id })],
       ['POST', `${list.path}/entries/delete/filter`, { listEntryUuids: [], ...filterBy(null) }],
       ['POST', 'users/me/entries', { sources: [{ listId: list.id, ...filterBy(null) }] }],
       ['POST', `users/me/${list.path}/filters`, { name: 'Saved', filterTree: filterBy(null).filter }],

@@ -1,5 +1,6 @@
 import { groupBy, isEmpty, keyBy, partition } from 'lodash-es';
 import { allElementsFilterId, baseLengthOfHierarchyValue, filterTermModi } from '../constants/filters';
+import { TavrinErrorCodes } from '../errorCodes';
 import type {
   CurrentUser,
   ElementCategory,
@@ -109,7 +110,7 @@ function makeHierarchyTest(term: FilterTerm, valueKey: string): TermTest {
   const level = Number.parseInt(term.level as string, 10);
   if (Number.isNaN(level)) {
     return () => {
-      throw new Error('Hierarchy Filter: level is required.');
+      throw new Error('Hierarchy Filter: level is required.', { cause: TavrinErrorCodes.API_VALIDATION_FAILED });
     };
   }
   const length = baseLengthOfHierarchyValue * (level + 1) + Math.max(0, level);
