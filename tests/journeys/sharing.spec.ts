@@ -58,9 +58,11 @@ test("a member is added, restricted, given other roles and removed, and the memb
   await button(page, 'Done').click();
   await expect(row(page, /1 of \d+ fields hidden/)).toContainText('Salary');
   await row(page, 'Filter').click();
-  await topDialog(page).getByRole('textbox').first().fill('Open');
+  const filter = page.getByRole('dialog', { name: 'Filter' });
+  await filter.getByRole('textbox').fill('Open');
   await expect(page.getByText('1 condition')).toBeVisible();
-  await page.mouse.click(720, 130);
+  await filter.getByTitle('Close').click();
+  await expect(filter).toBeHidden();
   await button(page, 'Back').click();
   await button(page, 'Save').click();
   await expect(row(page, 'Zoe')).toContainText('Viewer (Some entries, Some fields)');
@@ -71,6 +73,12 @@ test("a member is added, restricted, given other roles and removed, and the memb
   await expect(other.getByRole('heading', { name: 'Open day' })).toBeVisible();
   await expect(other.getByText(/Salary|4,?711/)).toHaveCount(0);
 
+  // The page also follows without an offline copy.
+  await other.getByRole('button', { name: 'List settings' }).click();
+  await row(other, 'Available offline').click();
+  await expect(row(other, 'Available offline')).toHaveAttribute('aria-checked', 'false');
+  await other.keyboard.press('Escape');
+
   // An admin sees everything: saving asks first, and a refusal sends nothing.
   await row(page, 'Zoe').click();
   await row(page, 'Can change the list').click();
@@ -80,6 +88,7 @@ test("a member is added, restricted, given other roles and removed, and the memb
   await button(page, 'Save').click();
   await button(page, 'Remove restrictions').click();
   await expect(titles(other)).toHaveCount(2);
+  await expect(other.getByText('4,711').first()).toBeVisible();
 
   await removeRow(page, 'Zoe');
   await expect(row(page, 'Zoe')).toBeHidden();
@@ -105,6 +114,11 @@ test.describe(() => {
       .last()
       .fill('Press <b>& co');
     await page.getByPlaceholder('Password').fill('sesame');
+    await row(page, 'Expires').click();
+    await row(page, 'On a date').click();
+    await row(page, /\d{4}/).click();
+    await button(page, 'Done').click();
+    await expect(button(page, 'Create')).toBeEnabled();
     await row(page, 'Expires').click();
     await row(page, '7 days').click();
     await expectAccessible(page);
@@ -218,4 +232,26 @@ test('a person joins an organization by its invitation, and lets it manage the a
   await button(page, 'OK').click();
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   expect(`organizations/${(await ask(jo, 'GET', 'users/me')).organizationId}`).toBe(organization);
+});
+
+test('the members dropdown changes a role while offline, and removes a member', async ({ page, context, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada);
+  await shareList(ada, list, zoe);
+  const roles = async () => (await ask(ada, 'GET', `lists/${list.id}/accesses`)).accesses.map(({ roleId }: { roleId: string }) => roleId);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await page.getByTitle('Members', { exact: true }).click();
+  await row(page, 'Zoe').click();
+  await row(page, 'Commenter').click();
+  await context.setOffline(true);
+  await button(page, 'Save').click();
+  await expect(row(page, 'Zoe')).toContainText('Commenter');
+  await context.setOffline(false);
+  await expect.poll(roles).toEqual(['listOwner', 'commentOnlyListUser']);
+  await expectAccessible(page);
+
+  await expect(row(page, 'Ada').getByTitle('Remove')).toHaveCount(0);
+  await removeRow(page, 'Zoe');
+  await expect.poll(roles).toEqual(['listOwner']);
 });
