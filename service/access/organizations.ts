@@ -29,7 +29,7 @@ import {
 } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { syncAccesses, syncOrganization } from '../http/pushes';
+import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { accessesOf, type Grant, grantOf, may, memberIdsOf } from './rights';
@@ -65,7 +65,7 @@ export function organizationsOf(userId: number): Organization[] {
   });
 }
 
-const resourcesOf = (organizationId: number) => {
+export const resourcesOf = (organizationId: number) => {
   const held = workspaces.where({ organizationId, deprecated_at: null });
   return { workspaces: held, lists: lists.where({ workspaceId: held.map(({ id }) => id), deprecated_at: null }) };
 };
@@ -294,4 +294,17 @@ export function inviteMember(organization: StoredOrganization, { name, email }: 
   if (!known) mailMembership(user, organization.name);
   if (!accesses.first({ organizationId: organization.id, userId: user.id })) giveRole(organization.id, user.id, 'organizationUser');
   return toOrganizationUser(user, organization.id);
+}
+
+/** From now on the organization manages the user's account. */
+export function acquireUser(organizationId: number, user: StoredUser): void {
+  const former = user.organizationId;
+  users.update(user.id, { organizationId });
+  if (!accesses.first({ organizationId, userId: user.id })) giveRole(organizationId, user.id, 'organizationUser');
+  syncMe(user.id);
+  for (const id of [former, organizationId]) {
+    if (!id) continue;
+    refreshGroupOfAll(id);
+    syncOrganization(id);
+  }
 }

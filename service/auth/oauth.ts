@@ -56,9 +56,9 @@ export function removeWhatIsOver(): void {
 
 export const toClient = ({ publicId: _, secretHash: __, userId: ___, ...client }: StoredClient): OAuthClient => client;
 
-export function registerClient(userId: number, values: Omit<OAuthClient, 'id' | 'isFirstParty' | 'created_at'>): OAuthCredentials {
+export function registerClient(userId: number, values: Omit<OAuthClient, 'id' | 'created_at'>): OAuthCredentials {
   const [clientId, clientSecret] = [makeToken(), makeToken()];
-  clients.insert({ ...values, isFirstParty: false, userId, publicId: clientId, secretHash: hashToken(clientSecret) });
+  clients.insert({ ...values, userId, publicId: clientId, secretHash: hashToken(clientSecret) });
   return { clientId, clientSecret };
 }
 

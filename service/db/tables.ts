@@ -60,7 +60,10 @@ export interface StoredAccess extends Access {
 }
 
 export type StoredOrganization = Omit<Organization, 'volumeDetails'> &
-  Partial<Omit<OrganizationDetails, keyof Organization | 'scimSecret' | 'apps'>> & { sealedScimSecret?: string | null };
+  Partial<Omit<OrganizationDetails, keyof Organization | 'scimSecret' | 'apps'>> & {
+    sealedScimSecret?: string | null;
+    frozen_at?: Stamp | null;
+  };
 
 export type StoredGroup = OrganizationGroup & { deprecated_at?: Stamp | null };
 

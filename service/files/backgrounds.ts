@@ -2,7 +2,9 @@ import { apps } from '../../src/shared/editions';
 import type { Background, ResourceTag } from '../../src/shared/records';
 import { may } from '../access/rights';
 import { table } from '../db/database';
+import { lists, users } from '../db/tables';
 import { caller } from '../http/caller';
+import { pushList, syncMe } from '../http/pushes';
 import { backgroundPictures } from './backgroundPictures';
 import { storeFile } from './files';
 
@@ -22,6 +24,25 @@ export const catalogue = () => backgrounds.where({ userId: null, listId: null })
 export function maySeeBackground({ userId, listId }: StoredBackground) {
   if (listId) return may(caller().holder, 'getList', 'list', listId);
   return !userId || caller().user !== null;
+}
+
+const deviceKeys = ['desktopBackground', 'tabletBackground', 'mobileBackground'] as const;
+
+/** Deletes a background. The lists and users that show it get the default one. */
+export function withdrawBackground({ id, listId, userId }: StoredBackground): void {
+  backgrounds.remove(id);
+  const isOfCatalogue = !listId && !userId;
+  for (const list of isOfCatalogue ? lists.select('true') : lists.where({ id: listId ?? [] })) {
+    if (list.backgroundId === id) pushList('update', lists.update(list.id, { backgroundId: null }));
+  }
+  for (const user of isOfCatalogue ? users.select('true') : users.where({ id: userId ?? [] })) {
+    const showing = deviceKeys.filter((key) => user.settings[key]?.backgroundId === id);
+    if (!showing.length && user.backgroundId !== id) continue;
+    const settings = { ...user.settings };
+    for (const key of showing) settings[key] = { ...settings[key], backgroundId: null };
+    users.update(user.id, { settings, backgroundId: user.backgroundId === id ? null : user.backgroundId });
+    syncMe(user.id);
+  }
 }
 
 type DefaultOf = 'lightDefault' | 'darkDefault';

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ErrorCodeKey } from '../../src/shared/errorCodes';
+import { users } from '../db/tables';
 import { failure } from './errors';
 import { boolean, fields, integer, listOf, oneOf, optional, text } from './parameters';
 import { type Route, route } from './route';
@@ -30,6 +31,7 @@ export function makeTestSwitches(sockets: Sockets) {
         disturbances = body.disturbances;
       },
     }),
+    route('PUT /test/operator', 'user', { handle: ({ user }) => void users.update(user.id, { isSuperAdmin: true }) }),
     route('PUT /test/sockets', 'public', {
       body: { refuse: optional(boolean) },
       handle: ({ body }) => sockets.drop(body),

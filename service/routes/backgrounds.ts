@@ -1,13 +1,21 @@
 import { CODES } from '../../src/shared/records';
 import { demand } from '../access/rights';
-import { lists, type StoredUser, users } from '../db/tables';
-import { backgrounds, catalogue, maySeeBackground, type StoredBackground, seedBackgrounds, toBackground } from '../files/backgrounds';
+import { lists, type StoredUser } from '../db/tables';
+import {
+  backgrounds,
+  catalogue,
+  maySeeBackground,
+  type StoredBackground,
+  seedBackgrounds,
+  toBackground,
+  withdrawBackground,
+} from '../files/backgrounds';
 import { mayReadFile } from '../files/downloads';
 import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { integer, oneOf, optional, orNull, text } from '../http/parameters';
-import { pushList, syncMe } from '../http/pushes';
+import { pushList } from '../http/pushes';
 import { route } from '../http/route';
 
 export const seed = seedBackgrounds;
@@ -41,22 +49,6 @@ function createBackground(
   const type = owner.listId ? 'listImage' : 'userImage';
   const given = { type, style, theme, colorHex, fileId: picture.shortId, previewFileShortId: null } as const;
   return toBackground(backgrounds.insert({ ...given, resourceTags: [], userId: null, listId: null, ...owner }));
-}
-
-/** Takes a background away from those who show it. */
-function withdraw(background: StoredBackground) {
-  for (const list of background.listId ? [found(lists.get(background.listId))] : []) {
-    if (list.backgroundId === background.id) pushList('update', lists.update(list.id, { backgroundId: null }));
-  }
-  const owner = users.get(background.userId);
-  if (!owner) return;
-  const settings = { ...owner.settings };
-  for (const key of ['desktopBackground', 'tabletBackground', 'mobileBackground'] as const) {
-    if (settings[key]?.backgroundId === background.id) settings[key] = { ...settings[key], backgroundId: null };
-  }
-  const backgroundId = owner.backgroundId === background.id ? null : owner.backgroundId;
-  users.update(owner.id, { settings, backgroundId });
-  syncMe(owner.id);
 }
 
 const withOwn = (own: { userId: number } | { listId: number }) => [...catalogue(), ...backgrounds.where(own)].map(toBackground);
@@ -98,9 +90,7 @@ export default [
 
   route('DELETE /api/v1/backgrounds/:backgroundId', 'user', {
     handle({ params }) {
-      const background = ownBackground(params.backgroundId);
-      backgrounds.remove(background.id);
-      withdraw(background);
+      withdrawBackground(ownBackground(params.backgroundId));
     },
   }),
 ];

@@ -15,7 +15,7 @@ import {
   toClient,
 } from '../auth/oauth';
 import { failure } from '../http/errors';
-import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text } from '../http/parameters';
+import { boolean, type Check, filledText, integer, oneOf, optional, orNull, text, type Values } from '../http/parameters';
 import { redirect } from '../http/replies';
 import { route } from '../http/route';
 
@@ -41,6 +41,20 @@ const addresses = {
   privacyPolicyUrl: optional(orNull(webAddress)),
   termsOfServiceUrl: optional(orNull(webAddress)),
 };
+
+const newClient = { clientName: filledText, redirectUri: returnAddress, isPublic: optional(boolean), ...addresses };
+
+function register(userId: number, body: Values<typeof newClient>, isFirstParty: boolean) {
+  const {
+    clientName: name,
+    clientUrl: url = null,
+    privacyPolicyUrl = null,
+    termsOfServiceUrl = null,
+    redirectUri,
+    isPublic = false,
+  } = body;
+  return registerClient(userId, { name, url, privacyPolicyUrl, termsOfServiceUrl, redirectUri, isPublic, isFirstParty });
+}
 
 export default [
   route('GET /api/v1/oauth/authorize', 'public', {
@@ -73,10 +87,17 @@ export default [
     handle: ({ body }) => exchange(body),
   }),
 
-  route('POST /api/v1/oauth/clients', 'user', {
-    body: { clientName: filledText, redirectUri: returnAddress, isPublic: optional(boolean), ...addresses },
-    handle: ({ user, body: { clientName: name, clientUrl: url = null, privacyPolicyUrl = null, termsOfServiceUrl = null, ...client } }) =>
-      registerClient(user.id, { ...client, isPublic: client.isPublic ?? false, name, url, privacyPolicyUrl, termsOfServiceUrl }),
+  route('POST /api/v1/oauth/clients', 'user', { body: newClient, handle: ({ user, body }) => register(user.id, body, false) }),
+  route('POST /api/internal/admin/oauth/first-party-clients', 'admin', {
+    body: newClient,
+    handle: ({ user, body }) => register(user.id, body, true),
+  }),
+  route('GET /api/internal/admin/oauth/first-party-clients', 'admin', {
+    handle: () =>
+      clients
+        .select('true')
+        .filter(({ isFirstParty }) => isFirstParty)
+        .map(toClient),
   }),
   route('PUT /api/v1/oauth/clients/:clientId', 'user', {
     body: { clientName: optional(filledText), redirectUri: optional(returnAddress), isPublic: optional(boolean), ...addresses },

@@ -3,6 +3,7 @@ import { type AppType, CODES, type OrganizationUser } from '../../src/shared/rec
 import { findPerson } from '../access/acquaintances';
 import { refreshGroupOfAll } from '../access/groups';
 import {
+  acquireUser,
   changeOrganization,
   findManaged,
   giveRole,
@@ -324,15 +325,7 @@ export default [
     body: { organizationId: integer, hash: text },
     handle({ user, body }) {
       const organization = demandAcquisition(user, body.organizationId, body.hash);
-      const former = user.organizationId;
-      users.update(user.id, { organizationId: organization.id });
-      if (!accesses.first({ organizationId: organization.id, userId: user.id })) giveRole(organization.id, user.id, 'organizationUser');
-      syncMe(user.id);
-      for (const id of [former, organization.id]) {
-        if (!id) continue;
-        refreshGroupOfAll(id);
-        syncOrganization(id);
-      }
+      acquireUser(organization.id, user);
     },
   }),
 ];

@@ -1,4 +1,6 @@
 /** The contracts of the widget kit and the dialog system: what other areas may use. */
+
+export type * from './contracts/charts';
 export type * from './contracts/confirm';
 export type * from './contracts/dialogs';
 export type * from './contracts/dragAndDrop';

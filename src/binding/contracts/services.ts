@@ -101,6 +101,8 @@ export interface CsvOptions {
 }
 
 export interface CsvWriteOptions {
+  /** Cells that match get a leading apostrophe, so that a spreadsheet does not run them as formulas. */
+  escapeFormulae?: boolean | RegExp;
   delimiter?: string;
   /** Writes the titles as the first line. */
   header?: boolean;

@@ -20,11 +20,11 @@ function declareDebugStates($stateProvider: TypedStateProvider) {
     })
     .state('debug.tavrinUiList', {
       url: '/tavrin-ui-list',
-      views: { '@': { templateUrl: '/templates/debug/tavrin-ui-list' } },
+      views: { '@': { templateUrl: '/templates/debug/tavrin-ui-list', controller: 'DebugTavrinUiListController' } },
     })
     .state('debug.tavrinUiDialog', {
       url: '/tavrin-ui-dialog',
-      views: { '@': { templateUrl: '/templates/debug/tavrin-ui-dialog' } },
+      views: { '@': { templateUrl: '/templates/debug/tavrin-ui-dialog', controller: 'DebugTavrinUiDialogController' } },
     })
     .state('debug.tavrinIcons', { url: '/icons', views: debugDialog('DebugTavrinIconsDialog') })
     .state('debug.connection', { url: '/connection', views: debugDialog('DebugConnectionDialog') })
@@ -99,7 +99,6 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
           name: 'AdminOrganizationDetailsDialog',
           getParameters: (transition) => ({
             organization: transition.injector().get('organization'),
-            initialAppType: transition.params().appType,
           }),
         }),
       },

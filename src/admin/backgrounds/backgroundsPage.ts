@@ -1,0 +1,42 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgrounds';
+import type { Background } from '../../shared/records';
+import { newestOnly } from '../parts';
+import '/templates/admin/admin-backgrounds.html';
+
+lazyModule('tavrin.admin').controller(
+  'AdminControllerBackgrounds',
+  inject(
+    ['$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'ObservableValue', 'TavrinRestInternal'],
+    ($scope, AdminBackgroundEditDialog, BackgroundsService, ObservableValue, TavrinRestInternal) => {
+      const backgrounds$ = ObservableValue<Background[]>([]);
+      const show = newestOnly<Background[]>($scope, (backgrounds) => backgrounds$.setValue(backgrounds));
+      // the groups keep what they showed
+      const load = () => show(TavrinRestInternal.get('admin/backgrounds')).catch(console.warn);
+      const edit = (background: Partial<Background>) => ignoreCancel(AdminBackgroundEditDialog({ background }).open().then(load));
+
+      expose($scope, {
+        groups$: computed($scope, [backgrounds$], (backgrounds) =>
+          BackgroundsService.BACKGROUND_TYPES.map(({ id, translateId }) => ({
+            id,
+            translateId,
+            tiles: backgrounds
+              .filter(({ type }) => type === id)
+              .map((background) => ({ background, style: BackgroundsService.getBackgroundPreviewStyles(background) })),
+          })),
+        ),
+        edit,
+        create: (type: Background['type']) =>
+          edit(
+            type === backgroundTypes.ADMIN_THEMES
+              ? { type, theme: backgroundThemes.TRON, colorHex: '#0C141F' }
+              : { type, theme: backgroundThemes.LIGHT, colorHex: '#ffefd5' },
+          ),
+      });
+      void load();
+    },
+  ),
+);

@@ -1,0 +1,63 @@
+import { expose } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import { path } from '../shared/addresses';
+import type { AdminOrganization, ChartConfig } from '../shared/records';
+import { errorOf } from '../shared/utils/errorOf';
+import { makeServerChart } from './charts';
+import { newestOnly, showError } from './parts';
+import '/templates/admin/admin-cold-storage.html';
+
+lazyModule('tavrin.admin').controller(
+  'AdminControllerColdStorage',
+  inject(
+    ['$scope', 'AdminChartService', 'AdminOrganizationService', 'ObservableValue', 'TavrinRestInternal', 'ToastService'],
+    ($scope, AdminChartService, { getOrganization, getOrganizations }, ObservableValue, TavrinRestInternal, ToastService) => {
+      const { graphContainer$, organizationSearchQuery$, organization$, freezeOrUnfreezeInProgress$ } = expose($scope, {
+        graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
+        organizationSearchQuery$: ObservableValue(''),
+        organization$: ObservableValue<AdminOrganization | null>(null),
+        freezeOrUnfreezeInProgress$: ObservableValue(false),
+        reload,
+        findOrganization: () => showFound(find(organizationSearchQuery$.getValue().trim())).catch(report),
+        freezeOrganization: () => change('freeze'),
+        unfreezeOrganization: () => change('unfreeze'),
+      });
+      const draw = makeServerChart($scope, AdminChartService, graphContainer$);
+      const showChart = newestOnly<{ graphConfig: ChartConfig }>($scope, ({ graphConfig }) => draw(graphConfig));
+      const showFound = newestOnly<AdminOrganization>($scope, (organization) => organization$.setValue(organization));
+      const report = (error: unknown) => showError(ToastService, { message: errorOf(error)?.message });
+
+      function reload() {
+        // the chart stays as it was
+        showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch(console.warn);
+      }
+
+      async function find(text: string) {
+        if (/^\d/.test(text) && !text.includes('@')) return getOrganization(text);
+        const [first] = text ? (await getOrganizations({ skip: 0, email: text })).organizations : [];
+        if (!first) throw new Error("Couldn't find any organization for that email.");
+        return getOrganization(first.id);
+      }
+
+      async function change(operation: 'freeze' | 'unfreeze') {
+        const organization = organization$.getValue();
+        if (!organization || freezeOrUnfreezeInProgress$.getValue()) return;
+        freezeOrUnfreezeInProgress$.setValue(true);
+        try {
+          await (operation === 'freeze'
+            ? TavrinRestInternal.put(path`admin/organizations/${organization.id}/freeze`, {})
+            : TavrinRestInternal.put(path`admin/organizations/${organization.id}/unfreeze`, {}));
+          await showFound(getOrganization(organization.id));
+          ToastService.create({ type: 'success', title: 'Done', showOkayButton: true, timeout: 5000 });
+          reload();
+        } catch (error) {
+          report(error);
+        }
+        freezeOrUnfreezeInProgress$.setValue(false);
+      }
+
+      reload();
+    },
+  ),
+);

@@ -1,0 +1,81 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { path } from '../../shared/addresses';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
+import type { ToastFields } from '../../ui/contracts';
+import type { AdminOrganizationService } from '../contracts';
+import { describeError, showError } from '../parts';
+
+const transferCompleted = { message: 'Transfer completed.', showOkayButton: true };
+
+lazyModule('tavrin.admin').factory(
+  'AdminOrganizationService',
+  inject(['TavrinRest', 'TavrinRestInternal', 'ToastService'], (TavrinRest, TavrinRestInternal, ToastService): AdminOrganizationService => {
+    /** One toast that starts as a spinner and is updated in place. */
+    async function withToast<Response>(
+      request: PromiseLike<Response>,
+      progress: string,
+      success: ToastFields,
+      failure: (error: unknown) => ToastFields,
+    ) {
+      const toast = ToastService.create({ message: progress, showSpinner: true });
+      try {
+        const response = await request;
+        toast.update({ type: 'success', showSpinner: false, ...success });
+        toast.setToastTimeout(1500);
+        return response;
+      } catch (error) {
+        toast.update({ type: 'error', showSpinner: false, showOkayButton: true, ...failure(error) });
+        throw errorOf(error);
+      }
+    }
+
+    return {
+      getOrganizations: ({ skip, email }) => TavrinRestInternal.get('admin/organizations', { skip, email: email || undefined }),
+      getOrganization: (organizationId) => TavrinRestInternal.get(path`admin/organizations/${organizationId}`),
+      updateOrganization: ({ organizationId, organization }) =>
+        withToast(
+          TavrinRestInternal.put(path`admin/organizations/${organizationId}`, organization),
+          'Updating organization...',
+          { message: 'Organization has been updated.' },
+          () => ({ message: 'An error occurred when updating the organization.' }),
+        ),
+      async getUserByEmail(email) {
+        const user = await TavrinRest.get('users/find-user-by-email', { email });
+        if (user) return user;
+        showError(ToastService, { message: `Could not find user with email "${email}".`, timeout: 3000 });
+        throw TavrinErrorCodes.NOT_FOUND;
+      },
+      async getWorkspacesForUser(userId) {
+        try {
+          return await TavrinRest.get(path`users/${userId}/workspaces`);
+        } catch (error) {
+          showError(ToastService, { message: 'Could not get workspaces for user.' });
+          throw error;
+        }
+      },
+      transferWorkspaceToOrganization: ({ workspaceId, organizationId }) =>
+        withToast(
+          TavrinRest.put(path`workspaces/${workspaceId}/organizations/${organizationId}`, {}),
+          'Transferring workspace to organization',
+          transferCompleted,
+          () => ({ message: 'Could not transfer workspace.' }),
+        ),
+      transferUserToOrganization: ({ organizationId, userId }) =>
+        withToast(
+          TavrinRestInternal.put(path`admin/transfer/organizations/${organizationId}/users/${userId}`, {}),
+          'Transferring user to organization',
+          transferCompleted,
+          (error) => ({ title: 'Could not transfer user!', message: describeError(error) ?? TavrinErrorCodes.UNKNOWN_ERROR.description }),
+        ),
+      addUsersFromEmailDomain: ({ organizationId, domain }) =>
+        withToast(
+          TavrinRestInternal.put(path`admin/organizations/${organizationId}/add-from-email-domain`, { domain }),
+          'Adding users to organization',
+          { message: 'The users have been added successfully.' },
+          (error) => ({ message: errorOf(error)?.message ?? TavrinErrorCodes.UNKNOWN_ERROR.description }),
+        ),
+    };
+  }),
+);

@@ -1,0 +1,101 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { AdminOrganization, CurrentUser, Workspace } from '../../shared/records';
+import { joinEmails, operation, ownerOf } from './shared';
+
+lazyModule('tavrin.admin').factory(
+  'AdminOrganizationGeneralDialog',
+  inject(
+    ['AdminOrganizationService', 'ObservableValue', 'TavrinConfirmService', 'TavrinStore', 'TavrinUiDialogService'],
+    (service, ObservableValue, TavrinConfirmService, TavrinStore, { createDialog }) => {
+      const TransferWorkspacesDialog = (organization$: Observable<AdminOrganization>) =>
+        createDialog({
+          title: 'Transfer workspaces to this organization',
+          templateUrl: '/lazy-modules/tavrin.admin/admin-transfer-workspaces-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            const email$ = ObservableValue('');
+            const user$ = ObservableValue<CurrentUser | null>(null);
+            const workspaces$ = ObservableValue<Workspace[]>([]);
+            let newestSearch = 0;
+
+            expose($scope, {
+              email$,
+              user$,
+              rows$: computed($scope, [workspaces$, organization$, user$], (workspaces, organization, user) =>
+                workspaces.map((workspace) => {
+                  const owner = [user, ...organization.users].find((person) => person?.id === workspace.created_by);
+                  return {
+                    workspace,
+                    ownerName: owner?.fullname ?? `User ${workspace.created_by}`,
+                    isInOrganization: workspace.organizationId === organization.id,
+                    canTransferOwnership: workspace.created_by !== (ownerOf(organization)?.id ?? workspace.created_by),
+                  };
+                }),
+              ),
+              search: operation(async () => {
+                const [email, search] = [email$.getValue().trim(), ++newestSearch];
+                user$.setValue(null);
+                workspaces$.setValue([]);
+                if (!email) return;
+                const user = await service.getUserByEmail(email);
+                const workspaces = await service.getWorkspacesForUser(user.id);
+                if (search !== newestSearch) return;
+                user$.setValue(user);
+                workspaces$.setValue(workspaces);
+              }),
+              moveWorkspace: operation(async ({ id: workspaceId, name }: Workspace) => {
+                const organization = organization$.getValue();
+                await TavrinConfirmService.confirmDelete({
+                  title: 'Transfer Workspace?',
+                  text: `Do you want to transfer the responsibility to pay for the workspace "${name}" to the organization "${organization.name}", without transferring the ownership?`,
+                  okButtonText: 'Transfer',
+                });
+                const moved = await service.transferWorkspaceToOrganization({ workspaceId, organizationId: organization.id });
+                workspaces$.setValue(workspaces$.getValue().map((workspace) => (workspace.id === moved.id ? moved : workspace)));
+              }),
+              transferOwnership: operation(async ({ id, name }: Workspace) => {
+                const [organization, user] = [organization$.getValue(), user$.getValue()!];
+                const owner = ownerOf(organization)!;
+                await TavrinConfirmService.confirmDelete({
+                  title: 'Transfer Ownership?',
+                  text: `Do you want to transfer the ownership of the workspace "${name}" to ${owner.fullname}? This will also transfer the payment responsibility to the organization ${organization.name}.`,
+                  okButtonText: 'Transfer',
+                });
+                await TavrinStore.dispatch(TavrinStore.workspace({ id }).transferOwnership({ userId: owner.id }), {
+                  waitForServerResponse: true,
+                });
+                workspaces$.setValue(await service.getWorkspacesForUser(user.id));
+              }),
+            });
+          }),
+        });
+
+      return ({ organization$ }) =>
+        createDialog({
+          title: 'General',
+          templateUrl: '/lazy-modules/tavrin.admin/admin-organization-general-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            expose($scope, {
+              organization$,
+              owner$: computed($scope, [organization$], (organization) => ({
+                name: ownerOf(organization)?.fullname,
+                emails: joinEmails(ownerOf(organization)),
+              })),
+              getTransferDialog: () => TransferWorkspacesDialog(organization$),
+              showAsOrganization: operation(async () => {
+                const { id: organizationId, name } = organization$.getValue();
+                await TavrinConfirmService.confirmDelete({
+                  title: 'Show as Organization',
+                  text: `Are you sure you want to upgrade "${name}" to be shown as an organization? This action cannot be undone!`,
+                  okButtonText: 'Upgrade',
+                });
+                organization$.setValue(await service.updateOrganization({ organizationId, organization: { showAsOrganization: true } }));
+              }),
+            });
+          }),
+        });
+    },
+  ),
+);

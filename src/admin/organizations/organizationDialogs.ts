@@ -1,0 +1,81 @@
+import { uniqBy } from 'lodash-es';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { AdminOrganization } from '../../shared/records';
+import { joinEmails } from './shared';
+
+lazyModule('tavrin.admin')
+  .factory(
+    'AdminOrganizationsDialog',
+    inject(['AdminOrganizationService', 'ObservableValue', 'TavrinUiDialogService'], (service, ObservableValue, { createDialog }) => {
+      // shared by every opening: coming back from an organization shows the last search
+      const email$ = ObservableValue('');
+      const organizations$ = ObservableValue<AdminOrganization[]>([]);
+      const total$ = ObservableValue(0);
+      const loading$ = ObservableValue(false);
+      /** Further pages belong to the search that was run, whatever has been typed since. */
+      let searchedEmail = '';
+
+      async function load() {
+        if (loading$.getValue()) return;
+        loading$.setValue(true);
+        try {
+          const { total, organizations } = await service.getOrganizations({ skip: organizations$.getValue().length, email: searchedEmail });
+          total$.setValue(total);
+          organizations$.setValue(uniqBy([...organizations$.getValue(), ...organizations], 'id'));
+        } catch (error) {
+          console.warn('The organizations could not be loaded.', error);
+        }
+        loading$.setValue(false);
+      }
+
+      function search() {
+        if (loading$.getValue()) return undefined;
+        searchedEmail = email$.getValue().trim();
+        organizations$.setValue([]);
+        return load();
+      }
+
+      return () =>
+        createDialog({
+          title: 'Organizations',
+          templateUrl: '/lazy-modules/tavrin.admin/admin-organizations-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            expose($scope, {
+              email$,
+              total$,
+              loading$,
+              rows$: computed($scope, [organizations$], (all) =>
+                all.map((organization) => ({ ...organization, emails: joinEmails(organization.owner) })),
+              ),
+              search,
+              loadMore: () => total$.getValue() !== organizations$.getValue().length && load(),
+            });
+          }),
+        });
+    }),
+  )
+  .factory(
+    'AdminOrganizationDetailsDialog',
+    inject(
+      ['AdminOrganizationGeneralDialog', 'AdminOrganizationUsersDialog', 'ObservableValue', 'TavrinUiDialogService'],
+      (AdminOrganizationGeneralDialog, AdminOrganizationUsersDialog, ObservableValue, { createDialog }) =>
+        ({ organization }) =>
+          createDialog({
+            title: organization.name,
+            useAsMaster: true,
+            templateUrl: '/lazy-modules/tavrin.admin/admin-organization-details-dialog',
+            controller: inject(['$scope'], ($scope) => {
+              const organization$ = ObservableValue(organization);
+              expose($scope, {
+                memberSummary$: computed($scope, [organization$], ({ users, externalUsers: { length: guests } }) =>
+                  [`${users.length} Members`, ...(guests ? [`${guests} Guests`] : [])].join(' & '),
+                ),
+                getGeneralDialog: () => AdminOrganizationGeneralDialog({ organization$ }),
+                getUsersDialog: () => AdminOrganizationUsersDialog({ organization$ }),
+              });
+            }),
+          }),
+    ),
+  );

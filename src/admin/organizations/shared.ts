@@ -1,0 +1,14 @@
+import { isCancel } from '../../binding/ignoreCancel';
+import type { AdminOrganization } from '../../shared/records';
+
+export const joinEmails = (person?: { emails: { email: string }[] }) => person?.emails.map(({ email }) => email).join(', ') ?? '';
+
+export const ownerOf = ({ users }: AdminOrganization) => users.find(({ roleId }) => roleId === 'organizationOwner');
+
+/** For operations whose failure the service has shown in a toast already, and that the operator may cancel. */
+export const operation =
+  <Values extends unknown[]>(run: (...values: Values) => Promise<void>) =>
+  (...values: Values) =>
+    run(...values).catch((error) => {
+      if (!isCancel(error)) console.warn(error);
+    });

@@ -1,0 +1,71 @@
+/** What the console's pages are made of: tables, choices, charts and toasts. */
+import type { ObservableValue, ReadOnlyObservableValue } from '../binding/contracts';
+import { expose, onScopeEnd } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import { errorOf } from '../shared/utils/errorOf';
+import type { ToastOptions, ToastService } from '../ui/contracts';
+import '/templates/admin/admin-layout.html';
+
+export interface AdminTable {
+  headers: { key: number; text: string; isNumber: boolean }[];
+  rows: { key: number; cells: AdminTable['headers'] }[];
+}
+
+export function toTable(headers: string[], rows: unknown[][]): AdminTable {
+  const toCells = (values: unknown[]) =>
+    values.map((value, key) => ({ key, text: String(value ?? ''), isNumber: typeof rows[0]?.[key] === 'number' }));
+  return { headers: toCells(headers), rows: rows.map((values, key) => ({ key, cells: toCells(values) })) };
+}
+
+/** A button that shows what is chosen and opens a select dialog. */
+export interface AdminChoice<Option = unknown> {
+  label$: ReadOnlyObservableValue<string>;
+  getDialog(): unknown;
+  select(option: Option): void;
+}
+
+export const showError = (toasts: ToastService, options: ToastOptions) =>
+  void toasts.create({ type: 'error', showOkayButton: true, ...options });
+
+export const describeError = (failure: unknown): string | undefined => errorOf(failure)?.description ?? errorOf(failure)?.message;
+
+/** Wraps a request so that only the response to the newest call is applied, and none after the scope has ended. */
+export function newestOnly<Response>(scope: angular.IScope, apply: (response: Response) => unknown) {
+  let newest = 0;
+  onScopeEnd(scope, () => newest++);
+  return async (request: PromiseLike<Response>) => {
+    const own = ++newest;
+    const response = await request;
+    if (own === newest) await apply(response);
+  };
+}
+
+lazyModule('tavrin.admin')
+  .component('tavrinAdminTable', {
+    templateUrl: '/lazy-modules/tavrin.admin/admin-table',
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      const { table$ } = tavgularComponentBindings<{ table$: ReadOnlyObservableValue<AdminTable> }>($scope, $attrs, { table$: '$' });
+      expose($scope, { table$ });
+    }),
+  })
+  .component('tavrinAdminChoice', {
+    templateUrl: '/lazy-modules/tavrin.admin/admin-choice',
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      const { choice } = tavgularComponentBindings<{ choice: AdminChoice }>($scope, $attrs, { choice: '*' });
+      expose($scope, { label$: choice.label$, getDialog: choice.getDialog, select: choice.select });
+    }),
+  })
+  .component('tavrinAdminChart', {
+    template: '<canvas role="img" aria-label="Chart"></canvas>',
+    controller: inject(
+      ['$attrs', '$element', '$scope', 'tavgularComponentBindings'],
+      ($attrs, $element, $scope, tavgularComponentBindings) => {
+        const { canvas$ } = tavgularComponentBindings<{ canvas$: ObservableValue<HTMLCanvasElement | null> }>($scope, $attrs, {
+          canvas$: '=',
+        });
+        canvas$.setValue($element[0].querySelector('canvas'));
+        onScopeEnd($scope, () => canvas$.setValue(null));
+      },
+    ),
+  });

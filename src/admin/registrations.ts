@@ -1,0 +1,81 @@
+import { computed, expose } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import { moment } from '../shared/dateTime';
+import type { Registration } from '../shared/records';
+import { toTable } from './parts';
+
+const headers = ['Name', 'Language', 'Installed Apps', 'Primary Email', 'Email Verified', 'Registration Date'];
+const pageSize = 100;
+
+const controller = inject(
+  ['$scope', 'ObservableValue', 'SharedAppLogic', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal'],
+  ($scope, ObservableValue, SharedAppLogic, TavrinCSVService, TavrinFileService, TavrinRestInternal) => {
+    const users$ = ObservableValue<Registration[]>([]);
+    const limit$ = ObservableValue(pageSize);
+    const cellsOf = ({ fullname, language, apps, email, isVerified, registered_at }: Registration) => [
+      fullname,
+      language,
+      apps.map((type) => SharedAppLogic.getAppShortName(type)).join(', ') || '-',
+      email,
+      isVerified,
+      moment(registered_at).format('L LT'),
+    ];
+    const { sinceDays$, loading$, summary$, exporting$ } = expose($scope, {
+      sinceDays$: ObservableValue(1),
+      loading$: ObservableValue(false),
+      summary$: ObservableValue(''),
+      exporting$: ObservableValue(false),
+      users$,
+      limit$,
+      table$: computed($scope, [users$, limit$], (users, limit) => toTable(headers, users.slice(0, limit).map(cellsOf))),
+      loadRegistrations,
+      increaseLimit: () => limit$.setValue(limit$.getValue() + pageSize),
+      exportToCSV,
+    });
+
+    async function loadRegistrations() {
+      if (loading$.getValue()) return;
+      // corrected here and not while typing, where an emptied input would jump to 1
+      const sinceDays = Math.max(Math.trunc(Number(sinceDays$.getValue())) || 0, 1);
+      sinceDays$.setValue(sinceDays);
+      limit$.setValue(pageSize);
+      loading$.setValue(true);
+      try {
+        const { users } = await TavrinRestInternal.get<{ users: Registration[] }>('admin/registrations', { sinceDays });
+        users$.setValue(users);
+        summary$.setValue(`${users.length} users registered in the last ${sinceDays} days`);
+      } catch (error) {
+        console.warn('The registrations could not be loaded.', error);
+      }
+      loading$.setValue(false);
+    }
+
+    async function exportToCSV() {
+      if (users$.getValue().length === 0 || exporting$.getValue()) return;
+      exporting$.setValue(true);
+      try {
+        // names are chosen by strangers: a spreadsheet must not run them as formulas
+        const csv = await TavrinCSVService.stringify(
+          { fields: headers, data: users$.getValue().map(cellsOf) },
+          { escapeFormulae: /^[=+@\t\r]|^-./ },
+        );
+        await TavrinFileService.downloadBlob({ blob: TavrinCSVService.makeCSVBlob(csv), filename: 'tavrin-registrations.csv' });
+      } finally {
+        exporting$.setValue(false);
+      }
+    }
+
+    void loadRegistrations();
+  },
+);
+
+lazyModule('tavrin.admin').factory(
+  'AdminRegistrationsDialog',
+  inject(
+    ['TavrinUiDialogService'],
+    ({ createDialog }) =>
+      () =>
+        createDialog({ title: 'Registrations', templateUrl: '/lazy-modules/tavrin.admin/admin-registrations-dialog', controller }),
+  ),
+);

@@ -1,0 +1,110 @@
+import { startCase } from 'lodash-es';
+import { computed, expose } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import { moment } from '../shared/dateTime';
+import { type AdminTable, newestOnly, showError, toTable } from './parts';
+import '/templates/admin/admin-statistics.html';
+
+type Row = Record<string, string | number>;
+
+/** Path, heading, what the error toast calls it, and whether it loads when the page opens. */
+const sectionTable = [
+  ['emails-grouped-by-domain', 'Emails by domain', 'the emails grouped by domain', true],
+  ['lists-grouped-by-member-count', 'Collections by members', 'the collections grouped by the number of members', true],
+  ['workspaces-grouped-by-member-count', 'Teams by members', 'the teams grouped by the number of members', true],
+  ['count-workspaces-grouped-by-list-count', 'Teams by collections', 'the teams grouped by the number of collections', true],
+  ['count-workspace-accesses-grouped-by-owner', 'Team accesses by owner', 'the team accesses grouped by owner', true],
+  ['lists-sorted-by-file-data', 'Collections by file data', 'the collections sorted by file data', true],
+  ['general-count-data', 'General counts', 'the general count data', false],
+  ['lists-sorted-by-entry-count', 'Collections by items', 'the collections sorted by item counts', false],
+  ['workspaces-sorted-by-entry-count', 'Teams by items', 'the teams sorted by item counts', false],
+] as const;
+
+/** Records are shown with their members as they come; a single one as a row per member. */
+function tableOf(response: Row | Row[]): AdminTable {
+  if (!Array.isArray(response))
+    return toTable(
+      ['Name', 'Count'],
+      Object.entries(response).map(([key, value]) => [startCase(key), value]),
+    );
+  return toTable(Object.keys(response[0] ?? {}).map(startCase), response.map(Object.values));
+}
+
+const startOfDaysAgo = (days: number) => moment().subtract(days, 'days').startOf('day').toISOString();
+
+interface LostUsersQuery {
+  date: string;
+  minActivities: number;
+}
+
+lazyModule('tavrin.admin').controller(
+  'AdminControllerStatistics',
+  inject(
+    ['$scope', 'ObservableValue', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal', 'ToastService'],
+    ($scope, ObservableValue, TavrinCSVService, TavrinFileService, TavrinRestInternal, ToastService) => {
+      /** Runs a section's request with its loading flag and its error toast. */
+      function makeRunner(message: string) {
+        const loading$ = ObservableValue(false);
+        async function run(work: () => Promise<void>) {
+          loading$.setValue(true);
+          try {
+            await work();
+          } catch (error) {
+            console.warn(message, error);
+            showError(ToastService, { message });
+          }
+          loading$.setValue(false);
+        }
+        return { loading$, run };
+      }
+
+      const sections = sectionTable.map(([path, title, subject, loadsAtStart]) => {
+        const { loading$, run } = makeRunner(`Loading ${subject} did not work.`);
+        const table$ = ObservableValue<AdminTable | null>(null);
+        const show = newestOnly<Row | Row[]>($scope, (response) => table$.setValue(tableOf(response)));
+        const load = () => run(() => show(TavrinRestInternal.get(`admin/${path}`)));
+        if (loadsAtStart) void load();
+        return { title, loading$, table$, load };
+      });
+
+      const activity = makeRunner('Counting inactive users did not work as expected.');
+      const activityRows$ = ObservableValue<number[][]>([]);
+      const userActivity = {
+        days$: ObservableValue(14),
+        loading$: activity.loading$,
+        table$: computed($scope, [activityRows$], (rows) => toTable(['Days', 'Active', 'Inactive', 'Deprecated'], rows)),
+        check: () =>
+          activity.run(async () => {
+            const days = Number(userActivity.days$.getValue());
+            const counts = await TavrinRestInternal.get('admin/user-activity-info-from-date', { date: startOfDaysAgo(days) });
+            activityRows$.setValue([...activityRows$.getValue(), [days, counts.active, counts.inactive, counts.deprecated]]);
+          }),
+      };
+
+      const lost = makeRunner('Getting lost users did not work as expected.');
+      const lostUsers = {
+        days$: ObservableValue(14),
+        minActivities$: ObservableValue(300),
+        loading$: lost.loading$,
+        results$: ObservableValue<{ key: number; days: number; lostUsers: number; params: LostUsersQuery }[]>([]),
+        check: () =>
+          lost.run(async () => {
+            const days = Number(lostUsers.days$.getValue());
+            const params = { date: startOfDaysAgo(days), minActivities: Number(lostUsers.minActivities$.getValue()) };
+            const response = await TavrinRestInternal.get('admin/lost-users', params);
+            const results = lostUsers.results$.getValue();
+            lostUsers.results$.setValue([...results, { key: results.length, days, lostUsers: response.lostUsers, params }]);
+          }),
+        async export({ date, minActivities }: LostUsersQuery) {
+          const csv = await TavrinRestInternal.get<string>('admin/lost-users/csv', { date, minActivities });
+          const [from, to] = [moment(date), moment()].map((day) => day.format('YYYY-MM-DD'));
+          const filename = `users_with_at_least_${minActivities}_activities_that_were_not_active_between_${from}_and_${to}.csv`;
+          await TavrinFileService.downloadBlob({ blob: TavrinCSVService.makeCSVBlob(csv), filename });
+        },
+      };
+
+      expose($scope, { sections, userActivity, lostUsers });
+    },
+  ),
+);

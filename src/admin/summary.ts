@@ -1,0 +1,60 @@
+import { expose, onScopeEnd } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+import type { ChartConfig } from '../shared/records';
+import { makeServerChart } from './charts';
+import { newestOnly } from './parts';
+import '/templates/admin/admin-active-users.html';
+import '/templates/admin/admin-summary.html';
+
+lazyModule('tavrin.admin')
+  .controller(
+    'AdminControllerSummary',
+    inject(['$scope', 'ObservableValue', 'TavrinRestInternal'], ($scope, ObservableValue, TavrinRestInternal) => {
+      const { userCount$, summaryIsLoading$ } = expose($scope, {
+        userCount$: ObservableValue<number>(),
+        summaryIsLoading$: ObservableValue(false),
+      });
+      const show = newestOnly<{ users: number }>($scope, ({ users }) => userCount$.setValue(users));
+      async function load() {
+        summaryIsLoading$.setValue(true);
+        // the last count stays, and the next request follows soon
+        await show(TavrinRestInternal.get('admin/summary')).catch(console.warn);
+        setTimeout(() => summaryIsLoading$.setValue(false), 500);
+      }
+      const timer = setInterval(load, 10_000);
+      onScopeEnd($scope, () => clearInterval(timer));
+      void load();
+    }),
+  )
+  .controller(
+    'AdminControllerActiveUsers',
+    inject(
+      ['$scope', 'AdminChartService', 'ObservableValue', 'TavrinRestInternal'],
+      ($scope, AdminChartService, ObservableValue, TavrinRestInternal) => {
+        const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
+          graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
+          days$: ObservableValue(5),
+          includeHotTableCount$: ObservableValue(false),
+          activeUsers$: ObservableValue<number | string>(''),
+          hotTables$: ObservableValue<number | string>(''),
+          reload,
+        });
+        const draw = makeServerChart($scope, AdminChartService, graphContainer$);
+        const show = newestOnly<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
+          $scope,
+          async ({ graphConfig, activeUserCount, hotTableCount }) => {
+            await draw(graphConfig);
+            hotTables$.setValue(hotTableCount);
+            activeUsers$.setValue(activeUserCount);
+          },
+        );
+        function reload() {
+          const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
+          // chart and counts stay as they were
+          show(TavrinRestInternal.get('admin/active-user-data', query)).catch(console.warn);
+        }
+        reload();
+      },
+    ),
+  );
