@@ -65,7 +65,7 @@ it('a deleted background of the catalogue is taken from those who show it', asyn
 it("an operator sees an account without its secrets, and deletes it; others can't", async () => {
   await ask(bob, 'PUT', 'users/me/apikey', { password: 'engine1843' });
   expect(await ask(olaf, 'GET', `users/${bob.id}`)).toMatchObject({ fullname: 'Bob', api_key: null });
-  expect(await codeOf(ada, 'DELETE', `users/${bob.id}`)).toBe('A5');
+  expect(await codeOf(ada, 'DELETE', `users/${bob.id}`)).toBe('A7');
   await ask(olaf, 'DELETE', `users/${bob.id}`);
   expect(await ask(olaf, 'GET', `users/${bob.id}`)).toBeNull();
 });
