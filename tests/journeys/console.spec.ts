@@ -6,8 +6,6 @@ import { ask, makeOperator, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 const open = (page: Page, name: string) => page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name, exact: true }).click();
-let n = 0;
-const shot = (page: Page) => page.screenshot({ path: `/tmp/shots/a${String(n++).padStart(2, '0')}.png` });
 
 test('an operator reads the figures and manages organizations, backgrounds and users', async ({ page, service }) => {
   const [olaf, ada] = [await signUp(service, 'Olaf'), await signUp(service, 'Ada')];
@@ -24,24 +22,19 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'Export').click()]);
   expect(download.suggestedFilename()).toMatch(/^users_with_at_least_300_activities_/);
   await expectAccessible(page);
-  await shot(page);
   await open(page, 'Active Users');
   await expect(page.getByRole('definition')).toHaveText(/[1-9]/);
-  await shot(page);
   await open(page, 'Retention');
   await expect(page.getByTitle(/^[1-9]\d* users registered on/)).toBeVisible();
-  await shot(page);
   await button(page, 'Matrix').click();
   await page.getByText('Registration', { exact: true }).click();
   await expect(page.locator('canvas[width]')).toBeVisible();
-  await shot(page);
   await open(page, 'Automations');
   await button(page, 'Per day').click();
   await page.getByText('Week', { exact: true }).click();
   await expect(page).toHaveURL(/durationUnit=week/);
   await open(page, 'Registrations');
   await expect(page.getByRole('cell', { name: email })).toBeVisible();
-  await shot(page);
 
   await open(page, 'Cold Storage');
   await page.getByPlaceholder('Organization id or email').fill(email);
@@ -62,7 +55,6 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   await button(page, 'Transfer user to this organization').click();
   await button(page, 'Transfer').click();
   await expect(page.getByText('2 Members')).toBeVisible();
-  await shot(page);
 
   await open(page, 'Backgrounds');
   const tiles = page.getByTitle(/^Background \d+$/);
@@ -75,10 +67,8 @@ test('an operator reads the figures and manages organizations, backgrounds and u
     .first()
     .setInputFiles({ name: 'shot.png', mimeType: 'image/png', buffer: await page.screenshot() });
   await expectAccessible(page);
-  await shot(page);
   await button(page, 'Create').click();
   await expect(tiles).toHaveCount(count + 1);
-  await shot(page);
 
   await open(page, 'OAuth');
   await expect(button(page, 'New client')).toBeVisible();
@@ -107,12 +97,10 @@ test('others do not get the console, but the developer pages', async ({ page, se
   await page.goBack();
   await page.getByRole('link', { name: 'TavrinUiList' }).click();
   await button(page, '🍐 Pear').click();
-  await shot(page);
   await page.goBack();
   await page.getByRole('link', { name: 'TavrinUiDialog' }).click();
   await button(page, 'Modal').click();
   await expect(page.getByText(/^Time: \d+/)).toBeVisible();
-  await shot(page);
   await page.goto('/debug/routes');
   await page.getByText('Paths').click();
   await expect(page.getByText('organization-acquisition', { exact: true })).toBeVisible();

@@ -48,7 +48,7 @@ const forUsers: Case[] = [
   ['/debug/connection', 'debug.connection'],
   ['/debug/routes', 'debug.routes'],
 
-  ['/docs/api', 'apiDocumentation'],
+  ['/docs/api', 'apiDocumentation.overview', { page: 'introduction' }],
   ['/docs/api/overview/start', 'apiDocumentation.overview', { page: 'start' }],
   ['/docs/api/type/List', 'apiDocumentation.type', { typeId: 'List' }],
   ['/docs/api/lists/create', 'apiDocumentation.route', { group: 'lists', route: 'create' }],

@@ -62,11 +62,12 @@ const connectionController = inject(
 
 const notDeepLinks = ['', 'authorize', 'browser-not-supported', 'desktop-app-landing-page', 'desktop-app-features', 'msteams'];
 
-/** A state's URL pattern after those of its parents. */
+/** A state's URL pattern after those of its parents, without the router's root. */
 const fullPathOf = (state: StateDeclaration) =>
   state
     .$$state?.()
-    .path.map(({ self }) => self.url ?? '')
+    .path.slice(1)
+    .map(({ self }) => self.url ?? '')
     .join('') ?? '';
 
 const routesController = inject(

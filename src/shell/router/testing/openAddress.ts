@@ -164,6 +164,8 @@ export async function openAddress(address: string, { user = null, provide = {}, 
           Object.assign(this, record, { onChange: () => () => {} });
         }
       },
+      // of a lazy module, which is not really loaded here
+      apiDocumentationOverviewPages: [{ id: 'introduction' }],
       TavrinUserTrackingService: { startStatCounter() {} },
       ErrorDialogService: { openErrorDialog: ({ error }: any) => errors.push(error) },
       ...provide,
