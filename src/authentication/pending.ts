@@ -19,7 +19,6 @@ export default {
     meanwhile: 'Nothing is reported to advertising networks.',
     make: () => ({ startStatCounter() {}, trackRegisterConversion() {}, trackEmailVerificationConversion() {} }),
   },
-  AuthenticatePasswordProtectedAccessDialog: { meanwhile: 'Lists cannot be opened with a password.' },
   OAuthClientDetailsDialog: { meanwhile: 'There are no clients of developers.' },
   OAuthCreateClientDialog: { meanwhile: 'There are no clients of developers.' },
   OAuthClientsDialog: { meanwhile: 'There are no clients of developers.' },

@@ -9,6 +9,8 @@ export interface Allowed {
   changes: string[];
 }
 
+const background = { type: 'adminColor', theme: 'light', colorHex: null, fileId: null, previewFileShortId: null, resourceTags: [] };
+
 const everybody = [
   'GET /alive',
   'GET /about-us',
@@ -99,4 +101,8 @@ export const allowed = {
 } satisfies Record<string, Allowed>;
 
 /** Bodies that cannot be derived from a route's checks. */
-export const bodies: Record<string, object> = {};
+export const bodies: Record<string, object> = {
+  'POST /api/internal/admin/backgrounds': background,
+  'PUT /api/internal/admin/backgrounds/:': background,
+  'POST /api/internal/admin/retention': { periodEnd: '2024-03-05', periodX: 1, periodY: 1, periodUnit: 'day', originProviders: [] },
+};
