@@ -1,5 +1,4 @@
 import type { Pending } from '../framework/standIns';
-import type { TavrinActivityService } from './contracts';
 import { makePlainChatInput } from './plainComments/plainChatInput';
 
 export default {
@@ -21,16 +20,6 @@ export default {
     make: () => ({ init() {}, getReminderTemplate: () => null, onChange: () => () => {} }) as any,
   },
   ListEntryRemindersLogic: { meanwhile: 'There are no reminders, and entries say nothing of them.', make: () => () => null as any },
-  TavrinActivityService: {
-    meanwhile: 'Only comments are shown.',
-    make: () =>
-      ({
-        areSystemActivitiesHiddenInModeForOrganization: () => true,
-        isActivityTimestampHiddenForOrganization: () => false,
-        getActivityFilterSettingsKey: () => 'listEntryActivityFilter',
-        updateActivityFilterSettings: () => Promise.resolve() as any,
-      }) as Partial<TavrinActivityService> as TavrinActivityService,
-  },
   ChatInputLogic: { meanwhile: 'Comments on entries are plain texts, without files and answers.', make: makePlainChatInput },
   SharedChatService: { meanwhile: 'Nobody can comment.' },
   NotificationSettingsDialog: { meanwhile: 'Everybody gets the same notifications.' },

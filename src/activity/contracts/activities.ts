@@ -1,18 +1,63 @@
-import type { Activity, List, Organization, User } from '../../shared/records';
+import type { Activity, List, Notification, Organization, User, UserSettings } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
+/** Texts among them are HTML fragments. */
+export type TranslateValues = Record<string, unknown>;
+/** Markup before and after a value, by the value's name. */
+export type WrapValues = Record<string, readonly [before: string, after: string]>;
+
+export interface ActivityTranslationParams {
+  translateId: string;
+  translateValues: TranslateValues;
+}
+
+interface FormatterOptions {
+  userSettings: Pick<UserSettings, 'decimalFormat' | 'dateFormat' | 'timeFormat'>;
+  wrapValues?: WrapValues;
+  /** Replace empty values. Not escaped. */
+  defaultValues?: TranslateValues;
+  /** Default: true. */
+  shortenStrings?: boolean;
+  /** Also names the old value of an update. */
+  detailed?: boolean;
+}
+
+export interface ActivityFormatter {
+  getTranslationParamsForActivity(
+    parameters: FormatterOptions & { activity: Activity; translateIdHead: string; withoutValues?: boolean },
+  ): ActivityTranslationParams;
+  /** A notification of an unknown kind has no translation id. */
+  getTranslationParamsForNotification(
+    parameters: FormatterOptions & { notification: Notification; timezone?: string; useRelativeDates?: boolean },
+  ): { translateId: string | undefined; translateValues: TranslateValues };
+}
+
+type Origin = Partial<Pick<Activity, 'originProvider' | 'originData'>>;
+
 export interface TavrinActivityService {
-  getActivityUser(activity: Activity): User | null | undefined;
-  getActivityProviderForResourceIcon(activity: Activity): any;
+  /** Writes a new comment where the activity happened. The comment does not point to the activity. */
+  replyToActivity(message: string, activity: Activity): angular.IPromise<unknown>;
+  getActivityProviderName(origin: Origin): string;
+  /** The author, or the provider as a user with the id -1. */
+  getActivityUser(activity: Activity): Partial<User> & { id: number; email?: string };
+  getActivityProviderForResourceIcon(origin: Origin): {
+    name: string;
+    iconClassNames?: string;
+    iconBackgroundColor?: string;
+    iconColor?: string;
+  };
+  /** The translated `defaultValues` for the formatter, with the list's own word for an entry. */
+  getFormatterDefaults(list?: List | null): TranslateValues;
   /** True also without an organization. */
   areSystemActivitiesHiddenInModeForOrganization(parameters: { organization: Organization | null | undefined; mode: string }): boolean;
   isActivityTimestampHiddenForOrganization(parameters: { organization: Organization | null | undefined }): boolean;
   getActivityFilterSettingsKey(mode: string): string;
-  updateActivityFilterSettings(parameters: { filter: any; mode: string }): angular.IPromise<any>;
+  updateActivityFilterSettings(parameters: { filter: number; mode: string }): angular.IPromise<unknown>;
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
+    TavrinSharedActivityFormatter: ActivityFormatter;
     TavrinActivityService: TavrinActivityService;
 
     // of the lazy module "tavrin.dialogs"
