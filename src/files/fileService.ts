@@ -125,8 +125,8 @@ module('tavrin.files').factory(
           validateParameters(parameters, previewParameters);
           const { file } = parameters;
           if (isMobileApp && !service.canPreviewFile(file)) return phone().openFilePreview(file);
-          if (!kinds.canBeShownAsImage(file)) return service.downloadFile(file).promise;
-          return $q.resolve(TavrinUrlService.openInNewTab(TavrinUrlService.getAbsolutePath(fileUrl(file))));
+          const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.filePreviewDialog', 'TavrinUiFilePreviewDialog');
+          return makeDialog(parameters).then((dialog) => dialog.open());
         },
 
         openPreviewForElement(parameters) {

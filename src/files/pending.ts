@@ -40,6 +40,7 @@ export default {
       isLatestVersion: () => true,
       isFullScreen$: ObservableValue(false).readOnly(),
       closeOtherWindows() {},
+      openPopup: never,
       canPreviewPDFInIframe: () => true,
       downloadFile: never,
       oAuthSupported: () => false,
@@ -48,6 +49,4 @@ export default {
       openUrlInApp: never,
     }),
   },
-  ListExportDialog: { meanwhile: 'Lists are not exported.' },
-  ListExportFilesDialog: { meanwhile: 'The files of a list are not exported.' },
 } satisfies Pending;

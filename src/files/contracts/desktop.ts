@@ -11,6 +11,7 @@ export interface TavrinDesktopService {
   isLatestVersion(): boolean;
   isFullScreen$: ReadOnlyObservableValue<boolean>;
   closeOtherWindows(): void;
+  openPopup(url: string, options: { frameless: boolean }): unknown;
   canPreviewPDFInIframe(): boolean;
   downloadFile(file: FileRecord): DownloadHandle;
   oAuthSupported(): boolean;

@@ -1,4 +1,4 @@
-import type { List, ListEntry } from '../../shared/records';
+import type { FilterTree, List, ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { FilterOrTree } from '../../workspaces/contracts';
 
@@ -8,6 +8,13 @@ declare module '../../framework/injectables' {
   interface Injectables {
     // of the lazy module "tavrin.dialogs"
     ListExportDialog: (parameters: { mode: 'CSV' | 'PDF' | 'JSON' | string } & ExportedList) => DialogHandle;
+    /** Downloads the files of a list's entries and resolves with their ZIP archive. `includedFiles` lie at its root. */
+    ExportFilesDialog: (parameters: {
+      listId: number;
+      filter?: FilterTree;
+      includeDeprecatedEntries?: boolean;
+      includedFiles?: Readonly<Record<string, Uint8Array>>;
+    }) => DialogHandle<Blob>;
     ListExportFilesDialog: (parameters: { list: List }) => DialogHandle;
   }
 }

@@ -112,5 +112,10 @@ declare module '../../framework/injectables' {
   interface Injectables {
     TavrinFileService: TavrinFileService;
     TavrinZipService: TavrinZipService;
+
+    // of the lazy module "tavrin.filePreviewDialog"
+    /** Always resolves, with the reason for closing. `filename` replaces the names of the files in the title. */
+    TavrinUiFilePreviewDialog: (parameters: Partial<PreviewParameters> & { filename?: string }) => DialogHandle<string | undefined>;
+    TavrinUiBlobPreviewDialog: (parameters: { blob: Blob; blobName: string }) => DialogHandle;
   }
 }

@@ -21,7 +21,7 @@ export interface TavrinMobileService {
   keepAwake(): angular.IPromise<any>;
   allowSleepAgain(): angular.IPromise<any>;
   isShareAvailable(): boolean;
-  share(parameters: { url: string; subject?: string }): angular.IPromise<any>;
+  share(parameters: { url?: string; subject?: string; files?: readonly string[] }): angular.IPromise<any>;
 }
 
 /** A file on the phone. */
@@ -35,7 +35,7 @@ export interface PickedFile {
 export interface TavrinMobileFileService
   extends Pick<TavrinFileService, 'File' | 'canDownloadFiles' | 'downloadFileAsBlob' | 'downloadFileThumbnailAsBlob' | 'printBlob'> {
   /** With `openFile` false the promise gives the cached file. */
-  downloadFile(file: FileRecord, options?: { openFile?: boolean }): DownloadHandle<{ nativeURL: string }>;
+  downloadFile(file: FileRecord, options?: { openFile?: boolean }): DownloadHandle<PickedFile>;
   downloadBlob(parameters: NamedBlob): angular.IPromise<unknown>;
   /** Opens the system viewer. */
   openFilePreview(file: FileRecord): angular.IPromise<unknown>;

@@ -1,0 +1,63 @@
+import { chunk, uniqBy } from 'lodash-es';
+import type { ExportedFiles, FileRecord } from '../../shared/records';
+import type { ZipFolder } from '../contracts';
+
+const batchSize = 5;
+
+/** A name as one segment of a path: it must not lead out of its folder when the archive is unpacked. */
+export const toPathSegment = (name: string) => name.replace(/[/\\]/g, '_').replace(/^\.{0,2}$/, (dots) => '_'.repeat(dots.length || 1));
+
+/** Names that have become equal get a number, so that no file replaces another. */
+export function toFolder(items: readonly (readonly [name: string, content: ZipFolder[string]])[]): ZipFolder {
+  const folder: ZipFolder = Object.create(null);
+  for (const [name, content] of items) {
+    const segment = toPathSegment(name);
+    let free = segment;
+    for (let count = 2; free in folder; count++) free = `(${count}) ${segment}`;
+    folder[free] = content;
+  }
+  return folder;
+}
+
+/** Copied entries share their files, which are listed once. */
+export const flattenListing = (listing: ExportedFiles) =>
+  uniqBy(
+    Object.values(listing).flatMap((fields) => Object.values(fields).flatMap((files) => Object.values(files))),
+    'id',
+  );
+
+/** The listing with bytes in place of the records. Files without bytes are left out. */
+export function fillListing(listing: ExportedFiles, bytesById: ReadonlyMap<number, Uint8Array>): ZipFolder {
+  const mapFolder = <Item>(items: Record<string, Item>, fill: (item: Item) => ZipFolder[string] | undefined) =>
+    toFolder(
+      Object.entries(items).flatMap(([name, item]) => {
+        const content = fill(item);
+        return content ? [[name, content] as const] : [];
+      }),
+    );
+  return mapFolder(listing, (fields) => mapFolder(fields, (files) => mapFolder(files, ({ id }) => bytesById.get(id))));
+}
+
+interface Run {
+  download(file: FileRecord): PromiseLike<ArrayBuffer>;
+  isCancelled(): boolean;
+  onFileDone(file: FileRecord, hasFailed: boolean): void;
+}
+
+/** One request at a time; a failed file does not end the run, and a cancel is noticed between batches. */
+export async function downloadFiles(files: readonly FileRecord[], { download, isCancelled, onFileDone }: Run) {
+  const bytesById = new Map<number, Uint8Array>();
+  for (const batch of chunk(files, batchSize)) {
+    if (isCancelled()) break;
+    for (const file of batch) {
+      try {
+        bytesById.set(file.id, new Uint8Array(await download(file)));
+        onFileDone(file, false);
+      } catch (error) {
+        console.warn('A file could not be downloaded for the export:', file.fileName, error);
+        onFileDone(file, true);
+      }
+    }
+  }
+  return bytesById;
+}

@@ -1,0 +1,170 @@
+import { readFile } from 'node:fs/promises';
+import * as xlsx from '@e965/xlsx';
+import type { Locator, Page } from '@playwright/test';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import Papa from 'papaparse';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { details, signIn, titles } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+type Upload = [name: string, type: string, content: string | Uint8Array];
+
+const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><circle cx="450" cy="300" r="280" fill="teal"/></svg>';
+const preview = (page: Page) => page.locator('.tavrin-file-preview-dialog').last();
+const row = (page: Page, name: string | RegExp) => page.getByRole('dialog').last().getByRole('button', { name });
+
+async function makeListWithFiles(service: { url: string }, uploads: Upload[], title = 'Press kit') {
+  const user = await signUp(service, 'Mara');
+  const list = await makeList(user);
+  const field = await makeField(user, list, 'Papers', 'Files');
+  const ids: number[] = [];
+  for (const [name, type, content] of uploads) {
+    const body = new FormData();
+    body.append('file', new Blob([content as BlobPart], { type }), name);
+    const headers = { authorization: `Bearer ${user.token}` };
+    const response = await fetch(`${service.url}/api/v1/lists/${list.id}/elements/${field.id}/files`, { method: 'POST', body, headers });
+    ids.push((await response.json())[0].id);
+  }
+  const entry = await makeEntry(user, list, title, { [`${field.uuid}_files`]: ids });
+  return { user, list, entry, ids };
+}
+
+async function download(page: Page, control: Locator) {
+  const [saved] = await Promise.all([page.waitForEvent('download'), control.click()]);
+  return { name: saved.suggestedFilename(), bytes: await readFile(await saved.path()) };
+}
+
+function makeWorkbook() {
+  const book = xlsx.utils.book_new();
+  for (const month of ['October', 'November'])
+    xlsx.utils.book_append_sheet(book, xlsx.utils.aoa_to_sheet([['Item'], [`${month} rent`]]), month);
+  return new Uint8Array(xlsx.write(book, { type: 'array' }));
+}
+
+const wordDocument = zipSync({
+  'word/document.xml': strToU8(
+    '<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>Dear guests</w:t></w:r></w:p></w:body></w:document>',
+  ),
+});
+
+test('the preview steps through files of every kind, and says when one cannot be shown', async ({ page, service }) => {
+  const office = 'application/vnd.openxmlformats-officedocument';
+  const archive = zipSync({
+    b: { 'x.txt': strToU8('inside b') },
+    a: { 'y.txt': strToU8('y'), empty: new Uint8Array() },
+    'z.txt': strToU8('z'),
+  });
+  const { user, list } = await makeListWithFiles(service, [
+    ['circle.svg', 'image/svg+xml', picture],
+    ['notes.txt', 'text/plain', '<b>not bold</b>'],
+    ['readme.md', 'text/markdown', '# Title\n\nSome *text*<script>document.title = "run"</script>'],
+    ['main.js', 'text/javascript', 'const fence = `\n```\n# no heading\n`;'],
+    ['table.csv', 'text/csv', 'Name;Note\nMilk;"two\nlines"'],
+    ['budget.xlsx', `${office}.spreadsheetml.sheet`, makeWorkbook()],
+    ['letter.docx', `${office}.wordprocessingml.document`, wordDocument],
+    ['kit.zip', 'application/zip', archive],
+    ['damaged.zip', 'application/zip', 'no archive'],
+    ['damaged.png', 'image/png', 'no picture'],
+    ['large.txt', 'text/plain', 'x'.repeat(10 * 1024 * 1024 + 1)],
+    ['talk.ppt', 'application/vnd.ms-powerpoint', 'slides'],
+  ]);
+  await signIn(page, user);
+  await page.goto(list.path);
+  await titles(page).click();
+  await details(page).locator('.tavrin-ui-list__row', { hasText: 'circle.svg' }).locator('.tavrin-ui-list__row__left').click();
+  const content = preview(page).locator('.tavrin-file-preview-dialog__content');
+  const next = () => page.keyboard.press('ArrowRight');
+
+  await expect(content.locator('img')).toHaveJSProperty('naturalWidth', 900);
+  await expect(preview(page)).toHaveCSS('color-scheme', 'dark');
+  await expectAccessible(page);
+  await next();
+  await expect(content).toHaveText('<b>not bold</b>');
+  await next();
+  await expect(content.getByRole('heading')).toHaveText('Title');
+  await expect(content.locator('script')).toHaveCount(0);
+  await next();
+  await expect(content.locator('.hljs-keyword')).toHaveText('const');
+  await expect(content.getByRole('heading')).toHaveCount(0);
+  await expectAccessible(page);
+  await next();
+  await expect(content.locator('td')).toHaveText(['Milk', 'two lines']);
+  await next();
+  await row(page, 'Sheet: October').click();
+  await row(page, 'November').click();
+  await expect(content.locator('td')).toHaveText(['November rent']);
+  await expectAccessible(page);
+  await preview(page).getByRole('button', { name: 'Next file' }).click();
+  await expect(content).toHaveText('Dear guests');
+
+  await next();
+  await expect(content.locator('.tavrin-ui-list__row__title')).toHaveText(['z.txt', 'y.txt', 'x.txt']);
+  await expectAccessible(page);
+  await content.getByText('x.txt').click();
+  await expect(content).toHaveText('inside b');
+  // The keys belong to the dialog on top.
+  await next();
+  await page.keyboard.press('Escape');
+  await expect(preview(page).getByRole('heading').first()).toHaveText('kit.zip');
+
+  for (const name of ['damaged.zip', 'damaged.png']) {
+    await preview(page).getByRole('button', { name: 'Next file' }).click();
+    await expect(preview(page).getByRole('heading')).toHaveText(name);
+    await expect(content.getByRole('alert')).toContainText('This file cannot be shown');
+  }
+  await expectAccessible(page);
+  await next();
+  await expect(content).toContainText('This file is large');
+  await next();
+  await expect(content).toHaveText('There is no preview for this file');
+  await preview(page).getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(preview(page)).toHaveCount(0);
+  await expect(details(page).getByText('talk.ppt')).toHaveCount(0);
+});
+
+test('a list is exported as CSV, JSON and PDF, and with its files as an archive', async ({ page, service }) => {
+  const title = '../Καλημέρα, "мир"';
+  const uploads: Upload[] = ['kept.txt', 'lost.txt'].map((name) => [name, 'text/plain', `about ${name}`]);
+  const { user, list, entry, ids } = await makeListWithFiles(service, uploads, title);
+  await ask(user, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid: crypto.randomUUID(), message: 'Привет' });
+  await signIn(page, user);
+  await page.goto(list.path);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  async function exportAs(format: string) {
+    await row(page, `Export as ${format}`).click();
+    await row(page, `Generate ${format}`).click();
+    return download(page, row(page, /^Download$/));
+  }
+
+  const csv = await exportAs('CSV');
+  expect(csv.name).toBe('Errands.csv');
+  expect(Papa.parse<string[]>(csv.bytes.toString()).data[1]).toContain(title);
+  await expect(page.getByRole('switch', { name: 'Include comments' })).toBeChecked();
+  await expectAccessible(page);
+
+  await page.route(`**/files/${ids[1]}`, (route) => route.fulfill({ status: 404, body: '' }));
+  await row(page, 'Download with the files').click();
+  await expect(page.getByRole('dialog', { name: 'Export files' })).toContainText('lost.txt');
+  await expectAccessible(page);
+  const zip = unzipSync((await download(page, row(page, 'Continue'))).bytes);
+  const paths = Object.keys(zip).filter((path) => !path.endsWith('/'));
+  expect(paths).toEqual(['Errands.csv', expect.stringMatching(/^Files\/Entries\/[^/]*Καλημέρα[^/]*\/Papers\/kept\.txt$/)]);
+  expect(strFromU8(zip[paths[1]])).toBe('about kept.txt');
+  await page.unrouteAll();
+
+  await row(page, /^Back$/).click();
+  expect(JSON.stringify(JSON.parse((await exportAs('JSON')).bytes.toString()))).toContain('Привет');
+  await row(page, /^Back$/).click();
+  const pdf = (await exportAs('PDF')).bytes.toString('latin1');
+  expect(pdf).toMatch(/^%PDF-/);
+  expect(pdf).toContain('/FontName /Roboto');
+
+  await row(page, /^Back$/).click();
+  await row(page, 'Export files').click();
+  await row(page, 'Generate ZIP').click();
+  const files = await download(page, page.getByRole('button', { name: 'Download', exact: true }));
+  expect([files.name, Object.keys(unzipSync(files.bytes)).filter((path) => path.endsWith('.txt')).length]).toEqual(['Errands.zip', 2]);
+});
