@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../binding/ignoreCancel';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -40,7 +41,7 @@ module('tavrin.workspaces')
       const makeWorkspaceDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceDialog');
       return {
         openWorkspaceSettingsDialogModal: (parameters) =>
-          makeWorkspaceDialog(parameters).then((dialog) => dialog.open({ useAsMaster: true })),
+          makeWorkspaceDialog(parameters).then((dialog) => ignoreCancel(dialog.open({ useAsMaster: true }))),
       };
     }),
   )

@@ -110,7 +110,7 @@ lazyModule('tavrin.dialogs').factory(
 
             const actionText = (id: string) =>
               computed($scope, [actionCount$], (count) =>
-                text(id, { count, entryName: utils.getListEntryNameForList({ list, amount: count }) }),
+                text(id, { count, entryName: utils.getListEntryNameForList({ list, plural: count !== 1 }) }),
               );
             const [textBeforeKey, textAfterKey] = text('LIST_ARCHIVE_DIALOG.ARCHIVE_EXPLANATION', { key: '$1' }).split('$1');
 

@@ -182,7 +182,10 @@ lazyModule('tavrin.dialogs').factory(
               getAccessDialog: () => makeDialog('tavrin.dialogs', 'ListAccessDialog')({ ...ofList(), workspace: workspace$.getValue() }),
               getElementsDialog: () => makeDialog('tavrin.dialogs', 'ListElementsDialog')({ list$ }),
               getAppsDialog: () => makeDialog('tavrin.dialogs', 'ListAppsDialog')({ list$ }),
-              getAutomationsDialog: () => makeDialog('tavrin.automations', 'ListAutomationsDialog')({ listId }),
+              getAutomationsDialog: () =>
+                $injector.has('ListAutomationsDialog')
+                  ? $injector.get('ListAutomationsDialog')({ listId })
+                  : makeDialog('tavrin.automations', 'ListAutomationsDialog')({ listId }),
               getAddonsDialog: () => makeDialog('tavrin.dialogs', 'TavrinListAddonsDialog')(ofList()),
               getAddonDialog: (addon: Addon) => TavrinAddonService.getSettingsDialogForListAddon(list$.getValue(), addon) ?? null,
               getWebhooksDialog: () => makeDialog('tavrin.dialogs', 'ListWebhooksDialog')(ofList()),

@@ -1,0 +1,121 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { phone, signIn } from '../fixtures/screens';
+import { ask, password, signUp } from '../fixtures/service';
+
+const hub = (page: Page) => page.locator('.tavrin-hub');
+const row = (page: Page, name: string | RegExp) => hub(page).getByRole('button', { name });
+const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
+const listNames = (page: Page) => page.locator('a .tavrin-list-badge__name');
+
+test('the workspace hub renames, exports, duplicates and deletes a workspace', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  const { workspaceId } = await makeList(mara, { titles: ['Milk'] });
+  await signIn(page, mara);
+  await page.getByRole('button', { name: 'Household' }).click();
+  await expect(row(page, 'Members 1 member')).toBeVisible();
+  await hub(page).getByLabel('Description').fill('Chores');
+  await hub(page).getByRole('textbox', { name: 'Name' }).fill('Our home');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => ask(mara, 'GET', `workspaces/${workspaceId}`)).toMatchObject({ name: 'Our home', description: 'Chores' });
+  await expectAccessible(page);
+
+  await row(page, 'Export as JSON').click();
+  await row(page, 'Generate JSON').click();
+  const download = page.waitForEvent('download');
+  await row(page, 'Download').click();
+  expect((await download).suggestedFilename()).toBe('Our_home.json');
+  const exported = await readFile(await (await download).path(), 'utf8');
+  expect(JSON.stringify(JSON.parse(exported))).toContain('Milk');
+  await expectAccessible(page);
+
+  await row(page, /^Lists/).click();
+  await expect(hub(page).getByText('Errands')).toBeVisible();
+  await row(page, 'Settings').click();
+  await row(page, 'Duplicate').click();
+  await confirm(page, 'Duplicate');
+  await expect(page).toHaveURL(/\/w\//);
+
+  await page.goto('/');
+  await expect(listNames(page)).toHaveCount(2);
+  await page.getByRole('button', { name: 'Our home', exact: true }).first().click();
+  await row(page, 'Delete this workspace').click();
+  await confirm(page, 'Delete');
+  await expect(hub(page)).toHaveCount(0);
+  await expect(listNames(page)).toHaveCount(1);
+});
+
+test('the views of a workspace are tabs that switch, overflow and can be reordered', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  const workspace = await ask(mara, 'POST', 'workspaces', { name: 'Quay' });
+  const names = ['First', 'Second', ...[3, 4, 5, 6, 7, 8, 9].map((number) => `Dashboard with a long name ${number}`)];
+  for (const name of names) {
+    await ask(mara, 'POST', `workspaces/${workspace.id}/views`, { uuid: crypto.randomUUID(), name, type: 26, isPublic: true });
+  }
+  const views = await ask(mara, 'GET', `workspaces/${workspace.id}/views`);
+  await signIn(page, mara);
+  await page.goto(`/w/${workspace.shortId}`);
+  const tabs = page.locator('tavrin-workspace-view-tabs');
+  await tabs.getByTitle('Second').click();
+  await expect(page).toHaveURL(new RegExp(`/w/${workspace.shortId}\\?v=${views[1].shortId}`));
+
+  const first = (await tabs.getByTitle('First').boundingBox())!;
+  await tabs.getByTitle('Second').hover();
+  await page.mouse.down();
+  await page.mouse.move(first.x + 4, first.y + 10, { steps: 12 });
+  await page.mouse.up();
+  await expect.poll(async () => (await ask(mara, 'GET', `workspaces/${workspace.id}/views`))[0].name).toBe('Second');
+
+  await tabs.getByTitle('More').click();
+  await expectAccessible(page);
+  await page.getByRole('dialog', { name: 'Views' }).getByText(names.at(-1)!).click();
+  await expect(page).toHaveURL(new RegExp(`v=${views.at(-1).shortId}`));
+});
+
+test('the gallery finds a template and makes its lists in the chosen workspace', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  await makeList(mara);
+  await signIn(page, mara);
+  await page.getByRole('button', { name: 'New list' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Templates' }).click();
+  await expect(page.getByText('Who does what until when')).toBeVisible();
+  await expectAccessible(page);
+
+  await page.getByText('Who does what until when').click();
+  await expect(page.frameLocator('.tavrin-templates__preview').locator('.tavrin-badge-heading').first()).toBeVisible();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  await expect(page).toHaveURL(/categories\/\d+$/);
+
+  await page.getByPlaceholder('Find a template').fill('CELEBRATION');
+  const master = page.locator('.tavrin-ui-dialog__master');
+  await expect(master.locator('.tavrin-ui-list__row--selectable')).toHaveText(['Party']);
+  await master.getByText('Party').click();
+  await page.getByRole('button', { name: 'Use this template' }).click();
+  await expect(listNames(page)).toHaveText(['Errands', 'Guests', 'Programme']);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a template chosen before signing in is used right afterwards', async ({ page, service }) => {
+    const { emails } = await ask(await signUp(service, 'Mara'), 'GET', 'users/me');
+    await page.goto('/templates');
+    await expect(page.getByRole('button', { name: 'At home' })).toBeVisible();
+    await expectAccessible(page);
+    await page.getByRole('button', { name: 'Packing list' }).tap();
+    await expectAccessible(page);
+    await page.getByRole('button', { name: 'Use this template' }).tap();
+    await expect(page).toHaveURL(/\/register/);
+
+    await page.goto('/login');
+    await page.getByLabel('E-mail or user name').fill(emails[0].email);
+    await page.getByLabel('Password', { exact: true }).fill(password);
+    await page.keyboard.press('Enter');
+    await expect(page.getByText('My Workspace')).toBeVisible();
+    await expect(page.getByText('Packing list')).toHaveCount(1);
+  });
+});
