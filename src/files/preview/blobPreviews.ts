@@ -43,8 +43,9 @@ function readContent<Source, Content>(
 
 async function renderMarkdown($injector: Injector, blob: Blob, toMarkdown = (text: string) => text) {
   const texts = $injector.get('TextfieldControlService');
-  const [text] = await Promise.all([$injector.get('TavrinFileService').readFileAsText(blob), texts.loadMarkdown()]);
-  return texts.convertRichText(toMarkdown(text), 'markdown', 'html');
+  const markdown = toMarkdown(await $injector.get('TavrinFileService').readFileAsText(blob));
+  await texts.loadMarkdown(markdown);
+  return texts.convertRichText(markdown, 'markdown', 'html');
 }
 
 lazyModule('tavrin.filePreviewDialog')
