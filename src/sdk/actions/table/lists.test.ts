@@ -55,9 +55,9 @@ const cases: Case[] = [
     'put lists/1/publish {}', '1{"isPublic":true,"publicAccess":{"provider":"PUBLIC","roleId":"readOnlyListUser"}} 2 | 3 4 | ', changedOne, '1{"isPublic":true} 2 | 3 4 | ', changedOne],
   ['UNPUBLISH_LIST', one, before, {}, answered({ isPublic: false }),
     'put lists/1/unpublish {}', '1{"isPublic":false,"publicAccess":null} 2 | 3 4 | ', changedOne, '1{"isPublic":false} 2 | 3 4 | ', changedOne],
-  // the pushes that come with it tell of the new place
+  // the target is published first; the pushes that come with it tell of the new place
   ['MOVE_LIST_TO_WORKSPACE', {}, before, { listId: 1, workspaceId: 2, beforeAnchorId: 3 }, answered({ workspaceId: 2 }),
-    'put lists/1/move/2 {"beforeAnchorId":3}', '2 | 3 1 4 | ', 'WORKSPACE {"id":1} changed: 1, WORKSPACE {"id":2} changed: 2, WORKSPACE {"id":3} changed: 3', same, ''],
+    'put lists/1/move/2 {"beforeAnchorId":3}', '3 1 4 | 2 | ', 'WORKSPACE {"id":2} changed: 2, WORKSPACE {"id":1} changed: 1, WORKSPACE {"id":3} changed: 3', same, ''],
   ['DEPRECATE_LIST', one, before, undefined, answered(removed),
     'delete lists/1', waits, '', '2 | 3 4 | ', 'LIST {"id":1} removed: 1'],
   ['RESTORE_LIST', { id: 9 }, before, undefined, list(9, 3, 1),
@@ -137,7 +137,9 @@ it.each([
   ],
 ])('moves a list: %s', async (_case, workspaceId, beforeAnchorId, places) => {
   const { shown } = await tryAction('MOVE_LIST_TO_WORKSPACE', { before, payload: { listId: 1, workspaceId, beforeAnchorId } });
-  expect(shown.workspacesWithLists?.map(({ lists }) => lists.map(({ id, sortOrder }) => [id, sortOrder]))).toEqual(places);
+  expect(
+    shown.workspacesWithLists?.toSorted((a, b) => a.id - b.id).map(({ lists }) => lists.map(({ id, sortOrder }) => [id, sortOrder])),
+  ).toEqual(places);
   expect(shown.activitiesPerList[1].x).toMatchObject({ workspaceId });
   expect(before.activitiesPerList[1].x.workspaceId).toBe(1);
 });
