@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { phone, signIn } from '../fixtures/screens';
@@ -50,14 +51,14 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
 
 test('the views of a workspace are tabs that switch, overflow and can be reordered', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
-  const workspace = await ask(mara, 'POST', 'workspaces', { name: 'Quay' });
+  const workspace = await ask(inEdition(mara, 'corvano'), 'POST', 'workspaces', { name: 'Quay' });
   const names = ['First', 'Second', ...[3, 4, 5, 6, 7, 8, 9].map((number) => `Dashboard with a long name ${number}`)];
   for (const name of names) {
     await ask(mara, 'POST', `workspaces/${workspace.id}/views`, { uuid: crypto.randomUUID(), name, type: 26, isPublic: true });
   }
   const views = await ask(mara, 'GET', `workspaces/${workspace.id}/views`);
-  await signIn(page, mara);
-  await page.goto(`/w/${workspace.shortId}`);
+  const url = await openEdition(page, service, mara, 'corvano');
+  await page.goto(`${url}/w/${workspace.shortId}`);
   const tabs = page.locator('tavrin-workspace-view-tabs');
   await tabs.getByTitle('Second').click();
   await expect(page).toHaveURL(new RegExp(`/w/${workspace.shortId}\\?v=${views[1].shortId}`));
@@ -73,6 +74,12 @@ test('the views of a workspace are tabs that switch, overflow and can be reorder
   await expectAccessible(page);
   await page.getByRole('dialog', { name: 'Views' }).getByText(names.at(-1)!).click();
   await expect(page).toHaveURL(new RegExp(`v=${views.at(-1).shortId}`));
+
+  await tabs.getByTitle('New dashboard').click();
+  await page.getByRole('dialog', { name: 'New dashboard' }).getByRole('textbox').fill('Numbers');
+  await page.getByRole('dialog', { name: 'New dashboard' }).locator('.tavrin-button-primary').click();
+  await expect.poll(() => ask(mara, 'GET', `workspaces/${workspace.id}/views`)).toHaveLength(names.length + 1);
+  await expect(page).not.toHaveURL(new RegExp(views.at(-1).shortId));
 });
 
 test('the gallery finds a template and makes its lists in the chosen workspace', async ({ page, service }) => {

@@ -31,7 +31,6 @@ module('tavrin.workspaces').factory(
             expose($scope, {
               workspaceId,
               views$,
-              offersCreation: actions.offersCreation,
               selectedView$,
               switchToView: (view: View) => view.uuid === selectedView$.getValue()?.uuid || actions.goToView(view),
               CorvanoCreateDashboardViewDialog: () => actions.getCreationDialog(workspace$.getValue()),

@@ -82,7 +82,6 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
         visibleViews$,
         invisibleViews$,
         canCreateViews$,
-        offersCreation: actions.offersCreation,
         availableWidth$,
         addViewButtonWidth$,
         viewSelectionButtonWidth$,

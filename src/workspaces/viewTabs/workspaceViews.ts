@@ -10,12 +10,7 @@ export function makeViewActions($injector: Injector) {
   // An open entry stays open.
   const getStateName = () => (TavrinUrlService.state$.getValue().name === 'workspace.entry' ? 'workspace.entry' : 'workspace');
 
-  const creationModule = $injector.get('TavrinLazyModules').modules.find(({ name }) => name === 'tavrin.corvano.dialogs');
-
   return {
-    /** Only the editions that have the dialog can create a dashboard. */
-    offersCreation: creationModule?.appTypes?.includes($injector.get('globals').appType) ?? true,
-
     goToView: ({ shortId }: ViewRef) => $injector.get('$state').go(getStateName(), { v: shortId }),
 
     getViewUrl: ({ shortId }: ViewRef) =>
