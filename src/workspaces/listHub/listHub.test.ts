@@ -49,7 +49,13 @@ test('findArchivePosition: newest first, before those archived at the same time'
 });
 
 test('the archive acts on what it has counted: never while counting, never with an overtaken count', async () => {
-  const CollectionService = { getList() {}, onSelectedFilterChanged() {}, onEntryCountsChanged() {}, onSelectedListChanged() {} };
+  const CollectionService = {
+    getList() {},
+    countFilteredEntries: () => 0,
+    onSelectedFilterChanged() {},
+    onEntryCountsChanged() {},
+    onSelectedListChanged() {},
+  };
   const injector = testInjector({ modules: ['tavrin.collection'], provide: { CollectionService } });
   const selection = injector.get('CollectionServiceSelectedEntries');
   const responses: ((filteredTotal: number) => void)[] = [];
