@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
+import { CODES } from '../../shared/records';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { ActionObject, NewAction } from '../types';
@@ -147,6 +148,18 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.setOnline(true);
     await tab.whenSent();
     expect([await titles(), tab.titleOf(fern)]).toEqual([['Ben', 'Moss'], 'Ben']);
+  },
+  async 'a mind map is converted once when the response is lost'({ tab, list }) {
+    const countFields = async () => (await ask(ada, 'GET', `${list.path}/elements`)).length;
+    const map = await ask(ada, 'POST', `users/me/${list.path}/views`, { name: 'Map', type: CODES.viewTypes.MINDMAP });
+    await tab.synchronize();
+    const before = await countFields();
+    // Not optimistic: the dispatch ends only with the server's response.
+    const { converted } = await tab.withLostResponse(async () => ({ converted: tab.dispatch('MIGRATE_MINDMAP_VIEW', map.uuid) }));
+    await tab.setOnline(true);
+    await converted;
+    await tab.whenSent();
+    expect(await countFields()).toBe(before + 1);
   },
 
   async 'a repeated removal leaves what another user has restored'({ tab, fern, byBen, titles }) {
