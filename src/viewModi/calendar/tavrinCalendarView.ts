@@ -42,7 +42,6 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
       'TavrinStore',
       'appConfig',
       'tavgularComponentBindings',
-      'utils',
     ],
     (
       $attrs,
@@ -55,10 +54,10 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
       TavrinStore,
       appConfig,
       tavgularComponentBindings,
-      utils,
     ) => {
       const { list, view, filter } = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', view: '*', filter: '*' });
       const listId = list.id;
+      const entryWords = { ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list) };
       const distinct = { distinctUntilChanged: true };
       CollectionService.setCollectionLoadingTo(false);
 
@@ -166,10 +165,8 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
         setSelectedDateToNext: dates.setSelectedDateToNext,
         getDateText: CalendarViewUtils.getDateText,
         getCalendarWeekText: CalendarViewUtils.getCalendarWeekText,
-        entriesText: upperFirst(utils.getListEntryNameForList({ list, plural: true })),
-        addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', {
-          ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list),
-        }),
+        entriesText: upperFirst($translate.instant('CALENDAR_VIEW.ENTRY_NAME', { ...entryWords, amount: 2 })),
+        addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', entryWords),
 
         setViewMode: (mode?: CalendarViewMode | null) => mode && saveSettings({ view: mode.id }),
         setSelectedDateElement: (element?: ListElement | null) => element && saveSettings({ start: element.shortId }),

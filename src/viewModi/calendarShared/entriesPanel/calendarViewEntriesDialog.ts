@@ -32,9 +32,10 @@ function toObservable(dateElement: PanelParameters['dateElement$']): ReadOnlyObs
 
 const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: PanelParameters) =>
   inject(
-    ['$element', '$injector', '$scope', '$translate', 'CalendarViewUtils', 'CollectionService', 'TavrinStore', 'appConfig', 'utils'],
-    ($element, $injector, $scope, $translate, CalendarViewUtils, CollectionService, TavrinStore, appConfig, utils) => {
+    ['$element', '$injector', '$scope', '$translate', 'CalendarViewUtils', 'CollectionService', 'TavrinStore', 'appConfig'],
+    ($element, $injector, $scope, $translate, CalendarViewUtils, CollectionService, TavrinStore, appConfig) => {
       const listId = list.id;
+      const entryWords = { ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list) };
       const dateElement$ = toObservable(givenDateElement);
       const dialogModes = CalendarViewUtils.getEntriesDialogModes();
       const selectedDialogMode$ = dialogMode$ ?? ObservableValue(dialogModes.UNDATED);
@@ -151,12 +152,10 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
         searchPlaceholder$: computed($scope, [selectedDialogMode$, filteredTotal$], ({ id }, amount) =>
           $translate.instant(`CALENDAR_VIEW.ENTRIES_PANEL.SEARCH_PLACEHOLDERS.${id.toUpperCase()}`, {
             amount,
-            entryName: utils.getListEntryNameForList({ list, plural: amount !== 1 }),
+            entryName: $translate.instant('CALENDAR_VIEW.ENTRY_NAME', { ...entryWords, amount }),
           }),
         ),
-        addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', {
-          ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list),
-        }),
+        addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', entryWords),
         AddEntryDialog: () =>
           appConfig.getInContext('GlobalAddEntryDialog')?.({
             showListSelection: false,
