@@ -52,7 +52,8 @@ export default [
     body: { tagIds: optional(orNull(listOf(integer))), ...paging },
     handle: ({ user, body: { tagIds, ...page } }) => entriesWithTags(tagAssignments.where({ userId: user.id }), tagIds ?? undefined, page),
   }),
-  route('POST /api/v1/users/me/entries/calendar', 'user', {
+  // public, because a published list shows its calendar to visitors; the caller's right is checked for every source
+  route('POST /api/v1/users/me/entries/calendar', 'public', {
     body: { ...span, limitPerDay: optional(integer), skipPerDay: optional(integer) },
     handle({ body: { sources, dateFrom, dateTo, limitPerDay, skipPerDay } }) {
       demandShortSpan({ dateFrom, dateTo });

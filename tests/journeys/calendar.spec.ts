@@ -176,6 +176,25 @@ test('the header pages through every mode, which show recurring entries, changes
   await expect(page.getByRole('tab', { name: 'Month' })).toHaveAttribute('aria-selected', 'true');
 });
 
+test('a visitor sees the calendar of a list only once it is published, and cannot change it', async ({ page, service }) => {
+  const user = await signUp(service);
+  const { list, field, path } = await makeCalendar(user, 'weekPlanner', { Opening: { date: moment().format('YYYY-MM-DD') } });
+  const data = {
+    sources: [{ listId: list.id, dateElementId: field.id }],
+    dateFrom: '2026-01-01T00:00:00Z',
+    dateTo: '2026-02-01T00:00:00Z',
+  };
+  expect((await page.request.post('/api/v1/users/me/entries/calendar', { data })).status()).toBe(404);
+
+  await ask(user, 'PUT', `lists/${list.id}/publish`, {});
+  await page.goto(path);
+  await expect(calendarEvent(page, 'Opening').getByRole('link')).toBeVisible();
+  await expect(calendarEvent(page, 'Opening')).toHaveAttribute('data-is-draggable', 'false');
+  await expect(page.locator('.tavrin-calendar-add-button')).toHaveCount(0);
+  await page.getByRole('tab', { name: 'Month' }).click();
+  await expect(page.locator('.tavrin-calendar-month').getByText('Opening')).toBeVisible();
+});
+
 test.describe('on a phone', () => {
   test.use(phone);
 
