@@ -50,7 +50,7 @@ async function measureLeaks(subject: measures.Subject): Promise<Figures> {
 
 async function measureSize(browser: Browser, service: TestService, view: ViewBenchmark, size: number, withLeaks: boolean) {
   const user = await signUp(service);
-  const list = await makeFilledList(user, size);
+  const list = await makeFilledList(user, size, undefined, view.getDueDay);
   const url = await view.prepare(user, list);
   const context = await browser.newContext({ baseURL: service.url, viewport: { width: 1440, height: 900 } });
   context.setDefaultTimeout(300_000);

@@ -8,6 +8,8 @@ export interface ViewBenchmark {
   prepare(user: TestUser, list: FilledList): Promise<string> | string;
   /** The large size, where it is less than 50,000 entries. The small size is then a tenth of it. */
   largeSize?: number;
+  /** The day in the date field of the entry at that index, where about five a day around today will not do. */
+  getDueDay?(index: number): string;
   /** Selectors: the element that scrolls, and one entry in it, which shows the entry's title. */
   scroller: string;
   item: string;

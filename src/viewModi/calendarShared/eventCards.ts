@@ -46,6 +46,8 @@ const sides: Side[] = ['top', 'bottom', 'left', 'right'];
 const cardsPerDigest = 4;
 /** Milliseconds that a batch of cards may take. */
 const batchTime = 4;
+/** Milliseconds after the last scroll event until cards are built again. */
+const scrollPause = 120;
 
 function make(tag: string, className: string, ...children: (Node | string)[]): HTMLElement {
   const element = document.createElement(tag);
@@ -71,13 +73,22 @@ function whenIdle(run: (hasTimeLeft: () => boolean) => void) {
   else setTimeout(() => run(() => false));
 }
 
-/** Calls `upgrade` of elements that come near the viewport, a few at a time. */
+/** Calls `upgrade` of elements that come near the viewport: a few at a time, and not while something scrolls. */
 function makeUpgradeQueue($rootScope: angular.IScope) {
   const upgrades = new WeakMap<Element, () => void>();
   const waiting = new Set<Element>();
   let isScheduled = false;
+  let lastScrollTime = Number.NEGATIVE_INFINITY;
+  const onScroll = () => {
+    lastScrollTime = performance.now();
+  };
+  document.addEventListener('scroll', onScroll, { capture: true, passive: true });
 
   function work(hasTimeLeft: () => boolean) {
+    if (performance.now() - lastScrollTime < scrollPause) {
+      setTimeout(whenIdle, scrollPause, work);
+      return;
+    }
     isScheduled = false;
     do {
       const batch = [...waiting].slice(0, cardsPerDigest);
@@ -145,6 +156,11 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
 
         const getList = () => placed.event?.listEntry && grid.listsById$.getValue()[placed.event.listEntry.listId];
 
+        function isDraggable() {
+          const { listEntry, isVirtualOccurrence } = placed.event ?? {};
+          return Boolean(listEntry && !isVirtualOccurrence && grid.mayUpdateByListId$.getValue()[listEntry.listId]);
+        }
+
         function show(next: Element) {
           if (content) content.replaceWith(next);
           else element.prepend(next);
@@ -180,6 +196,7 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
               time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
               oneLine$.setValue(placed.shape === 'line');
               showsImage$.setValue(placed.shape === 'card');
+              drawControls();
             },
           };
           card.update();
@@ -197,10 +214,11 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
 
         /** Kept while they stay the same: the pointer or the focus may be on one. */
         let drawnControls: unknown;
-        function drawControls(dragModes: PlacedEvent['dragModes'], offersUnschedule: boolean) {
+        function drawControls() {
+          const dragModes = isDraggable() ? placed.dragModes : undefined;
+          const offersUnschedule = isDraggable() && placed.offersUnschedule;
           if (isEqual(drawnControls, [dragModes, offersUnschedule])) return;
           drawnControls = [dragModes, offersUnschedule];
-          setAttribute(element, 'data-drag-mode', dragModes?.body);
           for (const control of controls) control.remove();
           controls = sides.flatMap((side) => {
             if (dragModes?.[side] === undefined) return [];
@@ -215,7 +233,6 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
         function draw() {
           const { event, style, shape, overlay } = placed;
           const listEntry = event?.listEntry;
-          const isDraggable = Boolean(listEntry && !event?.isVirtualOccurrence && grid.mayUpdateByListId$.getValue()[listEntry.listId]);
           const color = event && grid.getColor(event);
 
           element.className = `tavrin-calendar-event tavrin-calendar-event--${shape}`;
@@ -224,16 +241,17 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
           if (color) element.style.setProperty('--event-color', color);
           setAttribute(element, 'data-event-key', event?.key);
           setAttribute(element, 'data-entry-uuid', event?.isVirtualOccurrence ? undefined : listEntry?.uuid);
-          setAttribute(element, 'data-is-draggable', isDraggable);
+          setAttribute(element, 'data-is-draggable', isDraggable());
+          setAttribute(element, 'data-drag-mode', isDraggable() ? placed.dragModes?.body : undefined);
           setAttribute(element, 'data-is-overlay', overlay);
-          drawControls(isDraggable ? placed.dragModes : undefined, isDraggable && Boolean(placed.offersUnschedule));
           fade();
 
           // a stand-in would not have the height of the card
           if (shape === 'card') upgrade();
           if (card) return card.update();
           drawStandIn();
-          if (!overlay) queue.add(element, upgrade);
+          if (overlay) drawControls();
+          else queue.add(element, upgrade);
         }
 
         function fade() {

@@ -55,13 +55,15 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       /** Bars by week index, the events of single days by day index. */
       const layout$ = computed($scope, [calendarEvents$, columnWidth$], (events, columnWidth) => {
         const bars: Record<number, PlacedEvent[]> = {};
-        const days: Record<number, { events: PlacedEvent[]; barsHeight: number }> = {};
+        const days: Record<number, { events: PlacedEvent[]; style: object }> = {};
         for (const { weekIndex, weekDays } of weeksToRender$.getValue()) {
           const week = layOutWeek(events ?? [], weekDays[0].dayNumber);
           bars[weekIndex] = week.bars.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight));
           weekDays.forEach(({ dayIndex }, column) => {
             const placed = week.singleDayEvents[column].map((event) => placeInDay(event, 'line'));
-            days[dayIndex] = { events: placed, barsHeight: week.maxRowPerDayIndex[column] * rowHeight };
+            // with its height given, the browser can skip the layout of a list that is out of view
+            const style = { marginTop: `${week.maxRowPerDayIndex[column] * rowHeight}px`, height: `${placed.length * rowHeight}px` };
+            days[dayIndex] = { events: placed, style };
           });
         }
         return { bars, days };
