@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { signIn, titles } from '../fixtures/screens';
 import { signUp, startBuiltService } from '../fixtures/service';
 
 /** Their toggles show only after half a minute, or while a long synchronization runs. */
@@ -29,6 +29,8 @@ test('the keyboard opens the search, which finds lists and entries and remembers
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
   await expect(search).toBeHidden();
+  // the list page completes its URL first, which would close a dialog
+  await expect(titles(page).first()).toBeVisible();
 
   await page.keyboard.press('Control+f');
   await search.getByText('winter', { exact: true }).click();

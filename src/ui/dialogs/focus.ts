@@ -4,6 +4,8 @@ import type { DialogConfig, DialogMode } from '../contracts';
 /** Toasts lie above dialogs and stay within reach. */
 const alwaysWithinReach = '.tavrin-ui-toasts-container';
 
+const mostFramesUntilShown = 60;
+
 const textFields = 'input, textarea, [contenteditable]';
 
 /** How many open dialogs cover an element. */
@@ -98,12 +100,22 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
   const onPages = new WeakMap<DialogConfig, HTMLElement>();
   let beforeOpening: HTMLElement | null = null;
   let isOurs = false;
+  let waitingFrame = 0;
 
   function moveTo(element: HTMLElement | null | undefined) {
     // the on-screen keyboard comes only when the user asks for it
     if (!element?.isConnected || (isOnMobile && element.matches(textFields))) return false;
     element.focus({ preventScroll: true });
     return document.activeElement === element;
+  }
+
+  /** A dock area that was empty is shown a few frames later. Whoever has gone elsewhere meanwhile stays there. */
+  function takeFocusOnceShown(frames: number) {
+    waitingFrame = requestAnimationFrame(() => {
+      if (![null, beforeOpening].includes(getFocused())) return;
+      isOurs = moveTo(box);
+      if (!isOurs && frames > 1) takeFocusOnceShown(frames - 1);
+    });
   }
 
   return {
@@ -118,10 +130,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
       if (!takesIt || getFocused()) return;
       isOurs = moveTo(box);
       if (isOurs || !isDocked) return;
-      // a dock area that was empty is shown with the next digest
-      requestAnimationFrame(() => {
-        if ([null, beforeOpening].includes(getFocused())) isOurs = moveTo(box);
-      });
+      takeFocusOnceShown(mostFramesUntilShown);
     },
     /** Ends what is being edited on the page. */
     blurInside() {
@@ -139,6 +148,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
       if (!moveTo(page && onPages.get(page))) moveTo(box);
     },
     leave(toggleElement: HTMLElement | undefined) {
+      cancelAnimationFrame(waitingFrame);
       const focused = getFocused();
       if (focused && !container.contains(focused)) return;
       if (!moveTo(beforeOpening) && !moveTo(toggleElement)) focused?.blur();

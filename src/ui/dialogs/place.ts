@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import { getFocused } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { DialogConfig, DialogMode, DockSettings } from '../contracts';
@@ -27,6 +28,13 @@ export function followPlace({
     mode$.setValue('inline');
     return;
   }
+  /** An element that is moved loses the focus. */
+  function keepingFocus(move: () => void) {
+    const focused = getFocused();
+    move();
+    if (focused && element[0].contains(focused)) focused.focus({ preventScroll: true });
+  }
+
   let last: DockSettings | undefined;
   const unsubscribe = dockSettings$.stream((settings) => {
     const hasOtherMode = settings.dockMode !== last?.dockMode;
@@ -34,11 +42,11 @@ export function followPlace({
     last = settings;
     if (settings.dockMode === 'none') {
       if (!hasOtherMode) return;
-      element.appendTo(document.body);
+      keepingFocus(() => element.appendTo(document.body));
       mode$.setValue(created.mode);
     } else if (hasMoved) {
       const anchor = $injector.get('TavrinUiDialogService').getAnchorForDockedDialog(settings);
-      if (anchor.length > 0) anchor.after(element);
+      if (anchor.length > 0) keepingFocus(() => anchor.after(element));
       mode$.setValue('inline');
       if (hasOtherMode) $injector.get('TavrinGlobalEventService').triggerResize();
     }
