@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, max, min, partition } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
@@ -272,23 +272,32 @@ export interface Place {
   shouldBeLastInGroup: boolean;
 }
 
-/** A place in the manual order: halfway to the next live entry, or one step outside the first or last one. */
-export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, { beforeAnchorUuid, shouldBeLastInGroup }: Place): number {
-  const others = [...all].filter(({ id, deprecated_at }) => !deprecated_at && id !== entry.id);
+/**
+ * A place in the manual order: halfway to the next live entry, or one step outside the first or last one.
+ * Never that of a removed entry: once it is restored, nothing could be moved between the two.
+ */
+export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, wanted: Place): number {
+  const others = [...all].filter(({ id }) => id !== entry.id);
+  const [removed, live] = partition(others, 'deprecated_at').map((entries) => entries.map(({ sortOrder }) => sortOrder));
+  const { neighbor, place } = findPlaceAmong(live, entry, wanted);
+  const taken = new Set(removed);
+  let free = place;
+  // Each place is tried once, so this ends where the numbers cannot be halved any more.
+  while (taken.delete(free)) free = (neighbor + free) / 2;
+  return free;
+}
+
+/** The place, and that of the entry which it is meant to be next to. */
+function findPlaceAmong(sortOrders: number[], entry: StoredEntry, { beforeAnchorUuid, shouldBeLastInGroup }: Place) {
+  const beside = (neighbor: number, step: number) => ({ neighbor, place: neighbor + step });
   if (!beforeAnchorUuid) {
-    if (!others.length) return places.defaultStart;
-    return shouldBeLastInGroup
-      ? others.reduce((last, { sortOrder }) => Math.max(last, sortOrder), Number.NEGATIVE_INFINITY) + places.step
-      : others.reduce((first, { sortOrder }) => Math.min(first, sortOrder), Number.POSITIVE_INFINITY) - places.step;
+    if (!sortOrders.length) return beside(places.defaultStart - places.step, places.step);
+    return shouldBeLastInGroup ? beside(max(sortOrders)!, places.step) : beside(min(sortOrders)!, -places.step);
   }
   const anchor = getEntryByUuid(beforeAnchorUuid);
   if (!anchor || anchor.listId !== entry.listId) throw failure('NOT_FOUND', 'The entry before the new place is not there.');
-  const [own, next] = others
-    .map(({ sortOrder }) => sortOrder)
-    .filter((sortOrder) => sortOrder >= anchor.sortOrder)
-    .sort((one, other) => one - other);
-  if (own === undefined) return anchor.sortOrder + places.step;
-  return next === undefined ? own + places.step : (own + next) / 2;
+  const [own = anchor.sortOrder, next] = sortOrders.filter((sortOrder) => sortOrder >= anchor.sortOrder).sort((one, other) => one - other);
+  return next === undefined ? beside(own, places.step) : { neighbor: own, place: (own + next) / 2 };
 }
 
 /** The key that a move on a board writes. */

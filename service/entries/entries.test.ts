@@ -56,6 +56,22 @@ it('makes, reads, orders and pages entries with all their keys', async () => {
   expect(moved.entry.sortOrder).toBe(5.5);
 });
 
+it.each([
+  ['first', 'A', () => ({}), 0.5],
+  ['last', 'D', () => ({ shouldBeLastInGroup: true }), 2.5],
+  ['behind another', 'B', (beforeAnchorUuid: string) => ({ beforeAnchorUuid }), 0.5],
+])('does not move an entry to the place of a removed one: %s', async (_case, removedTitle, placeOf, expected) => {
+  const list = await makeList();
+  for (const [index, title] of ['A', 'B', 'C', 'D'].entries()) {
+    await ask('POST', `${list.path}/entries`, { [list.title]: title, sortOrder: index });
+  }
+  const entries = await list.byTitle();
+  const moved = removedTitle === 'D' ? entries.B : entries.D;
+  await ask('DELETE', `${list.path}/entries/${entries[removedTitle].uuid}`);
+  const { entry } = await ask('PUT', `${list.path}/entries/${moved.uuid}/reorder?include=entries`, placeOf(entries.A.uuid));
+  expect(entry.sortOrder).toBe(expected);
+});
+
 it('refuses a uuid that is there already, and makes nothing twice', async () => {
   const list = await makeList();
   const entry = await list.add('One');

@@ -140,7 +140,7 @@ describe('REORDER_LIST_ENTRY', () => {
       },
     ]);
     expect([entriesIn(trial.merged, ['sortOrder']), told(trial.mergeEvents)]).toEqual([{ 1: 100, 2: 101, 3: 2 }, ['changed 1,2']]);
-    expect(trial.undo?.payload).toMatchObject({ beforeAnchorUuid: uuidOf(3) });
+    expect(trial.undo?.payload).toMatchObject({ beforeAnchorUuid: uuidOf(2) });
   });
 
   it('writes the fields of a board', async () => {

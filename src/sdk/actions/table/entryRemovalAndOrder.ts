@@ -38,12 +38,13 @@ function findSortOrder(
   return shouldBeLastInGroup ? last + step : first - step;
 }
 
-/** The entry directly before this one in the manual order, removed ones included. Of equal ones the older comes first. */
+/** The live entry directly before this one in the manual order. Of equal ones the older comes first. */
 function findPredecessor(entries: readonly ListEntry[], moved: Entry | undefined): Uuid | null {
   const own = placeOf(moved ?? {});
   let found: ListEntry | undefined;
   let hasPassed = false;
   for (const entry of entries) {
+    if (entry.deprecated_at && entry !== moved) continue;
     const place = placeOf(entry);
     if (entry === moved) hasPassed = true;
     else if ((place < own || (place === own && !hasPassed)) && (!found || place >= placeOf(found))) found = entry;
