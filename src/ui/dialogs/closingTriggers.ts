@@ -121,6 +121,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   });
 
   return {
+    releaseKeys,
     onClickOutside(event: Event | JQuery.TriggeredEvent) {
       const target = event.target as Element;
       if (target.closest('[keep-dialogs-open-on-click]') || performance.now() - startedAt < deafMilliseconds) return;

@@ -299,7 +299,14 @@ module('tavrin.ui').directive(
           uncoverPage();
           unregister();
         });
-        Object.assign(this, followClosingTriggers({ $injector, scope: $scope, element: $element, created, controller: this }));
+        const { onClickOutside, releaseKeys } = followClosingTriggers({
+          $injector,
+          scope: $scope,
+          element: $element,
+          created,
+          controller: this,
+        });
+        Object.assign(this, { onClickOutside });
 
         function awaitTransition(element: HTMLElement) {
           const isStill = getComputedStyle(element)
@@ -320,6 +327,8 @@ module('tavrin.ui').directive(
           slideTo(null);
           uncoverPage();
           focus.leave(toggleElement?.[0]);
+          // The keys go back with the focus: what is typed during the closing animation must not be lost.
+          releaseKeys();
           windowElement.addClass(`${windowClass}--leave`);
           if (!isInline) await awaitTransition(box[0]);
 
