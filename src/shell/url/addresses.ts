@@ -123,7 +123,7 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
   };
 
   // what would run script stays closed, whoever wrote the address
-  const openInNewTab = (url: string) => (isSafeLink(url) ? window.open(url, '_blank') : null);
+  const openInNewTab = (url: string) => (isSafeLink(url) ? window.open(url, '_blank', 'noopener') : null);
 
   /** As a link in the page would lead. */
   const resolve = (url: string): Pick<URL, 'hostname' | 'origin'> =>

@@ -78,7 +78,7 @@ test('marketing pages, mails and windows', () => {
   );
   openMail({ email: 'a@b.example' });
   openInNewTab('javascript:alert(1)');
-  expect(open.mock.calls).toEqual([['mailto:a@b.example', '_blank']]);
+  expect(open.mock.calls).toEqual([['mailto:a@b.example', '_blank', 'noopener']]);
 
   const phone = addressesOf({ isMobileApp: true });
   phone.openMail({ email: 'a@b.example' });
@@ -209,7 +209,7 @@ test('a link opens here, in the desktop app of its edition, or in a new window',
   urls.openInApp(`${location.origin}/c/abc`, { type: 'pemmo', subdomain: 'pemmo' });
   urls.openInApp(url, { type: 'fendra', subdomain: 'fendra' });
   expect(openUrlInApp.mock.calls).toEqual([[{ url, appType: 'murmo' }]]);
-  expect(open.mock.calls).toEqual([[`http://pemmo.${location.host}/c/abc`, '_blank']]);
+  expect(open.mock.calls).toEqual([[`http://pemmo.${location.host}/c/abc`, '_blank', 'noopener']]);
   expect(injector.get('$location').url()).toBe('/c/abc/plan');
   open.mockRestore();
 });
