@@ -1,8 +1,10 @@
+import { isEmpty } from 'lodash-es';
 import { CODES, type View, type ViewType } from '../../src/shared/records';
 import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
+import { categoryOf, elementsOf } from './elements';
 
 export const views = table<View>('views', {
   columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'userId', 'deprecated_at'],
@@ -42,6 +44,10 @@ const names: Partial<Record<ViewType, string>> = {
   [CODES.viewTypes.USER_ASSIGNMENTS]: 'Assigned to me',
 };
 
+/** The system's fields are as old as the list, so their six columns would stand before every field of the user's. */
+const hideSystemFields = (listId: number) =>
+  Object.fromEntries(elementsOf(listId).flatMap((element) => (categoryOf(element).isStatic ? [[element.uuid, { isHidden: true }]] : [])));
+
 /** Makes the last view of a list, a workspace or a user. */
 export function makeView(owner: Place | { userId: number }, { uuid, type, name, ...values }: Partial<View> & Pick<View, 'type'>): View {
   const siblings = 'userId' in owner ? viewsOfUser(owner.userId) : views.where(owner);
@@ -55,6 +61,7 @@ export function makeView(owner: Place | { userId: number }, { uuid, type, name, 
     isPublic: true,
     settings: {},
     ...values,
+    ...(type === CODES.viewTypes.TABLE && 'listId' in owner && isEmpty(values.settings) && { settings: hideSystemFields(owner.listId) }),
     type,
     name: name ?? names[type] ?? 'View',
     sortOrder: last + 1,
