@@ -37,7 +37,7 @@ async function measureLeaks(subject: measures.Subject): Promise<Figures> {
     await item.waitFor();
   });
   const ofEntry = await measures.measureLeaks(subject, leakRounds, async () => {
-    await item.click();
+    await (view.opener ? page.locator(view.opener).first() : item).click();
     await details(page).getByRole('heading').waitFor();
     await page.keyboard.press('Escape');
     await details(page).waitFor({ state: 'detached' });

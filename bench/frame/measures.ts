@@ -47,20 +47,22 @@ export async function open(subject: Subject) {
 
 export const measureOpening = (subject: Subject) => medianOf(3, () => open(subject));
 
-const scrollFrames = (page: Page, selector: string) =>
+const scrollFrames = (page: Page, selector: string, byWheel = false) =>
   page.evaluate(
-    async ([scroller, count, step]) => {
+    async ([scroller, count, step, isWheel]) => {
       const element = document.querySelector(scroller) as Element;
       for (let frame = 0; frame < count; frame += 1) {
         await new Promise(requestAnimationFrame);
-        element.scrollTop += step;
+        if (isWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: step }));
+        else element.scrollTop += step;
       }
       await new Promise(requestAnimationFrame);
     },
-    [selector, frames, pixelsPerFrame] as const,
+    [selector, frames, pixelsPerFrame, byWheel] as const,
   );
 
-export const measureScrolling = (subject: Subject) => measurePerFrame(subject, () => scrollFrames(subject.page, subject.view.scroller));
+export const measureScrolling = (subject: Subject) =>
+  measurePerFrame(subject, () => scrollFrames(subject.page, subject.view.scroller, subject.view.scrollsByWheel));
 
 /** The same rows as plain copies that no script follows. */
 export async function measureStaticScrolling(subject: Subject, rows: string) {
@@ -110,10 +112,12 @@ export const measureEditing = (subject: Subject, typeTitle: NonNullable<ViewBenc
   });
 
 export async function measureJump(subject: Subject) {
-  const started = await subject.page.locator(subject.view.scroller).evaluate((element) => {
-    element.scrollTop = element.scrollHeight;
-    return performance.now();
-  });
+  const started = await subject.page.locator(subject.view.scroller).evaluate((element, byWheel) => {
+    const now = performance.now();
+    if (byWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: 1e8 }));
+    else element.scrollTop = element.scrollHeight;
+    return now;
+  }, subject.view.scrollsByWheel);
   return (await waitForText(subject, `Entry ${subject.size}`)) - started;
 }
 

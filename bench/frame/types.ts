@@ -18,6 +18,10 @@ export interface ViewBenchmark {
   /** Whether the last entry stands at the end of the scroller. */
   endsWithLastEntry?: boolean;
   isDraggable?: boolean;
+  /** For a grid that does not scroll natively. */
+  scrollsByWheel?: boolean;
+  /** Selector of what opens an entry, where a click on the item does not. */
+  opener?: string;
   /** Types a title that Enter will put on the screen. */
   typeTitle?(page: Page, title: string): Promise<void>;
 }

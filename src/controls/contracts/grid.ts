@@ -14,14 +14,17 @@ export interface ValueTarget {
 
 /** A dialog that saves its result to the entry for which it was opened. */
 export interface OpenValueDialog {
-  /** Resolves when the dialog has closed and its result is dispatched, also after a cancel or a failure. */
+  /** Resolves when the dialog has closed, also after a cancel or a failure. */
   closed: PromiseLike<void>;
   submit(): void;
   cancel(): void;
+  /** Its cell or view goes away: a text is kept, every other dialog is cancelled. */
+  abandon(): void;
 }
 
 export interface ValueDialogs {
-  text(target: ValueTarget & { text: string; textType: TextType; isFullScreen?: boolean }): OpenValueDialog;
+  /** `isQuickEdit` leaves the header out for one line of plain text. */
+  text(target: ValueTarget & { text: string; textType: TextType; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
   link(target: ValueTarget & { link: string }): OpenValueDialog;
   number(target: ValueTarget & { number: number | null }): OpenValueDialog;
   date(target: ValueTarget): OpenValueDialog;
@@ -41,26 +44,17 @@ export interface CellValue {
 /** The read-only content of a cell. It is built by hand, without bindings: a grid draws hundreds of cells per frame. */
 export type DrawCellValue = (value: CellValue) => HTMLElement;
 
-type KeyOption = boolean | ((event: JQuery.TriggeredEvent) => boolean);
-
-/** The keys that an editor keeps for itself while it is in edit mode. */
-export interface ArrowNavigationOptions {
-  /** Up and Down; false by default. */
-  handlesVertical: KeyOption;
-  /** Left, Right, Home and End; true by default. */
-  handlesHorizontal: KeyOption;
-  /** False by default. */
-  handlesEnter: KeyOption;
-}
-
 /** One rendered cell of the table view, as the navigation drives it. */
 export interface TableCellControlScope {
   readonly element: ListElement;
   readonly listEntry: ListEntry;
   readonly isDestroyed: boolean;
-  readonly arrowNavigationOptions?: Partial<ArrowNavigationOptions>;
+  /** An input or a dialog is open. Without one, a focused cell leaves most keys to the table. */
+  readonly isEdit: boolean;
   getTableViewDataRowIndex(): number;
   getTableViewDataColumnIndex(): number;
+  /** Puts the DOM focus on the cell. */
+  focusMe(): void;
   setToEdit(): void;
   setToRead(): void;
   /** Whether the user has typed something that is not saved yet. */
@@ -80,6 +74,8 @@ export interface TableNavigationParameters {
   domBuilder: {
     getContainer(): JQLite;
     getStaticRowCount(): number;
+    /** Renders now what a scroll would render with the next frame. */
+    render(): void;
     getScrollerRowIndexForDataRowIndex(index: number): number;
     getScrollerColumnIndexForDataColumnIndex(index: number): number;
     /** The rendered cell at these data indices. */
@@ -100,19 +96,16 @@ export interface TableNavigationParameters {
 
 /** Which cell of the table view is selected or edited, and its keys. It drives one table at a time. */
 export interface ControlServiceArrowNavigation {
-  /** Returns `stop` for this table alone: the next table may start before this one ends. */
+  /** Stops the previous table. Returns what stops this one. */
   start(parameters: TableNavigationParameters): Unsubscribe;
-  stop(): void;
+  /** For dialogs that need outside clicks of their own. Each pause needs its own end. */
   setPauseOutsideClickHandler(isPaused: boolean): void;
-  /** Without a cell it clears the selection. */
-  setSelected(scope?: TableCellControlScope, extendSelection?: boolean): Promise<void>;
   /** Selects a cell that need not be rendered. */
   selectCellAt(cell: { rowIndex: number; columnIndex: number }): Promise<void>;
-  /** Starts the edit, if the user may update entries. */
-  setFocused(scope: TableCellControlScope): Promise<void>;
   /** Ends the edit if it is that cell's, and saves. The cell stays selected. */
   setToRead(scope: TableCellControlScope): void;
   isEditing(): boolean;
+  /** The cell at the cursor, if it is rendered. */
   getSelected(): TableCellControlScope | undefined;
   onScopeScrolledOutOfView(scope: TableCellControlScope): void;
   getCurrentFakeListEntry(): ListEntry | undefined;

@@ -17,6 +17,7 @@ lazyModule('tavrin.controls.grid').factory(
           ...target,
           text: (getEntryValue(listEntry, listElement, 'text') ?? '') + typed,
           textType: getEntryValue(listEntry, listElement, 'textType') ?? textTypes.PLAIN,
+          isQuickEdit: true,
         }),
       Link: () => dialogs.link({ ...target, link: (getEntryValue(listEntry, listElement, 'link') ?? '') + typed }),
       Number() {

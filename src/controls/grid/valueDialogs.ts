@@ -49,23 +49,24 @@ lazyModule('tavrin.controls.grid').factory(
       ): OpenValueDialog {
         let handle: DialogHandle<Result> | undefined;
         let isWithdrawn = false;
-        const closed = $q
-          .when(dialog)
-          .then(async (made) => {
-            if (isWithdrawn) return;
-            handle = made;
-            const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true } as const;
-            const result = await made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
-            handle = undefined;
-            await handleResult(result);
-          })
-          // The store itself tells the user of a change that it refuses.
-          .catch((reason) => void (isCancel(reason) || console.warn('The value was not changed.', reason)));
+        const result = $q.when(dialog).then((made) => {
+          if (isWithdrawn) return $q.reject();
+          handle = made;
+          const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true } as const;
+          return made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
+        });
+        // The store itself tells the user of a change that it refuses.
+        result.then(handleResult).catch((reason) => isCancel(reason) || console.warn('The value was not changed.', reason));
+        const forget = () => {
+          handle = undefined;
+        };
+        const closed = result.then(forget, forget);
         const close = (how: 'submit' | 'cancel', reason?: string) => () => {
           isWithdrawn = true;
           handle?.[how](reason);
         };
-        return { closed, submit: close('submit'), cancel: close('cancel', reasonsToCloseDialog.toggleButtonDestroyed) };
+        const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
+        return { closed, submit: close('submit'), cancel, abandon: cancel };
       }
 
       function showInput<Value>(target: ValueTarget, type: 'text' | 'number', initial: Value, handleResult: (value: Value) => unknown) {
@@ -101,7 +102,7 @@ lazyModule('tavrin.controls.grid').factory(
       }
 
       return {
-        text({ text, textType, isFullScreen = false, ...target }) {
+        text({ text, textType, isFullScreen = false, isQuickEdit = false, ...target }) {
           const { listElement, listEntry } = target;
           const defaultTextType = (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
           const isModal = isFullScreen || isOnMobile;
@@ -115,11 +116,11 @@ lazyModule('tavrin.controls.grid').factory(
             defaultTextType,
             allowSwitchingTextType: !(listElement.isPrimary && textType === textTypes.PLAIN),
             uploadFile: ({ file }) => uploadFile(target, file),
+            hideHeaderForSingleLinePlainText: isQuickEdit && !isModal,
+            ...(!isModal && { dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] }),
           });
-          const options: DialogOptions = isModal
-            ? { mode: 'modal', isForm: true }
-            : { isForm: true, dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] };
-          return show(target, dialog, options, async (result) => {
+          const options: DialogOptions = { mode: isModal ? 'modal' : 'dropdown', isForm: true };
+          const shown = show(target, dialog, options, async (result) => {
             if (result.defaultTextType !== defaultTextType) {
               const businessData = { ...listElement.businessData, textType: result.defaultTextType };
               await TavrinStore.dispatch(elementModel(target).update({ businessData }));
@@ -127,6 +128,7 @@ lazyModule('tavrin.controls.grid').factory(
             const isChanged = result.text !== (getEntryValue(listEntry, listElement, 'text') ?? '') || result.textType !== textType;
             if (isChanged) await save(target, toEntryValues(listElement, { text: result.text, textType: result.textType }));
           });
+          return { ...shown, abandon: shown.submit };
         },
 
         link: ({ link, ...target }) =>

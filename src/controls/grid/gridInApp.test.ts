@@ -1,0 +1,110 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { ask } from '../../../tests/fixtures/api';
+import { startApp } from '../../../tests/fixtures/app';
+import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
+import { ObservableValue } from '../../binding/observableValue';
+import type { ListElement } from '../../shared/records';
+
+const app = await startApp();
+
+/** An open list page with one entry, and a field of each of these categories. */
+async function setUp(values: Record<string, Record<string, unknown>>) {
+  const made = await makeList(app.user);
+  const keys: Record<string, unknown> = {};
+  for (const [category, parts] of Object.entries(values)) {
+    const { uuid } = await makeField(app.user, made, category, category);
+    for (const [part, value] of Object.entries(parts)) keys[`${uuid}_${part}`] = value;
+  }
+  const listEntry = await makeEntry(app.user, made, '', keys);
+  await app.open(made.path);
+  const CollectionService = app.get('CollectionService');
+  await vi.waitFor(() => expect(CollectionService.getVisibleEntries()[0]?.uuid).toBe(listEntry.uuid));
+  await app.get('tavrinLazyLoad').load('tavrin.controls.grid');
+  const fieldOf = (name: string) => CollectionService.getElements().find((element) => element.name === name) as ListElement;
+  const stored = (name: string, part: string) =>
+    expect.poll(async () => (await ask(app.user, 'GET', `lists/${made.id}/entries/${listEntry.id}`))[`${fieldOf(name).uuid}_${part}`]);
+  return { list: await app.get('TavrinStore').list({ id: made.id }).load(), listEntry, fieldOf, stored };
+}
+
+test('tavrinEntryCellContent shows values as text, follows its entry and toggles a checkbox', async () => {
+  const { list, listEntry, fieldOf, stored } = await setUp({
+    Textfield: { text: '<p>R&amp;D <img src=x>&lt;b&gt;</p>', textType: 'html' },
+    Number: { number: 1200 },
+    Checkbox: { checked: false },
+  });
+  const listEntry$ = ObservableValue(listEntry);
+  const { element } = await app.draw(
+    '<tavrin-entry-cell-content ng-repeat="field in fields" list="list" list-entry="listEntry$" list-element="field"></tavrin-entry-cell-content>',
+    { list, listEntry$, fields: ['Title', 'Textfield', 'Number', 'Checkbox'].map(fieldOf) },
+  );
+  const texts = () => [...document.querySelectorAll('tavrin-entry-cell-content')].map(({ textContent }) => textContent.trim());
+  await expect.poll(texts).toEqual([expect.stringMatching(new RegExp(`^\\w+ ${listEntry.id}$`)), 'R&D <b>', '1,200.00', '']);
+  expect(element.find('img, b')).toHaveLength(0);
+
+  listEntry$.setValue({ ...listEntry, [`${fieldOf('Number').uuid}_number`]: null });
+  expect(texts()[2]).toBe('');
+  document.querySelector<HTMLElement>('.tavrin-cell-checkbox')?.click();
+  await stored('Checkbox', 'checked').toBe(true);
+});
+
+test('enterControlEditMode starts with the typed character; Enter saves and Escape does not', async () => {
+  const { list, listEntry, fieldOf, stored } = await setUp({
+    Number: { number: 5 },
+    Link: { link: 'a.example' },
+    Textfield: { text: 'Note' },
+  });
+  const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
+  const edit = (name: string, initialInput: string) =>
+    app.get('enterControlEditMode')({ list, listEntry, listElement: fieldOf(name), domElement: element.children(), initialInput });
+  const dialog = page.getByRole('dialog');
+
+  edit('Number', '7');
+  await expect.element(page.getByRole('spinbutton')).toHaveFocus();
+  await userEvent.keyboard('1{Enter}');
+  await stored('Number', 'number').toBe(71);
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  edit('Link', '/');
+  await expect.element(dialog.getByRole('textbox')).toHaveValue('a.example/');
+  await expect.element(dialog.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  edit('Textfield', 's');
+  await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Notes');
+  await userEvent.keyboard('{Escape}');
+  await stored('Link', 'link').toBe('a.example');
+});
+
+test('tavrinValuesCopyAndPaste copies the one selected cell, and pastes what fits its field', async () => {
+  const { list, listEntry, fieldOf, stored } = await setUp({ Number: { number: 5 }, Date: { date: '2031-03-04', hasTime: false } });
+  const onCharacter = vi.fn();
+  await app.draw(
+    `<div tavrin-shortcuts get-shortcut-scope="'tableViewShortcutScope'" tavrin-values-copy-and-paste tavrin-on-printable-character="onCharacter(character)"></div>`,
+    { list, onCharacter },
+  );
+  const selection = app.get('CollectionServiceSelectedEntries');
+  function send(type: 'copy' | 'paste', name: string, text = '') {
+    selection.replaceSelection({ listId: list.id, selectedUuids: [listEntry.uuid] });
+    selection.replaceElementSelection({ listId: list.id, listElementUuids: [fieldOf(name).uuid] });
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    document.body.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  }
+  (document.activeElement as HTMLElement).blur();
+  await expect.poll(() => send('copy', 'Number')).toBe('5');
+
+  const copiedDate = send('copy', 'Date');
+  send('paste', 'Number', '12abc');
+  send('paste', 'Number', copiedDate);
+  send('paste', 'Date', '2032-01-02');
+  await stored('Date', 'date').toBe('2032-01-02');
+  await stored('Number', 'number').toBe(12);
+  send('paste', 'Date', copiedDate);
+  await stored('Date', 'date').toBe('2031-03-04');
+
+  for (const key of ['Enter', 'a']) document.body.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true }));
+  expect(onCharacter.mock.calls).toEqual([['a']]);
+});

@@ -1,0 +1,246 @@
+import { clamp } from 'lodash-es';
+import { getFocused } from '../../../binding/focus';
+import type { Injector } from '../../../framework/injectables';
+import type { ListEntry, Uuid } from '../../../shared/records';
+import type { TableCellControlScope as Cell, TableNavigationParameters } from '../../contracts';
+import { type CellIndex, findDestination, type Move } from './movement';
+
+/** Rows and columns come and go under the cursor, so it remembers the uuid. The index serves when that one is gone. */
+interface Position {
+  index: number;
+  uuid?: Uuid;
+}
+
+type Values = Record<string, unknown>;
+
+export type CellCursor = ReturnType<typeof makeCellCursor>;
+
+/**
+ * The selected cell of one table, its edit and the new-entry row. The selection itself lives in the list page; the cursor
+ * writes it, and follows when something else does.
+ *
+ *     nothing selected ──move, click──▶ selected ──Enter, click, typing──▶ focused
+ *            ▲──────selection emptied──────┘ ◀──move, Enter, Esc, scrolled away──┘
+ */
+export function makeCellCursor($injector: Injector, table: TableNavigationParameters) {
+  const $rootScope = $injector.get('$rootScope');
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const TavrinStore = $injector.get('TavrinStore');
+  const TavrinUrlService = $injector.get('TavrinUrlService');
+  const { virtualScroller, domBuilder, list } = table;
+  const ofList = { listId: list.id };
+
+  let row: Position = { index: 0 };
+  let column: Position = { index: 0 };
+  /** Where a range selection started. */
+  let pivot: Position = { index: 0 };
+  let hasSelection = false;
+  let focused: Cell | undefined;
+  /** A selected cell that holds typed characters without being in edit mode. */
+  let typedInto: Cell | undefined;
+  let fakeListEntry: ListEntry | undefined;
+  const confirmations = new Map<Uuid, PromiseLike<ListEntry>>();
+  let mayEdit = false;
+  let isStopped = false;
+  let isWritingSelection = false;
+  let latestSelect = 0;
+
+  const getRowCount = () => virtualScroller.getRowCount() - domBuilder.getStaticRowCount();
+  const getColumnCount = () => table.getColumns().length;
+  const orNearest = (found: number, { index }: Position, count: number) => (found >= 0 ? found : clamp(index, 0, Math.max(0, count - 1)));
+  const locateRow = (position: Position) => orNearest(position.uuid ? table.findRowIndex(position.uuid) : -1, position, getRowCount());
+  const findColumnIndex = (uuid?: Uuid) => table.getColumns().findIndex((element) => element.uuid === uuid);
+  const locate = (): CellIndex => ({
+    rowIndex: locateRow(row),
+    columnIndex: orNearest(findColumnIndex(column.uuid), column, getColumnCount()),
+  });
+  const getSelected = () => (hasSelection ? domBuilder.getScopeAt(locate()) : undefined);
+
+  function scrollTo({ rowIndex, columnIndex }: CellIndex) {
+    virtualScroller.scrollTo({
+      rowIndex: domBuilder.getScrollerRowIndexForDataRowIndex(rowIndex),
+      columnIndex: domBuilder.getScrollerColumnIndexForDataColumnIndex(columnIndex),
+      minimalMovement: true,
+    });
+    domBuilder.render();
+  }
+
+  /** The state changes at once, not after the save: the next key must not go to an input that is gone. */
+  function leaveEdit(): PromiseLike<unknown> | undefined {
+    const cell = focused ?? typedInto;
+    [focused, typedInto] = [undefined, undefined];
+    cell?.setToRead();
+    return cell?.update();
+  }
+  // The store itself tells the user of a change that it refuses.
+  const leaveEditNow = () => void leaveEdit()?.then(undefined, () => {});
+
+  function createConfirmedEntry(listEntry: ListEntry) {
+    const { uuid } = listEntry;
+    const known = confirmations.get(uuid);
+    if (known) return known;
+    if (fakeListEntry?.uuid === uuid) fakeListEntry = undefined;
+    const created = TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ ...ofList, uuid }).create({ ...listEntry } as Values));
+    created.catch(() => $rootScope.$emit('tavrin-collection-fakerow-removed', listEntry));
+    confirmations.set(uuid, created);
+    return created;
+  }
+
+  function dropAbandonedNewEntryRow() {
+    if (!fakeListEntry) return;
+    const uuids = selection.getSelectedListEntryUuids(ofList);
+    if (uuids.length === 1 && uuids[0] === fakeListEntry.uuid && !selection.getSelectAllFlag(ofList)) return;
+    const dropped = fakeListEntry;
+    fakeListEntry = undefined;
+    $rootScope.$emit('tavrin-collection-fakerow-removed', dropped);
+  }
+
+  async function select(cell: CellIndex, pivotIndex = cell.rowIndex) {
+    const request = ++latestSelect;
+    const start = Math.min(pivotIndex, cell.rowIndex);
+    const entries = await table.loadRange({ start, end: Math.max(pivotIndex, cell.rowIndex) });
+    const entry = entries[cell.rowIndex - start];
+    const element = table.getColumns()[cell.columnIndex];
+    if (isStopped || request !== latestSelect || !entry || !element) return;
+
+    row = { index: cell.rowIndex, uuid: entry.uuid };
+    column = { index: cell.columnIndex, uuid: element.uuid };
+    pivot = { index: pivotIndex, uuid: entries[pivotIndex - start]?.uuid };
+    hasSelection = true;
+    scrollTo(cell);
+    isWritingSelection = true;
+    selection.replaceSelection({ ...ofList, selectedUuids: entries.map(({ uuid }) => uuid) });
+    selection.replaceElementSelection({ ...ofList, listElementUuids: [element.uuid] });
+    isWritingSelection = false;
+    dropAbandonedNewEntryRow();
+
+    const focus = getFocused();
+    if (!focus || domBuilder.getContainer()[0].contains(focus)) getSelected()?.focusMe();
+    const areDetailsOpen = TavrinUrlService.state$.getValue().name === TavrinUrlService.getEntryStateName();
+    if (areDetailsOpen && entries.length === 1 && entry.uuid !== fakeListEntry?.uuid) {
+      void TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
+    }
+  }
+
+  async function addNewEntryRow(columnIndex: number) {
+    if (!mayEdit) return;
+    const entry = await table.getFakeListEntry();
+    if (isStopped) return;
+    fakeListEntry = entry;
+    $rootScope.$emit('tavrin-collection-fakerow-added', entry);
+    // Until it is selected, any other change of the selection would drop the row again.
+    isWritingSelection = true;
+    selection.replaceSelection({ ...ofList, selectedUuids: [entry.uuid] });
+    isWritingSelection = false;
+    await select({ rowIndex: getRowCount() - 1, columnIndex });
+  }
+
+  async function move(by: Move) {
+    if (getColumnCount() === 0) return;
+    // First, because saving a value on the new-entry row makes it a real one.
+    await leaveEdit();
+    const size = { rowCount: getRowCount(), columnCount: getColumnCount(), hasNewEntryRow: fakeListEntry !== undefined };
+    const destination = findDestination(locate(), by, size);
+    if (destination.rowIndex < size.rowCount) await select(destination, by.extend ? locateRow(pivot) : undefined);
+    else if (!by.extend) await addNewEntryRow(destination.columnIndex);
+  }
+
+  async function selectCellAt(cell: CellIndex) {
+    leaveEditNow();
+    await select(cell);
+  }
+
+  async function setSelected(cell?: Cell) {
+    if (cell?.isDestroyed) return;
+    if (cell) return selectCellAt({ rowIndex: cell.getTableViewDataRowIndex(), columnIndex: cell.getTableViewDataColumnIndex() });
+    leaveEditNow();
+    selection.resetElementSelection(ofList);
+    selection.resetSelection(ofList);
+  }
+
+  async function setFocused(cell: Cell) {
+    if (cell === focused) return;
+    if (cell !== typedInto) await setSelected(cell);
+    if (!mayEdit) return;
+    if (fakeListEntry?.uuid === cell.listEntry.uuid) await createConfirmedEntry(fakeListEntry);
+    if (isStopped || cell !== getSelected()) return;
+    [focused, typedInto] = [cell, undefined];
+    cell.setToEdit();
+  }
+
+  /** The selected cell, scrolled back into the page if it had left. */
+  function revealSelected() {
+    if (hasSelection) scrollTo(locate());
+    return getSelected();
+  }
+
+  async function pipeInput(input: string | null, replace: boolean) {
+    const cell = mayEdit ? (focused ?? revealSelected()) : undefined;
+    if (!cell) return;
+    if (!cell.isEdit) [focused, typedInto] = [undefined, cell];
+    if (cell.pipeInput(input, replace)) await setFocused(cell);
+  }
+
+  let lastSeen = '';
+  function followSelection() {
+    const uuids = selection.getSelectedListEntryUuids(ofList);
+    const [elementUuid] = selection.getSelectedListElementUuids(ofList);
+    const isAll = selection.getSelectAllFlag(ofList);
+    const seen = [isAll, uuids.length, uuids[0], uuids.at(-1), elementUuid].join();
+    const isNew = seen !== lastSeen;
+    lastSeen = seen;
+    if (isWritingSelection || !isNew) return;
+
+    hasSelection = isAll ? hasSelection : uuids.length > 0;
+    if (hasSelection && !isAll) {
+      row = { index: row.index, uuid: uuids.at(-1) };
+      pivot = { index: pivot.index, uuid: uuids[0] };
+      if (elementUuid) column = { index: column.index, uuid: elementUuid };
+      const { rowIndex, columnIndex } = locate();
+      [row.index, column.index] = [rowIndex, columnIndex];
+    }
+    if ((focused ?? typedInto) !== getSelected()) leaveEditNow();
+    dropAbandonedNewEntryRow();
+  }
+
+  const subscriptions = [
+    selection.onChange(followSelection),
+    TavrinStore.currentUser()
+      .hasPermissionsStream({ ...ofList, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
+      .subscribe((isPermitted) => {
+        mayEdit = isPermitted;
+      }),
+  ];
+  followSelection();
+
+  return {
+    getRowCount,
+    getColumnCount,
+    getSelected,
+    revealSelected,
+    getCursorElement: () => table.getColumns()[locate().columnIndex],
+    getFocused: () => focused,
+    /** The cell that Esc belongs to. */
+    getEdited: () => focused ?? (typedInto?.hasChanges() ? typedInto : undefined),
+    hasSelection: () => hasSelection,
+    mayEdit: () => mayEdit,
+    getFakeListEntry: () => fakeListEntry,
+    move,
+    selectCellAt,
+    setSelected,
+    setFocused,
+    pipeInput,
+    leaveEditNow,
+    leaveEditOf(cell: Cell) {
+      if (cell === focused || cell === typedInto) leaveEditNow();
+    },
+    createConfirmedEntry,
+    stop() {
+      leaveEditNow();
+      isStopped = true;
+      for (const unsubscribe of subscriptions) unsubscribe();
+      // The next view must not find an entry selected that never existed.
+      if (fakeListEntry) selection.resetSelection(ofList);
+    },
+  };
+}

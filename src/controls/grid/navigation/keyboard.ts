@@ -1,0 +1,137 @@
+import { getFocused, isControl, isTextField } from '../../../binding/focus';
+import { ignoreCancel } from '../../../binding/ignoreCancel';
+import type { Injector } from '../../../framework/injectables';
+import type { ShortcutAction } from '../../../ui/contracts';
+import type { TableNavigationParameters } from '../../contracts';
+import { getPrintableCharacter, readPastedText } from '../clipboardValues';
+import type { CellCursor } from './cellCursor';
+import { getPageSize } from './movement';
+
+/** The keys that move the cursor out of an input. Every other key stays with it. */
+const leavesInput = ({ key = '' }: { key?: string }) => ['Tab', 'ArrowUp', 'ArrowDown'].includes(key);
+
+/** Shortcuts, typing and the clipboard of a table. Returns the clean-up function. */
+export function followKeyboard($injector: Injector, table: TableNavigationParameters, cursor: CellCursor) {
+  const $rootScope = $injector.get('$rootScope');
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const ShortcutLogic = $injector.get('TavrinShortcutLogic');
+  const container = table.domBuilder.getContainer();
+  const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
+
+  /** Each action starts from the state that the previous one left, however fast the user types. */
+  let queue: Promise<unknown> = Promise.resolve();
+  let queuedCount = 0;
+  function enqueue(event: Pick<Event, 'preventDefault'>, action: () => unknown) {
+    event.preventDefault();
+    queuedCount += 1;
+    queue = queue
+      .then(action)
+      // The store tells of a refused save; the cursor stays where it is.
+      .catch((reason) => console.warn('A key in the table had no effect.', reason))
+      .finally(() => {
+        queuedCount -= 1;
+        $rootScope.$applyAsync();
+      });
+  }
+
+  const isInGrid = () => container[0].contains(getFocused());
+  const isInForeignField = () => isTextField(getFocused()) && !isInGrid();
+  const moveDown = () => cursor.move({ x: 0, y: 1 });
+
+  function startEdit(allowBulkAction?: boolean) {
+    // The edit began with a character that was still queued when Enter came.
+    if (cursor.getFocused()) return allowBulkAction && moveDown();
+    if (allowBulkAction && countSelected() > 1) {
+      if (!cursor.mayEdit()) return undefined;
+      // The queue does not wait for the dialog.
+      return void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(cursor.getCursorElement()));
+    }
+    const cell = cursor.revealSelected();
+    return cell && cursor.setFocused(cell);
+  }
+
+  function onTableShortcut(action: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
+    const { type, directionX = 0, directionY = 0, tabBehavior, extend, amount } = action;
+    const direction = Number(action.direction);
+    if ((event as KeyboardEvent).defaultPrevented || isInForeignField()) return;
+    const isOnControl = isControl(event.target) && !cursor.getFocused();
+    // Without a selected cell Tab leaves the table, so Esc is the way out.
+    if (tabBehavior && (!cursor.hasSelection() || isOnControl || (getFocused() && !isInGrid()))) return;
+
+    if (type === 'SELECT') {
+      const rows = amount === 'AMOUNT_ONE_PAGE' ? getPageSize(container.height(), table.rowHeight) : 1;
+      enqueue(event, () => cursor.move({ x: directionX, y: directionY * rows, tabBehavior, extend }));
+    } else if (type === 'JUMP_X') enqueue(event, () => cursor.move({ x: direction * cursor.getColumnCount(), y: 0, extend }));
+    else if (type === 'JUMP_Y') enqueue(event, () => cursor.move({ x: 0, y: direction * cursor.getRowCount(), extend }));
+    else if (type === 'START_EDIT' && !isOnControl) enqueue(event, () => startEdit(action.allowBulkAction));
+    else if (type === 'REPLACE_EDIT' && countSelected() === 1) enqueue(event, () => cursor.pipeInput(null, true));
+  }
+
+  function onControlShortcut({ type }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
+    // Enter and Esc belong to an input method while it composes.
+    if ((event as KeyboardEvent).isComposing || isInForeignField()) return;
+    if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
+    if (type !== 'ABORT_EDIT') return;
+    enqueue(event, async () => {
+      await cursor.getEdited()?.reset();
+      cursor.leaveEditNow();
+    });
+  }
+
+  const tableKeys = ShortcutLogic(
+    'tableview',
+    () => 'tableViewShortcutScope',
+    () => true,
+    onTableShortcut,
+  );
+  // It stays in the key stack and decides at each key: access that is requested per edit would arrive a tick too late,
+  // and would lie above the dialog that the edit opens.
+  const controlKeys = ShortcutLogic(
+    'controls-in-table-view',
+    // A queued key may be about to start an edit.
+    () => (cursor.getEdited() || queuedCount > 0 ? 'controlsInTableViewScope' : null),
+    (event) => event.type === 'keydown' && (!cursor.getFocused()?.isEdit || leavesInput(event)),
+    onControlShortcut,
+  );
+
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  tableKeys.requestExclusiveKeyAccess();
+  controlKeys.requestExclusiveKeyAccess();
+  // One listener: between two, the edit that Enter starts would begin, and the same Enter would end it.
+  window.addEventListener('keydown', (event) => (controlKeys.hasKeyListenerAccess(event) ? controlKeys : tableKeys).handleKey(event), {
+    signal,
+  });
+
+  /** Whether typed or pasted text is meant for the selected cell, and not for an input or a dialog. */
+  const isForCell = (event: Event) =>
+    cursor.hasSelection() &&
+    !cursor.getFocused()?.isEdit &&
+    !isTextField(getFocused()) &&
+    !getFocused()?.closest('.tavrin-ui-dialog-window') &&
+    controlKeys.hasKeyListenerAccess(event as KeyboardEvent);
+
+  function onKeyPress(event: KeyboardEvent) {
+    const character = getPrintableCharacter(event);
+    if (character && isForCell(event) && !isControl(event.target)) enqueue(event, () => cursor.pipeInput(character, false));
+  }
+  function onPaste(event: ClipboardEvent) {
+    const text = readPastedText(event);
+    if (text && isForCell(event)) enqueue(event, () => cursor.pipeInput(text, true));
+  }
+  function onCopy(event: ClipboardEvent) {
+    const text = isForCell(event) && !String(getSelection()) ? cursor.revealSelected()?.getCopyText() : undefined;
+    if (text === undefined) return;
+    event.clipboardData?.setData('text/plain', text);
+    event.preventDefault();
+  }
+  document.addEventListener('keypress', onKeyPress, { signal });
+  document.addEventListener('paste', onPaste, { signal });
+  document.addEventListener('copy', onCopy, { signal });
+
+  return () => {
+    listeners.abort();
+    tableKeys.releaseExclusiveKeyAccess();
+    controlKeys.releaseExclusiveKeyAccess();
+  };
+}

@@ -1,0 +1,38 @@
+import { clamp } from 'lodash-es';
+
+export interface CellIndex {
+  rowIndex: number;
+  columnIndex: number;
+}
+
+export interface Move {
+  x: number;
+  y: number;
+  /** Past the end of a row it goes on in the next or previous one. */
+  tabBehavior?: boolean;
+  extend?: boolean;
+}
+
+export interface GridSize {
+  /** The new-entry row included. */
+  rowCount: number;
+  columnCount: number;
+  hasNewEntryRow: boolean;
+}
+
+/** Where a move ends. The row index `rowCount` asks for a new-entry row; an extending move never gets there. */
+export function findDestination(from: CellIndex, { x, y, tabBehavior, extend }: Move, size: GridSize): CellIndex {
+  const lastRow = size.hasNewEntryRow || extend ? size.rowCount - 1 : size.rowCount;
+  const lastColumn = size.columnCount - 1;
+  let rowIndex = from.rowIndex + y;
+  let columnIndex = from.columnIndex + x;
+  if (tabBehavior && columnIndex > lastColumn) [rowIndex, columnIndex] = [rowIndex + 1, 0];
+  else if (tabBehavior && columnIndex < 0) [rowIndex, columnIndex] = [rowIndex - 1, lastColumn];
+  return { rowIndex: clamp(rowIndex, 0, Math.max(0, lastRow)), columnIndex: clamp(columnIndex, 0, lastColumn) };
+}
+
+/** The rows that PageUp and PageDown move by. */
+export function getPageSize(containerHeight: number | undefined, rowHeight: number) {
+  const visibleRows = Math.ceil((containerHeight ?? Number.NaN) / rowHeight);
+  return Math.max(1, (Number.isFinite(visibleRows) ? visibleRows : 25) - 1);
+}

@@ -1,0 +1,144 @@
+import { difference } from 'lodash-es';
+import { drawElement } from '../../../binding/drawElement';
+import type { Injector } from '../../../framework/injectables';
+import { path } from '../../../shared/addresses';
+import { moment } from '../../../shared/dateTime';
+import type { ListEntry, User } from '../../../shared/records';
+import { entryValueKey, toEntryValues, type ValueOfPart } from '../../../shared/utils/entryValue';
+import { toISODateString } from '../../../shared/workerUtils/entryDefaults';
+import type { CellEditor, TableCell } from './tableCell';
+
+type ListPart = 'categories' | 'persons' | 'files' | 'references';
+
+/** The key holds the field's uuid, so the text pastes only into the field that it came from. */
+const copyList = (part: ListPart) => (cell: TableCell) => JSON.stringify(toEntryValues(cell.element, { [part]: cell.read(part) ?? [] }));
+
+/** The pasted ids; null for JSON of something else, undefined for any other text. */
+function readList<Part extends ListPart>(cell: TableCell, part: Part, text: string): ValueOfPart<Part> | null | undefined {
+  if (!text.trimStart().startsWith('{')) return undefined;
+  try {
+    const ids: unknown = JSON.parse(text)[entryValueKey(cell.element, part)];
+    const type = part === 'references' ? 'string' : 'number';
+    return Array.isArray(ids) && ids.every((id) => typeof id === type) ? (ids as ValueOfPart<Part>) : null;
+  } catch {
+    // It only looked like JSON.
+    return undefined;
+  }
+}
+
+/** Pasted ids replace the value. Backspace and any text that is not JSON open the dialog. */
+const pasteList = (part: 'persons' | 'references') => (cell: TableCell, input: string | null) => {
+  const ids = input === null ? undefined : readList(cell, part, input);
+  if (ids) cell.save({ [part]: ids });
+  return ids === undefined;
+};
+
+const openControl = ($injector: Injector, titleId: string, addsIfEmpty: boolean) => (cell: TableCell) => {
+  const title = $injector.get('$translate').instant(titleId);
+  cell.showDialog((target) => $injector.get('ValueDialogs').control({ ...target, title, addsIfEmpty }));
+};
+
+export function kelbroUiDateInList($injector: Injector): CellEditor {
+  const hasTime = ({ element }: TableCell) => element.elementData.isTimeShown === true;
+  const getFormat = (cell: TableCell) => $injector.get('DateControlService').getFormat(hasTime(cell) ? 'full' : 'date');
+  return {
+    tag: 'kelbro-ui-date-in-list',
+    setToEdit: (cell) => cell.showDialog($injector.get('ValueDialogs').date),
+    getCopyText(cell) {
+      const date = moment(cell.read('date') ?? null);
+      return date.isValid() ? date.format(getFormat(cell)) : '';
+    },
+    pipeInput(cell, input) {
+      const date = moment(input?.trim() ?? '', getFormat(cell), true);
+      if (!date.isValid()) return true;
+      cell.save({ date: toISODateString({ date, hasTime: hasTime(cell) }), ...(hasTime(cell) && { hasTime: true }) });
+      return false;
+    },
+  };
+}
+
+export function kelbroUiCategoriesInList($injector: Injector): CellEditor {
+  const title = $injector.get('$translate').instant('ELEMENTCATEGORIES.CATEGORIES');
+  return {
+    tag: 'kelbro-ui-categories-in-list',
+    submitsDialog: true,
+    setToEdit: (cell) => cell.showDialog((target) => $injector.get('ValueDialogs').categories({ ...target, title })),
+    getCopyText: copyList('categories'),
+    pipeInput(cell, input) {
+      if (input === null) return true;
+      const categories = readList(cell, 'categories', input);
+      if (categories) cell.save({ categories });
+      return false;
+    },
+  };
+}
+
+export const kelbroUiPersonsInList = ($injector: Injector): CellEditor => ({
+  tag: 'kelbro-ui-persons-in-list',
+  rootClass: 'tavrin-user-dnd-target',
+  setToEdit: openControl($injector, 'ELEMENTCATEGORIES.PERSONS', true),
+  getCopyText: copyList('persons'),
+  pipeInput: pasteList('persons'),
+});
+
+/** A user was dropped on a persons cell. */
+export function assignUser(cell: TableCell, user: User) {
+  const persons = cell.read('persons') ?? [];
+  if (!cell.context.mayEdit() || persons.includes(user.id)) return;
+  const isSingle = cell.element.elementData.multiple === false;
+  cell.save({
+    persons: [...(isSingle ? [] : persons), user.id],
+    persons_sort: [...(isSingle ? [] : (cell.read('persons_sort') ?? [])), user],
+  });
+}
+
+export function kelbroUiFilesInList($injector: Injector): CellEditor {
+  const ToastService = $injector.get('ToastService');
+
+  async function copyFiles({ context, listEntry, element }: TableCell, fileIds: number[]) {
+    const toast = ToastService.create({
+      message: `Copying ${fileIds.length} files`,
+      showOkayButton: false,
+      showSpinner: true,
+      onClick: false,
+    });
+    try {
+      const url = path`lists/${context.list.id}/entries/${listEntry.uuid}/elements/${element.id}/files/copy`;
+      const entry = await $injector.get('TavrinRest').post<ListEntry>(url, { fileIds });
+      $injector.get('$rootScope').$emit('tavrin-collection-listentries-changed', [entry]);
+    } catch {
+      ToastService.create({ type: ToastService.ERROR, message: $injector.get('$translate').instant('TABLE_VIEW.FILES_NOT_COPIED') });
+    } finally {
+      toast.dismiss();
+    }
+  }
+
+  return {
+    tag: 'kelbro-ui-files-in-list',
+    drawExtra: (cell) =>
+      cell.read('filesData')?.length || !cell.context.mayEdit()
+        ? undefined
+        : drawElement('span', 'tavrin-collection-control-files-no-files', 'Add files...'),
+    setToEdit: openControl($injector, 'ELEMENTCATEGORIES.FILES', true),
+    getCopyText: copyList('files'),
+    pipeInput(cell, input) {
+      if (input === null) return true;
+      const fileIds = difference(readList(cell, 'files', input) ?? [], cell.read('files') ?? []);
+      if (fileIds.length > 0) void copyFiles(cell, fileIds);
+      return false;
+    },
+  };
+}
+
+const linkedEntries =
+  (tag: string, titleId: string, addsIfEmpty: boolean) =>
+  ($injector: Injector): CellEditor => ({
+    tag,
+    setToEdit: openControl($injector, titleId, addsIfEmpty),
+    getCopyText: copyList('references'),
+    pipeInput: pasteList('references'),
+  });
+
+export const kelbroUiReferencesInList = linkedEntries('kelbro-ui-references-in-list', 'ELEMENTCATEGORIES.REFERENCES', true);
+export const kelbroUiSubentriesInList = linkedEntries('kelbro-ui-subentries-in-list', 'ELEMENTCATEGORIES.SUBENTRIES', false);
+export const kelbroUiDependenciesInList = linkedEntries('kelbro-ui-dependencies-in-list', 'ELEMENTCATEGORIES.DEPENDENCIES', false);

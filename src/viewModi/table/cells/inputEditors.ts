@@ -1,0 +1,163 @@
+import { drawElement, drawIcon } from '../../../binding/drawElement';
+import type { Injector } from '../../../framework/injectables';
+import { isSafeLink } from '../../../shared/addresses';
+import { decimalFormats } from '../../../shared/constants/formats';
+import { textTypes } from '../../../shared/constants/texts';
+import type { TextType } from '../../../shared/records';
+import { getDecimalPattern, parseNumberFromInput } from '../../../shared/utils/numbers';
+import type { CellEditor, TableCell } from './tableCell';
+
+/** The keyboard reaches the same through the cell, so the button is no Tab stop. */
+function drawButton(className: string, icon: string, title: string) {
+  return Object.assign(drawElement('button', `tavrin-collection-control-button ${className}`, drawIcon(icon)), {
+    type: 'button',
+    tabIndex: -1,
+    title,
+  });
+}
+
+const isOn = ({ target }: Event, selector: string) => Boolean((target as Element).closest(selector));
+
+export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
+  const fullScreenTitle = $injector.get('$translate').instant('TABLE_VIEW.OPEN_TEXT_EDITOR');
+  const getText = (cell: TableCell) => cell.read('text') ?? '';
+  const getTextType = (cell: TableCell) =>
+    cell.read('textType') ?? (cell.element.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
+
+  function openDialog(cell: TableCell, text: string, isFullScreen = false) {
+    cell.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text, textType: getTextType(cell), isFullScreen }));
+  }
+
+  return {
+    tag: 'kelbro-ui-textfield-in-list',
+    submitsDialog: true,
+    getCopyText: getText,
+
+    drawExtra: ({ element, context }) =>
+      element.isPrimary || isOnMobile || !context.mayEdit()
+        ? undefined
+        : drawButton('tavrin-control-textfield-buttonbar-fullscreen-button', 'tvi tvi-enlarge', fullScreenTitle),
+    onClick(cell, event) {
+      if (!isOn(event, '.tavrin-control-textfield-buttonbar-fullscreen-button')) return;
+      event.preventDefault();
+      const fakeListEntry = cell.context.navigation.getCurrentFakeListEntry();
+      if (fakeListEntry?.uuid === cell.listEntry.uuid) void cell.context.navigation.createConfirmedEntry(fakeListEntry);
+      openDialog(cell, getText(cell), true);
+    },
+
+    setToEdit(cell) {
+      const text = getText(cell);
+      if (isOnMobile || getTextType(cell) !== textTypes.PLAIN || text.includes('\n')) return openDialog(cell, text);
+      const input = cell.showInput(text, (typed) => cell.change({ text: typed, textType: textTypes.PLAIN }));
+      input.addEventListener('keydown', (event) => {
+        if (event.key !== 'Enter' || !event.shiftKey) return;
+        event.preventDefault();
+        openDialog(cell, `${input.value}\n\n`);
+      });
+    },
+
+    pipeInput(cell, input, replace) {
+      const [text, textType] = [getText(cell), getTextType(cell)];
+      if (!text) {
+        if (input) cell.save({ text: input, textType });
+        return false;
+      }
+      if (replace && text === input) return false;
+      cell.change({ text: replace ? (input ?? '') : text + input, textType });
+      return true;
+    },
+
+    shouldSaveOnEscape: () =>
+      $injector
+        .get('TavrinConfirmService')
+        .confirmUnsavedChanges()
+        .catch(() => false),
+  };
+}
+
+export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
+  const getDecimalFormat = () =>
+    Number($injector.get('AuthenticationService').getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
+
+  /** Null for no text, undefined for a text that is no number. */
+  function parse({ element: listElement }: TableCell, typed: string) {
+    const text = typed
+      .replace(listElement.elementData.currencyFormat?.symbol || /^$/, '')
+      .trim()
+      .replace(/[.,]$/, '');
+    if (!text) return null;
+    if (!getDecimalPattern().test(text)) return undefined;
+    return parseNumberFromInput({ decimalFormat: getDecimalFormat(), numberInput: text, listElement }) ?? undefined;
+  }
+
+  /** Unformatted, but with the user's decimal separator, so that it is read back as the same number. */
+  function toInput(cell: TableCell) {
+    const text = String(cell.read('number') ?? '');
+    return getDecimalFormat() === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text;
+  }
+
+  return {
+    tag: 'kelbro-ui-numbertextfield-in-list',
+    getCopyText: toInput,
+
+    setToEdit(cell) {
+      const initial = cell.read('number') ?? null;
+      const input = cell.showInput(cell.typed || toInput(cell), (typed) => {
+        const number = parse(cell, typed);
+        input.ariaInvalid = String(number === undefined);
+        cell.change({ number: number === undefined ? initial : number });
+      });
+      input.inputMode = 'decimal';
+    },
+
+    pipeInput(cell, input, replace) {
+      if (replace) {
+        cell.typed = '';
+        const number = parse(cell, input ?? '');
+        if (number !== undefined) cell.change({ number });
+        return input !== null;
+      }
+      const typed = cell.typed + input;
+      if (!/^-?\d*[.,]?\d*$/.test(typed)) return false;
+      cell.typed = typed;
+      const number = /\d/.test(typed) ? parse(cell, typed.replace(/^(-?)(?=[.,])/, '$10')) : undefined;
+      if (number !== undefined) cell.change({ number });
+      return false;
+    },
+  };
+}
+
+/** Web, mail and phone URLs as they are, a text without a scheme as a web URL; undefined for anything else. */
+export function toOpenableUrl(link: string): string | undefined {
+  const text = link.trim();
+  if (!text || !isSafeLink(text)) return undefined;
+  if (/^(https?|mailto|tel):/i.test(text)) return text;
+  // In "example.com:8080" the colon starts a port.
+  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? undefined : `https://${text.replace(/^\/+/, '')}`;
+}
+
+export function kelbroUiLinkInList($injector: Injector): CellEditor {
+  const openTitle = $injector.get('$translate').instant('TABLE_VIEW.OPEN_LINK');
+  const getLink = (cell: TableCell) => cell.read('link') ?? '';
+
+  return {
+    tag: 'kelbro-ui-link-in-list',
+    getCopyText: getLink,
+    drawExtra: (cell) =>
+      getLink(cell) ? drawButton('tavrin-collection-control-link-edit-container', 'tvi tvi-link', openTitle) : undefined,
+    onClick(cell, event) {
+      const opens =
+        isOn(event, '.tavrin-collection-control-link-edit-container') || (!cell.context.mayEdit() && isOn(event, '.tavrin-link'));
+      if (!opens) return;
+      event.preventDefault();
+      const url = toOpenableUrl(getLink(cell));
+      if (url) $injector.get('TavrinUrlService').openInNewTab(url);
+    },
+    setToEdit: (cell) => void cell.showInput(getLink(cell), (link) => cell.change({ link })),
+    pipeInput(cell, input, replace) {
+      cell.change({ link: replace ? input : getLink(cell) + input });
+      return replace && input !== null;
+    },
+  };
+}

@@ -1,0 +1,244 @@
+import { isEqual, pickBy } from 'lodash-es';
+import { drawElement } from '../../../binding/drawElement';
+import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
+import type { Injectables, Injector } from '../../../framework/injectables';
+import type { List, ListElement, ListEntry } from '../../../shared/records';
+import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entryValue';
+import { getEntryDefaultsForElement } from '../../../shared/workerUtils/entryDefaults';
+
+/** How the cells of one category differ. An editor has no state of its own: one serves all cells. */
+export interface CellEditor {
+  /** The name of the cell's root element. */
+  tag: string;
+  rootClass?: string;
+  /** What stands behind the value, such as a button. */
+  drawExtra?(cell: TableCell): Node | undefined;
+  setToEdit?(cell: TableCell): void;
+  /** Whether the end of the edit submits an open dialog. Other dialogs stay until they close by themselves. */
+  submitsDialog?: boolean;
+  /** Asked by Esc before changes are dropped. True keeps them. */
+  shouldSaveOnEscape?(): PromiseLike<boolean>;
+  pipeInput?(cell: TableCell, input: string | null, replace: boolean): boolean;
+  getCopyText?(cell: TableCell): string;
+  onClick?(cell: TableCell, event: MouseEvent): void;
+}
+
+/** What all cells of a table share. */
+export interface CellContext {
+  $injector: Injector;
+  list: List;
+  navigation: Injectables['ControlServiceArrowNavigation'];
+  drawCellValue: Injectables['drawCellValue'];
+  mayEdit(): boolean;
+  getHighlights(element: ListElement): readonly string[] | undefined;
+  getDataIndexOf(node: Element): { rowIndex: number; columnIndex: number };
+  /** Dialogs outlive a cell that scrolls away, but not the table. */
+  openDialogs: Set<OpenValueDialog>;
+}
+
+type Values = Record<string, unknown>;
+const orNull = (value: unknown) => (value === undefined || value === '' ? null : value);
+
+/**
+ * One value in the table. It shows the stored entry with the user's unsaved changes on top, so a change from elsewhere is
+ * never lost and never disturbs an edit.
+ */
+export class TableCell implements TableCellControlScope {
+  readonly root: HTMLElement;
+  isDestroyed = false;
+  input: HTMLInputElement | undefined;
+  /** The characters typed on the selected cell so far, for editors that cannot read them back from the value. */
+  typed = '';
+  #dialog: OpenValueDialog | undefined;
+  /** As the table holds it. */
+  #published: ListEntry;
+  /** With the saves that the store has not published yet. */
+  #stored: ListEntry;
+  /** What the user saw when the changes began. */
+  #snapshot: ListEntry | undefined;
+  #changes: Values | undefined;
+
+  constructor(
+    readonly context: CellContext,
+    readonly editor: CellEditor,
+    public element: ListElement,
+    listEntry: ListEntry,
+  ) {
+    this.#published = listEntry;
+    this.#stored = this.#withDefaults(listEntry);
+    this.root = document.createElement(editor.tag);
+    this.root.className = `tavrin-collection-control ${editor.rootClass ?? ''}`;
+    this.compileControl();
+  }
+
+  #withDefaults(entry: ListEntry): ListEntry {
+    const lacksKey = Object.keys(this.element.businessData ?? {}).some((part) => !(`${this.element.uuid}_${part}` in entry));
+    return lacksKey ? { ...getEntryDefaultsForElement(this.element), ...entry } : entry;
+  }
+
+  get listEntry(): ListEntry {
+    return this.#changes ? { ...this.#stored, ...this.#changes } : this.#stored;
+  }
+
+  get isEdit() {
+    return Boolean(this.input || this.#dialog);
+  }
+
+  read<Part extends ValuePart>(part: Part) {
+    return getEntryValue(this.listEntry, this.element, part);
+  }
+
+  getTableViewDataRowIndex() {
+    return this.context.getDataIndexOf(this.root).rowIndex;
+  }
+
+  getTableViewDataColumnIndex() {
+    return this.context.getDataIndexOf(this.root).columnIndex;
+  }
+
+  /** Draws the value. What has not changed stays in the page. */
+  compileControl() {
+    if (this.input || this.isDestroyed) return;
+    const { root, element: listElement, context } = this;
+    const highlights = context.getHighlights(listElement);
+    const value = context.drawCellValue({ list: context.list, listElement, listEntry: this.listEntry, highlights });
+    const extra = this.editor.drawExtra?.(this);
+    if (extra) value.append(extra);
+    if (listElement.isPrimary !== root.classList.contains('tavrin-collection-control-primary')) {
+      root.classList.toggle('tavrin-collection-control-primary');
+    }
+    if (!value.isEqualNode(root.firstChild)) root.replaceChildren(value);
+  }
+
+  /** Takes newer versions of the same entry and field. */
+  take(listEntry: ListEntry, element: ListElement) {
+    if (listEntry === this.#published && element === this.element) return;
+    this.element = element;
+    if (listEntry !== this.#published) this.#stored = this.#withDefaults(listEntry);
+    this.#published = listEntry;
+    this.compileControl();
+  }
+
+  /* ---------------------------------------------------------------- changes */
+
+  change(parts: Parameters<typeof toEntryValues>[1]) {
+    this.#snapshot ??= this.#stored;
+    this.#changes = { ...this.#changes, ...toEntryValues(this.element, parts) };
+    this.compileControl();
+  }
+
+  /** Changes and saves in one step. */
+  save(parts: Parameters<typeof toEntryValues>[1]) {
+    this.change(parts);
+    // The store itself tells the user of a change that it refuses.
+    this.update().then(undefined, () => {});
+  }
+
+  hasChanges() {
+    const before = this.#snapshot as Values | undefined;
+    return Object.entries(this.#changes ?? {}).some(([key, value]) => !isEqual(orNull(value), orNull(before?.[key])));
+  }
+
+  dropChanges() {
+    this.#changes = undefined;
+    this.#snapshot = undefined;
+    this.typed = '';
+  }
+
+  async update() {
+    const values = this.hasChanges() ? this.#changes : undefined;
+    this.dropChanges();
+    if (values) this.#stored = { ...this.#stored, ...values };
+    this.compileControl();
+    if (!values) return;
+
+    const { $injector, navigation, list } = this.context;
+    const TavrinStore = $injector.get('TavrinStore');
+    const { uuid } = this.#stored;
+    const fakeListEntry = navigation.getCurrentFakeListEntry();
+    // The server derives the records behind a list of ids.
+    const stored = pickBy(values, (_value, key) => !key.endsWith('_sort'));
+    try {
+      if (fakeListEntry?.uuid === uuid) await navigation.createConfirmedEntry({ ...fakeListEntry, ...stored });
+      else await TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(stored));
+    } catch (error) {
+      this.#stored = this.#withDefaults(this.#published);
+      this.compileControl();
+      throw error;
+    }
+  }
+
+  async reset() {
+    if (this.hasChanges() && (await this.editor.shouldSaveOnEscape?.())) return;
+    this.dropChanges();
+    this.#dialog?.cancel();
+  }
+
+  /* ---------------------------------------------------------------- edit mode */
+
+  setToEdit() {
+    if (!this.isEdit) this.editor.setToEdit?.(this);
+  }
+
+  /** The `update` that follows draws the value. */
+  setToRead() {
+    if (this.editor.submitsDialog) this.#dialog?.submit();
+    if (this.input === document.activeElement) this.focusMe();
+    this.input = undefined;
+  }
+
+  focusMe() {
+    this.root.parentElement?.focus({ preventScroll: true });
+  }
+
+  /** Replaces the value by an input, with the caret at its end. */
+  showInput(value: string, onInput: (text: string) => void) {
+    this.#snapshot ??= this.#stored;
+    const input = Object.assign(drawElement('input', 'tavrin-collection-control-input'), { type: 'text', value, autocomplete: 'off' });
+    input.ariaLabel = this.element.name;
+    input.addEventListener('input', () => onInput(input.value));
+    this.input = input;
+    this.root.replaceChildren(input);
+    input.focus({ preventScroll: true });
+    input.setSelectionRange(value.length, value.length);
+    input.scrollLeft = input.scrollWidth;
+    return input;
+  }
+
+  /** The dialog saves its own result, so the cell's changes go to it and are dropped here. */
+  showDialog(open: (target: ValueTarget) => OpenValueDialog) {
+    const { list, navigation, openDialogs } = this.context;
+    if (this.#dialog) return;
+    const dialog = open({ list, listElement: this.element, listEntry: this.#stored, domElement: this.root.parentElement ?? this.root });
+    this.setToRead();
+    this.dropChanges();
+    this.compileControl();
+    this.#dialog = dialog;
+    openDialogs.add(dialog);
+    navigation.setPauseOutsideClickHandler(true);
+    void dialog.closed.then(() => {
+      this.#dialog = undefined;
+      openDialogs.delete(dialog);
+      navigation.setPauseOutsideClickHandler(false);
+      navigation.setToRead(this);
+    });
+  }
+
+  pipeInput(input: string | null, replace: boolean) {
+    if (!this.input) return this.editor.pipeInput?.(this, input, replace) ?? false;
+    // The key was pressed before the input had appeared.
+    this.input.value = input === null ? this.input.value.slice(0, -1) : this.input.value + input;
+    this.input.dispatchEvent(new Event('input'));
+    return false;
+  }
+
+  getCopyText() {
+    return this.editor.getCopyText?.(this);
+  }
+
+  /** The cell leaves the page. An edit is saved. */
+  destroy() {
+    this.isDestroyed = true;
+    this.context.navigation.onScopeScrolledOutOfView(this);
+  }
+}

@@ -1,0 +1,33 @@
+import type { Injector } from '../../framework/injectables';
+import type { List, ListEntry } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryDefaultsForElement } from '../../shared/workerUtils/entryDefaults';
+import { toFilterTree } from './tableData';
+
+/** An entry that is not created yet. It passes the page's filter and has the default of every field. */
+export async function getFakeListEntry($injector: Injector, list: List): Promise<ListEntry> {
+  const CollectionService = $injector.get('CollectionService');
+  const user = $injector.get('AuthenticationService').currentUser;
+  const now = new Date().toISOString();
+  const blank = {
+    uuid: $injector.get('utils').createUUID(),
+    listId: list.id,
+    // Its row is the last one, and stays so after a reload.
+    sortOrder: 'highest',
+    deprecated_at: null,
+    created_at: now,
+    updated_at: now,
+    created_by: user?.id,
+    updated_by: user?.id,
+    created_by_displayname: user?.displayname,
+    updated_by_displayname: user?.displayname,
+  };
+  const filter = toFilterTree(CollectionService.getFilter());
+  const model = $injector.get('TavrinStore').entries({ listId: list.id });
+  const matching = filter ? await model.tryToMatchFilter({ listEntry: blank, filter, userId: user?.id }) : blank;
+
+  const elements = CollectionService.getElements();
+  const entry: ListEntry = Object.assign({}, ...elements.map(getEntryDefaultsForElement), matching);
+  const primary = elements.find(({ isPrimary }) => isPrimary);
+  return { ...entry, displayString: getEntryValue(entry, primary, 'text') ?? '' };
+}

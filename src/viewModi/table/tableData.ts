@@ -1,0 +1,260 @@
+import { type DebouncedFunc, debounce, isEqual, partition } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import type { Injector } from '../../framework/injectables';
+import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import { RANGE_SIZE } from './layout';
+import type { TableGrid } from './tableGrid';
+import { makeTableRows, type TableRows } from './tableRows';
+
+export interface TableSort {
+  listElement: ListElement;
+  direction: 'asc' | 'desc';
+}
+
+interface Needs {
+  $injector: Injector;
+  scope: angular.IScope;
+  list: List;
+  listElements$: ReadOnlyObservableValue<readonly ListElement[]>;
+  view$: ReadOnlyObservableValue<ViewModel>;
+  sort$: ReadOnlyObservableValue<TableSort | null>;
+  /** Called once, when the first rows are there. */
+  buildGrid(rows: TableRows): TableGrid;
+}
+
+export function toFilterTree(filter: ListFilter | null | undefined) {
+  const tree = filter?.buildFilterCriteria();
+  return tree && !isFilterEmpty(tree) ? tree : null;
+}
+
+/**
+ * Loads the rows and totals of a table and keeps them current. Entry events change single rows in place. What they cannot
+ * tell (entries that are not loaded) shows in the total of the aggregations that follow, and only then do the rows load again.
+ */
+export function followTableData({ $injector, scope, list, listElements$, view$, sort$, buildGrid }: Needs) {
+  const $rootScope = $injector.get('$rootScope');
+  const CollectionService = $injector.get('CollectionService');
+  const navigation = $injector.get('ControlServiceArrowNavigation');
+  const TavrinStore = $injector.get('TavrinStore');
+  const utils = $injector.get('utils');
+  const model = TavrinStore.entries({ listId: list.id });
+  const delay = utils.debounceValueForReloadingViewsAfterFilterChanged;
+  const categoryNameOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+
+  const aggregations$ = ObservableValue<TableAggregations | null>(null);
+  const sortOrderIsInconsistent$ = ObservableValue.withOptions(false, { distinctUntilChanged: true });
+  /** The filter that the user has set, and the one that the rows show. */
+  let wantedFilter = toFilterTree(CollectionService.getFilter());
+  let shownFilter = wantedFilter;
+  let grid: TableGrid | undefined;
+  let hasEnded = false;
+  /** Grows with each entry event: a count from before it may be wrong. */
+  let eventCount = 0;
+
+  function loadPage(page: { skip: number; limit: number }, filter: FilterTree | null) {
+    const sort = sort$.getValue();
+    return model.load({ ...page, filter, orderBy: sort && { elementId: sort.listElement.id, direction: sort.direction } });
+  }
+  const publishRows = () => CollectionService.setVisibleEntries(rows.getLoaded());
+  const rows = makeTableRows(
+    (page) => loadPage(page, shownFilter),
+    () => {
+      if (hasEnded) return;
+      publishRows();
+      grid?.refresh();
+    },
+  );
+
+  function showFailure() {
+    const ToastService = $injector.get('ToastService');
+    const entryNamePlural = utils.getListEntryNameForList({ list, plural: true });
+    const message = $injector.get('$translate').instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', { entryNamePlural });
+    const toast = ToastService.create({ type: ToastService.ERROR, message, showReloadButton: true, uniqueKey: 'tavrin-table-view-failed' });
+    onScopeEnd(scope, () => toast.dismiss());
+  }
+
+  /* ---------------------------------------------------------------- rows */
+
+  let latestReload = 0;
+  let isReloading = false;
+
+  /** The old rows stay until the new ones are there. A correction gives way to whatever the user has begun meanwhile. */
+  async function reloadRows({ isCorrection = false } = {}) {
+    const request = ++latestReload;
+    const [filter, eventsBefore] = [wantedFilter, eventCount];
+    const start = Math.max(0, (grid?.getFirstVisibleRow() ?? 0) - RANGE_SIZE / 4);
+    const isStale = () => hasEnded || request !== latestReload;
+    isReloading = true;
+    try {
+      const [entries, totals] = await $injector
+        .get('$q')
+        .all([loadPage({ skip: start, limit: RANGE_SIZE }, filter), model.count({ filter })]);
+      if (isStale()) return;
+      if (isCorrection && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadAggregationsDebounced();
+
+      shownFilter = filter;
+      rows.reset(totals.filteredTotal, { start, entries });
+      const fakeListEntry = grid && navigation.getCurrentFakeListEntry();
+      if (fakeListEntry) rows.put([fakeListEntry]);
+      sortOrderIsInconsistent$.setValue(false);
+      publishRows();
+      if (grid) grid.rebuild();
+      else grid = buildGrid(rows);
+      CollectionService.setEntriesCount(totals.total);
+      CollectionService.setFilteredEntriesCount(totals.filteredTotal);
+      // An event that came meanwhile is newer than the response.
+      if (eventsBefore !== eventCount) void reloadRows({ isCorrection: true });
+      else if (!isCorrection) void reloadAggregations();
+    } catch (error) {
+      console.warn('The table could not be loaded.', error);
+      if (!isStale() && !isCorrection) showFailure();
+    } finally {
+      if (!isStale()) {
+        isReloading = false;
+        CollectionService.setCollectionLoadingTo(false);
+      }
+    }
+  }
+
+  /* ---------------------------------------------------------------- aggregations */
+
+  const aggregate$ = computed(
+    scope,
+    [listElements$, view$],
+    (elements, view) =>
+      Object.fromEntries(elements.map(({ uuid, elementcategory }) => [uuid, [elementcategory, view.getSettings()[uuid]?.aggregationId]])),
+    { distinctUntilChanged: true },
+  );
+  let latestAggregations = 0;
+
+  async function reloadAggregations() {
+    const request = ++latestAggregations;
+    const [filter, eventsBefore] = [shownFilter, eventCount];
+    const choices = Object.entries(aggregate$.getValue()).map(([uuid, [, aggregationId]]) => [uuid, aggregationId]);
+    const aggregate = Object.fromEntries(choices.filter(([, aggregationId]) => aggregationId !== undefined));
+    try {
+      const response = await model.loadAggregationsForTableView({ filter, aggregate });
+      if (hasEnded || request !== latestAggregations || filter !== shownFilter) return;
+      aggregations$.setValue(response);
+      if (eventsBefore === eventCount && !isReloading) checkTotal(response);
+    } catch (error) {
+      // The figures stay until the next change.
+      console.info(error);
+    }
+  }
+  const reloadAggregationsDebounced = debounce(() => void reloadAggregations(), delay);
+
+  function checkTotal(response: TableAggregations) {
+    if (response.filteredTotal + (navigation.getCurrentFakeListEntry() ? 1 : 0) === rows.getCount()) return;
+    // The server may not have counted our own changes yet, and new rows would end an edit.
+    const isSaving =
+      TavrinStore.isOnline() && TavrinStore.getQueue().some(({ identifiers, error }) => identifiers.listId === list.id && !error);
+    if (isSaving || navigation.isEditing()) checkTotalLater(response, eventCount);
+    else void reloadRows({ isCorrection: true });
+  }
+  const checkTotalLater = debounce((response: TableAggregations, eventsBefore: number) => {
+    if (eventsBefore !== eventCount) return;
+    if (navigation.isEditing()) checkTotalLater(response, eventsBefore);
+    else void reloadAggregations();
+  }, delay);
+
+  /* ---------------------------------------------------------------- entry events */
+
+  function put(entries: readonly ListEntry[]) {
+    const added = rows.put(entries);
+    if (added.length > 0) grid?.addRows(added);
+    else grid?.refresh();
+    publishRows();
+  }
+
+  function remove(entries: readonly ListEntry[]) {
+    const removed = rows.remove(entries);
+    if (removed.length === 0) return;
+    grid?.removeRows(removed);
+    publishRows();
+  }
+
+  function onEntriesWritten(entries: readonly ListEntry[]) {
+    const listEntries = entries.filter(({ deprecated_at }) => !deprecated_at);
+    const matching = new Set(
+      shownFilter
+        ? model.applyFilterSync({
+            listEntries,
+            filter: shownFilter,
+            listElements: listElements$.getValue(),
+            elementcategories: TavrinStore.getEcMap(),
+            currentUser: $injector.get('AuthenticationService').currentUser,
+          })
+        : listEntries,
+    );
+    const [passing, failing] = partition(listEntries, (entry) => matching.has(entry));
+    remove(failing);
+    if (passing.length === 0) return;
+    put(passing);
+    const sort = sort$.getValue();
+    const appendsInOrder = !sort || (categoryNameOf(sort.listElement) === 'Created_at' && sort.direction === 'asc');
+    if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
+  }
+
+  function onEntriesRemoved(entries: readonly ListEntry[]) {
+    grid?.dropChangesOf(entries);
+    remove(entries);
+  }
+
+  const listen = (handle: (entries: ListEntry[]) => void) => (_event: unknown, entries: ListEntry[] | null) => {
+    if (!entries) return;
+    const own = entries.filter(({ listId }) => listId === list.id);
+    if (own.length > 0) eventCount += 1;
+    if (!grid) return;
+    if (own.length > 0) {
+      handle(own);
+      reloadAggregationsDebounced();
+    }
+    const linking = listElements$
+      .getValue()
+      .filter((element) => ['References', 'Subentries', 'Dependencies'].includes(categoryNameOf(element)));
+    if (linking.length > 0 && rows.updateReferences(linking, entries)) grid.refresh();
+  };
+
+  /** New rows would end an edit, so they wait for its end. */
+  const reloadValues: DebouncedFunc<() => void> = debounce(() => (navigation.isEditing() ? reloadValues() : void reloadRows()), 100);
+
+  const applyFilter = debounce(() => {
+    wantedFilter = toFilterTree(CollectionService.getFilter());
+    if (isEqual(wantedFilter, shownFilter) && !isReloading) return;
+    CollectionService.setCollectionLoadingTo(true);
+    void reloadRows();
+  }, delay);
+
+  onScopeEnd(
+    scope,
+    () => {
+      hasEnded = true;
+      for (const debounced of [applyFilter, reloadAggregationsDebounced, checkTotalLater, reloadValues]) debounced.cancel();
+    },
+    CollectionService.onSelectedFilterChanged(applyFilter),
+    sort$.onChange(() => void reloadRows()),
+    aggregate$.onChange(() => void (grid && reloadAggregations())),
+    $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesWritten)),
+    $rootScope.$on('tavrin-collection-listentries-changed', listen(onEntriesWritten)),
+    $rootScope.$on('tavrin-collection-listentries-removed', listen(onEntriesRemoved)),
+    $rootScope.$on('tavrin-collection-fakerow-added', (_event, entry) => put([entry])),
+    $rootScope.$on('tavrin-collection-fakerow-removed', (_event, entry) => remove([entry])),
+  );
+  void reloadRows();
+
+  return {
+    rows,
+    aggregations$: aggregations$.readOnly(),
+    sortOrderIsInconsistent$: sortOrderIsInconsistent$.readOnly(),
+    /** Shows an entry that is about to be created as the last row. */
+    append: (entry: ListEntry) => put([entry]),
+    /** After a change of the fields that changes the values too. */
+    reloadValues,
+  };
+}

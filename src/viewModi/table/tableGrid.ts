@@ -1,0 +1,270 @@
+import { isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { onScopeEnd } from '../../binding/screen';
+import type { OpenValueDialog } from '../../controls/contracts';
+import type { Injector } from '../../framework/injectables';
+import type { List, ListElement, ListEntry, User } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
+import { assignUser } from './cells/dialogEditors';
+import { makeCellEditors } from './cells/editors';
+import { findColumnChanges } from './columnChanges';
+import { makeDomBuilder } from './domBuilder';
+import { makeHeaderCells } from './headerCells';
+import { ADD_FIELD_COLUMN_WIDTH, getDataIndexOf, LEFT_COLUMN_WIDTHS, LEFT_COLUMNS, RANGE_SIZE, STATIC_ROWS, TOP_ROWS } from './layout';
+import { makeSelectionMarks } from './selectionMarks';
+import type { TableRows } from './tableRows';
+
+interface Needs {
+  $injector: Injector;
+  scope: angular.IScope;
+  element: JQLite;
+  list: List;
+  rows: TableRows;
+  columns$: ReadOnlyObservableValue<readonly ListElement[]>;
+  getWidth(element: ListElement): number;
+  getFakeListEntry(): PromiseLike<ListEntry>;
+}
+
+/** Dates change their colour at midnight. */
+const CLOCK_INTERVAL = 10_000;
+
+export type TableGrid = ReturnType<typeof initTableVirtualScroller>;
+
+/** The virtual grid of a table with its cell navigation. It follows the columns and the selection; the caller reports the rows. */
+export function initTableVirtualScroller({ $injector, scope, element, list, rows, columns$, getWidth, getFakeListEntry }: Needs) {
+  const navigation = $injector.get('ControlServiceArrowNavigation');
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const TavrinStore = $injector.get('TavrinStore');
+  const VirtualScroller = $injector.get('VirtualScroller');
+  const { highlightedFilterStrings$ } = $injector.get('ListFilterService');
+  const { instant } = $injector.get('$translate');
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
+
+  const container = element.find('.tavrin-collection-body-container');
+  const footer = element.find('.tavrin-table-view-aggregations-row__cells')[0];
+  const rowHeight = isOnMobile ? 42 : 32;
+  const rightColumns = $injector.get('AuthenticationService').currentUser ? 1 : 0;
+  /** The fields as the grid has them. In the middle of a column update they differ from `columns$`. */
+  let columns = columns$.getValue();
+  const getColumns = () => columns;
+  const getGridColumnCount = () => LEFT_COLUMNS + columns.length + rightColumns;
+  const granted: Partial<Record<Permission, boolean>> = {};
+  const openDialogs = new Set<OpenValueDialog>();
+
+  const dataAdapter = VirtualScroller.DataAdapter({
+    rangeSize: RANGE_SIZE - 1,
+    loadRange: (range) =>
+      rows.loadRange(range).catch((error) => {
+        // The rows keep their placeholders, and are asked for again after the next reset.
+        console.warn('Rows of the table could not be loaded.', error);
+        return [];
+      }),
+  });
+  /** Ranges start at multiples of their size, so that none overlaps another. */
+  const requestRangeOf = (index: number) => dataAdapter.get({ index: index - (index % RANGE_SIZE) });
+  const marks = makeSelectionMarks(selection, list.id);
+  marks.read();
+  const staticCells = element.find('.tavrin-table-view__static-header-cells').children();
+  const headerCells = makeHeaderCells({ scope, $compile: $injector.get('$compile'), staticCells, getColumns });
+
+  const domBuilder = makeDomBuilder({
+    container: container[0],
+    headerCells,
+    marks,
+    getColumns,
+    getGridColumnCount,
+    getGridRowCount: (): number => grid.getRowCount(),
+    getEditor: makeCellEditors($injector),
+    getEntry(index) {
+      const entry = rows.getAt(index);
+      if (!entry) void requestRangeOf(index);
+      return entry;
+    },
+    mayReadComments: () => granted.getListActivities === true,
+    texts: {
+      openEntry: instant('TABLE_VIEW.OPEN_ENTRY'),
+      addEntry: instant('TABLE_VIEW.ADD_ITEM', { entryName: $injector.get('utils').getListEntryNameForList({ list }) }),
+    },
+    cellContext: {
+      $injector,
+      list,
+      navigation,
+      openDialogs,
+      getDataIndexOf,
+      drawCellValue: $injector.get('drawCellValue'),
+      mayEdit: () => granted.updateListEntries === true,
+      getHighlights: ({ id }) => highlightedFilterStrings$.getValue()[id],
+    },
+  });
+
+  /** Loads the neighbouring ranges before their rows come into view. */
+  function loadAhead(scrollTop: number, height: number) {
+    const [first, perPage] = [Math.floor(scrollTop / rowHeight), Math.ceil(height / rowHeight)];
+    for (let distance = 0; distance < 2 * perPage; distance++) {
+      for (const index of [first + perPage + distance, first - distance]) {
+        if (index >= 0 && index < rows.getCount() && !rows.getAt(index)) return void requestRangeOf(index);
+      }
+    }
+  }
+
+  const grid = VirtualScroller({
+    container,
+    canvas: container.find('.tavrin-table-view-canvas'),
+    skipParameterValidation: true,
+    // The grid moves its canvases only when it renders. On touch screens the rate also paces a flick.
+    fps: isOnMobile ? 30 : 120,
+    stickyRows: TOP_ROWS,
+    stickyColumns: LEFT_COLUMNS,
+    rowHeightIsAccurate: true,
+    columnWidthIsAccurate: true,
+    rowCount: rows.getCount() + STATIC_ROWS,
+    rowHeight,
+    preRenderRows: 5,
+    columnCount: getGridColumnCount(),
+    columnWidth: 35,
+    preRenderColumns: 1,
+    dynamicColumnWidth: true,
+    getDynamicColumnWidth({ columnIndex }) {
+      const column = columns[columnIndex - LEFT_COLUMNS];
+      return column ? getWidth(column) : (LEFT_COLUMN_WIDTHS[columnIndex] ?? ADD_FIELD_COLUMN_WIDTH);
+    },
+    columnCanvasSelector: '.tavrin-collection-row',
+    renderRow: domBuilder.renderRow,
+    renderColumn: domBuilder.renderColumn,
+    onBeforeRowRemoved: domBuilder.onBeforeRowRemoved,
+    onBeforeColumnRemoved: domBuilder.onBeforeColumnRemoved,
+    onAfterRender({ scrollLeft, scrollTop, containerHeight }) {
+      footer.style.transform = `translateX(${-scrollLeft}px)`;
+      loadAhead(scrollTop, containerHeight);
+    },
+  });
+
+  /** After the grid has shrunk, its scroll offsets may lie beyond its end. */
+  function settle() {
+    grid.scrollTop(grid.scrollTop());
+    grid.scrollLeft(grid.scrollLeft());
+    container.attr({ 'aria-rowcount': grid.getRowCount(), 'aria-colcount': getGridColumnCount() });
+    domBuilder.refresh();
+  }
+
+  function measure() {
+    // The grid estimates the columns beyond the last one that it knows, and would not scroll far enough to reach them.
+    grid.sizeChanged({ columnIndex: getGridColumnCount() - 1 });
+    grid.sizeChanged();
+    settle();
+  }
+
+  function updateColumns(next: readonly ListElement[]) {
+    const [before, after] = [columns, next].map((elements) => elements.map(({ uuid }) => uuid));
+    const changes = findColumnChanges(before, after);
+    const scrollLeft = grid.scrollLeft();
+    if (changes) {
+      columns = columns.filter((_column, index) => !changes.removed.includes(index));
+      grid.removeColumns({ columnIndices: changes.removed.map((index) => index + LEFT_COLUMNS) });
+      for (const index of changes.added) {
+        columns = columns.toSpliced(index, 0, next[index]);
+        grid.addColumnAt({ columnIndex: index + LEFT_COLUMNS });
+      }
+    }
+    columns = next;
+    if (!changes) grid.rerenderViewport({ newColumnCount: getGridColumnCount() });
+    headerCells.keepOnly(columns);
+    if (isEqual(before, after)) return domBuilder.refresh();
+    measure();
+    grid.scrollLeft(scrollLeft);
+  }
+
+  const isOfCategory =
+    (pattern: RegExp) =>
+    ({ elementcategory }: ListElement) =>
+      pattern.test(TavrinStore.getEcMap()[elementcategory]?.name);
+  const redrawDates = () => domBuilder.redraw(isOfCategory(/^Date$|_at$/));
+  const clock = setInterval(redrawDates, CLOCK_INTERVAL);
+  const resizeObserver = new ResizeObserver(measure);
+  resizeObserver.observe(container[0]);
+
+  container[0].addEventListener('click', (event) => {
+    const cell = domBuilder.getScopeOf(event.target as Element);
+    cell?.editor.onClick?.(cell, event);
+  });
+  container.on('tavrin-assign-user', ({ target }, user: User) => {
+    const cell = domBuilder.getScopeOf(target);
+    if (cell) assignUser(cell, user);
+  });
+
+  measure();
+  onScopeEnd(
+    scope,
+    navigation.start({
+      virtualScroller: grid,
+      list,
+      rowHeight,
+      getColumns,
+      getFakeListEntry,
+      findRowIndex: rows.findRowIndex,
+      loadRange: rows.loadRange,
+      domBuilder: {
+        getContainer: () => container,
+        getStaticRowCount: () => STATIC_ROWS,
+        getScrollerRowIndexForDataRowIndex: (index) => index + TOP_ROWS,
+        getScrollerColumnIndexForDataColumnIndex: (index) => index + LEFT_COLUMNS,
+        getScopeAt: domBuilder.getScopeAt,
+        getScopeOf: domBuilder.getScopeOf,
+        // Measuring one column of a known width is the cheapest call that renders.
+        render: () => grid.sizeChanged({ columnIndex: 0 }),
+      },
+    }),
+    columns$.onChange(updateColumns),
+    selection.onChange(() => {
+      marks.read();
+      domBuilder.refresh();
+    }),
+    $injector.get('ReminderService').onChange(redrawDates),
+    $injector.get('TextfieldControlService').isMarkdownReady$.onChange(() => domBuilder.redraw()),
+    ...(['updateListEntries', 'getListActivities'] as const).map((permission) =>
+      TavrinStore.currentUser()
+        .hasPermissionsStream({ listId: list.id, workspaceId: list.workspaceId, permissions: [permission] })
+        .subscribe((isGranted) => {
+          granted[permission] = isGranted;
+          domBuilder.refresh();
+          domBuilder.redraw(isOfCategory(/^(Textfield|Files)$/));
+        }),
+    ),
+    () => {
+      clearInterval(clock);
+      resizeObserver.disconnect();
+      for (const dialog of openDialogs) dialog.abandon();
+      grid.destroy();
+    },
+  );
+
+  return {
+    container,
+    marks,
+    measure,
+    virtualScroller: grid,
+    refresh: () => void (grid.isDestroyed() || domBuilder.refresh()),
+    dropChangesOf: domBuilder.dropChangesOf,
+    getFirstVisibleRow: () => Math.floor(grid.scrollTop() / rowHeight),
+
+    /** The rows were replaced as a whole. */
+    rebuild() {
+      dataAdapter.reset();
+      grid.rerenderViewport({ newRowCount: rows.getCount() + STATIC_ROWS });
+      settle();
+    },
+    addRows(indices: readonly number[]) {
+      grid.addRows({ rowIndices: indices.map((index) => index + TOP_ROWS) });
+      settle();
+    },
+    removeRows(indices: readonly number[]) {
+      const scrollTop = grid.scrollTop();
+      dataAdapter.reset();
+      // What is in view stays in view.
+      const above = indices.filter((index) => (index + 1) * rowHeight <= scrollTop).length;
+      grid.removeRows({ rowIndices: indices.map((index) => index + TOP_ROWS) });
+      grid.scrollTop(scrollTop - above * rowHeight);
+      settle();
+    },
+  };
+}

@@ -1,0 +1,271 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListElement } from '../../shared/records';
+import type { SelectionFocus } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import { reorderableColumns, resizableColumnStyles, resizableColumns } from './columnTools';
+import { getColumnClass, LEFT_COLUMNS } from './layout';
+import { getFakeListEntry } from './newEntry';
+import { dragToSelectEntries, ensureVisibility, rowHoveredClass } from './rowTools';
+import { fromSelectionKey, toSelectionKey } from './selectionMarks';
+import { followTableData, type TableSort, toFilterTree } from './tableData';
+import { initTableVirtualScroller, type TableGrid } from './tableGrid';
+import type { TableRows } from './tableRows';
+
+interface Bindings {
+  list: List;
+  listElements: ListElement[];
+  view: ViewModel;
+  filter?: ListFilter | null;
+}
+
+/** The entries of a list as a spreadsheet: one row for each entry, one column for each visible field. */
+lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.table/table-view',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$scope',
+      'CollectionService',
+      'CollectionServiceSelectedEntries',
+      'ControlServiceArrowNavigation',
+      'EntryService',
+      'listUserConfigFilter',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+      'tavrinLazyLoad',
+      'TavrinStore',
+    ],
+    (
+      $attrs,
+      $element,
+      $injector,
+      $scope,
+      CollectionService,
+      selection,
+      navigation,
+      EntryService,
+      listUserConfig,
+      tavgularComponentBindings,
+      isOnMobile,
+      tavrinLazyLoad,
+      TavrinStore,
+    ) => {
+      const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
+      const { list, view } = given;
+      const ofList = { listId: list.id };
+      const listElements$ = followResource($scope, TavrinStore.elements(ofList), given.listElements, ({ elements }) => elements);
+      const view$: Observable<ViewModel> = ObservableValue(view);
+      onScopeEnd(
+        $scope,
+        view.onChange(() => view$.setValue(view)),
+      );
+
+      /* ------------------------------------------------------------- columns */
+
+      const columns$ = ObservableValue<readonly ListElement[]>([]);
+      let isReadingColumns = false;
+      function updateColumns() {
+        // Reading stores a configuration for each field that has none, which the view reports as a change.
+        if (isReadingColumns) return;
+        isReadingColumns = true;
+        const columns = listUserConfig(view, listElements$.getValue());
+        isReadingColumns = false;
+        const before = columns$.getValue();
+        if (columns.length !== before.length || columns.some((column, index) => column !== before[index])) columns$.setValue(columns);
+      }
+      onScopeEnd($scope, ObservableValue.stream([listElements$, view$], updateColumns));
+
+      const getWidth = (element: ListElement) =>
+        Math.max(0, Number.parseInt(view.getWidthOfElement(element) ?? '', 10)) ||
+        TavrinStore.getEcMap()[element.elementcategory]?.width ||
+        160;
+
+      /* ------------------------------------------------------------- sorting */
+
+      const { sortBy, sortDirection } = view.getSettings();
+      const sortElement = given.listElements.find(({ shortId }) => sortBy && shortId === sortBy);
+      const sort$ = ObservableValue<TableSort | null>(
+        sortElement ? { listElement: sortElement, direction: sortDirection === 'desc' ? 'desc' : 'asc' } : null,
+      );
+
+      /** Ascending, then descending, then unsorted. */
+      function sortByListElement(listElement: ListElement) {
+        const before = sort$.getValue();
+        const direction = before?.listElement.uuid === listElement.uuid ? before.direction : undefined;
+        const sort: TableSort | null = direction === 'desc' ? null : { listElement, direction: direction ? 'desc' : 'asc' };
+        sort$.setValue(sort);
+        view.extendSettings({ sortBy: sort ? listElement.shortId : null, sortDirection: sort?.direction ?? 'asc' });
+        return view.save();
+      }
+
+      /* ------------------------------------------------------------- grid */
+
+      let grid: TableGrid | undefined;
+      const selectionFocus$ = ObservableValue<SelectionFocus | null>(null);
+      const isReady$ = ObservableValue(false);
+
+      function buildGrid(rows: TableRows) {
+        const common = { $injector, scope: $scope, columns$, getWidth };
+        const built = initTableVirtualScroller({
+          ...common,
+          element: $element,
+          list,
+          rows,
+          getFakeListEntry: () => getFakeListEntry($injector, list),
+        });
+        const tools = { ...common, grid: built, view$ };
+        resizableColumnStyles(tools);
+        resizableColumns(tools);
+        ensureVisibility($element[0], built);
+        if (!isOnMobile) {
+          reorderableColumns(tools);
+          dragToSelectEntries({ scope: $scope, grid: built, selection, ...ofList });
+          rowHoveredClass(built);
+        }
+        built.container.on('click', '.tavrin-collection-row-container--add-entry', () => void addEntry());
+
+        const { marks } = built;
+        selectionFocus$.setValue({
+          onChange: selection.onChange,
+          getCursor: () => {
+            const cell = navigation.getSelected();
+            return cell && toSelectionKey(cell.listEntry.uuid, cell.element.uuid);
+          },
+          isSelected: (key) => marks.isRowSelected(fromSelectionKey(key)[0]),
+          select(key) {
+            const [entryUuid, elementUuid] = fromSelectionKey(key);
+            const columnIndex = columns$.getValue().findIndex(({ uuid }) => uuid === elementUuid);
+            void navigation.selectCellAt({ rowIndex: rows.findRowIndex(entryUuid), columnIndex });
+          },
+        });
+        isReady$.setValue(true);
+        grid = built;
+        return built;
+      }
+
+      const data = followTableData({ $injector, scope: $scope, list, listElements$, view$, sort$, buildGrid });
+      onScopeEnd(
+        $scope,
+        listElements$.onChange((elements, before = []) => {
+          const sorted = sort$.getValue()?.listElement;
+          if (sorted && !elements.some(({ uuid }) => uuid === sorted.uuid)) sort$.setValue(null);
+          else if (elements.some((element) => changesValues(element, before))) data.reloadValues();
+        }),
+      );
+
+      /** A new or restored field, another type and another formula bring values of which no entry event tells. */
+      function changesValues({ uuid, elementcategory, elementData }: ListElement, before: readonly ListElement[]) {
+        const old = before.find((element) => element.uuid === uuid);
+        return old?.elementcategory !== elementcategory || old.elementData.formulaWithIds !== elementData.formulaWithIds;
+      }
+
+      /* ------------------------------------------------------------- new entries */
+
+      const mayCreate$ = $scope.setupObservableValue<boolean>(
+        TavrinStore.currentUser().setupObservablePermissions({
+          ...ofList,
+          workspaceId: list.workspaceId,
+          permissions: ['createListEntries'],
+        }),
+      );
+
+      async function addEntry() {
+        if (!mayCreate$.getValue()) return;
+        if (EntryService.useDialogForCreationOfEntriesInList({ list })) {
+          const filterTree = toFilterTree(CollectionService.getFilter());
+          await ignoreCancel(EntryService.openCreateEntryDialogForList({ list, listElements: listElements$.getValue(), filterTree }));
+          return;
+        }
+        const entry = await getFakeListEntry($injector, list);
+        data.append(entry);
+        const created = navigation.createConfirmedEntry(entry);
+        await navigation.selectCellAt({ rowIndex: data.rows.findRowIndex(entry.uuid), columnIndex: 0 });
+        if (!isOnMobile) return;
+        await created;
+        await $injector.get('TavrinUrlService').goToEntryState({ entryAllId: entry.uuid });
+      }
+
+      /* ------------------------------------------------------------- select all */
+
+      const selectAll$ = $scope.setupObservableValue<'none' | 'some' | 'all'>((state$) => {
+        const read = () =>
+          state$.setValue(!selection.getSelectAllFlag(ofList) ? 'none' : selection.areAllListEntriesSelected(ofList) ? 'all' : 'some');
+        read();
+        return selection.onChange(read);
+      });
+
+      expose($scope, {
+        list,
+        view,
+        view$,
+        listElements$,
+        columns$,
+        sort$,
+        isReady$,
+        mayCreate$,
+        selectAll$,
+        selectionFocus$,
+        isOnMobile,
+        aggregations$: data.aggregations$,
+        sortOrderIsInconsistent$: data.sortOrderIsInconsistent$,
+        entryName: $injector.get('utils').getListEntryNameForList({ list }),
+        supportsCreatingCustomElements: $injector.get('appConfig').get('supportsCreatingCustomElements') !== false,
+        footerColumns$: computed($scope, [columns$], (columns) =>
+          columns.map((listElement) => ({
+            listElement,
+            key: `${listElement.uuid}:${listElement.elementcategory}`,
+            className: getColumnClass(listElement),
+            isNumber: ['Number', 'Formula'].includes(TavrinStore.getEcMap()[listElement.elementcategory]?.name),
+          })),
+        ),
+
+        addEntry,
+        sortByListElement,
+        toggleSelectAll: () => selection.setSelectAllFlag({ ...ofList, selectAll: selectAll$.getValue() === 'none' }),
+        ListElementHeaderDialog: (listElement: ListElement) =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'ListElementHeaderDialog',
+          )({
+            list,
+            view,
+            listElement,
+            listElements: listElements$.getValue(),
+            filterTree: toFilterTree(CollectionService.getFilter()),
+            listEntriesFilteredTotal: data.rows.getCount(),
+          }),
+        SwitchVisibleElementsDialog: () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'SwitchVisibleElementsDialog',
+          )({
+            view,
+            elements: $injector.get('listUserConfigWithHiddenFilter')(view, listElements$.getValue()),
+          }),
+        AddElementDialog: () =>
+          tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListElementDialog')({ list, elements: listElements$.getValue() }),
+        onElementAdded({ uuid }: ListElement) {
+          const findColumn = (columns: readonly ListElement[]) => columns.findIndex((column) => column.uuid === uuid);
+          function showColumn() {
+            const columnIndex = findColumn(columns$.getValue());
+            grid?.virtualScroller.scrollTo({ columnIndex: columnIndex + LEFT_COLUMNS, minimalMovement: true });
+            if (!isOnMobile) void navigation.selectCellAt({ rowIndex: 0, columnIndex });
+          }
+          // The dialog may close before the store has published the field.
+          onScopeEnd(
+            $scope,
+            ObservableValue.when(columns$, (columns) => findColumn(columns) >= 0, showColumn),
+          );
+        },
+      });
+    },
+  ),
+});

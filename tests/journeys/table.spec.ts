@@ -1,0 +1,379 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import type { TavrinStore } from '../../src/shell/contracts';
+import { expectAccessible } from '../fixtures/accessibility';
+import { meet } from '../fixtures/api';
+import { type FilledList, makeFilledList } from '../fixtures/filledList';
+import { expect, test } from '../fixtures/journey';
+import { makeField, shareList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
+import { details, signIn } from '../fixtures/screens';
+import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
+
+test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
+
+async function openTable(page: Page, service: TestService, entryCount: number, { moreFields = [] as string[], url = '' } = {}) {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, entryCount);
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
+  for (const name of moreFields) {
+    const field = await makeField(
+      ada,
+      { ...list, titleKey: '' },
+      name,
+      name,
+      name === 'References' ? { childListUUID, multiple: true } : undefined,
+    );
+    Object.assign(list.fields, { [name]: field });
+  }
+  const view = { uuid: randomUUID(), type: listViewModi.TABLE, name: 'Table', isPublic: true, settings: {} };
+  const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
+  const path = `${list.path}?v=${shortId}`;
+  await signIn(page, ada, url);
+  await page.goto(url + path);
+  await expect(page.getByRole('columnheader', { name: 'Stage' })).toBeVisible();
+  return { ada, list, path, ...locators(page, list) };
+}
+
+function locators(page: Page, { fields }: FilledList) {
+  const column = (name: string) => page.locator(`[role="gridcell"][list-element-uuid="${fields[name].uuid}"]`);
+  return {
+    column,
+    /** Rows count from 1. */
+    cell: (row: number, name: string) => page.locator(`[role="row"][virtual-scroller-index="${row}"]`).locator(column(name)),
+    header: (name: string) => page.locator(`[role="columnheader"][list-element-uuid="${fields[name].uuid}"]`),
+    cursor: page.locator('.tavrin-collection-control-selected'),
+    dialog: page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)'),
+  };
+}
+
+const loadEntries = (user: TestUser, list: FilledList) => ask(user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+const stored = (user: TestUser, list: FilledList, row: number, name: string, part: string) =>
+  expect.poll(async () => (await loadEntries(user, list))[row - 1]?.[`${list.fields[name].uuid}_${part}`]);
+
+const dialogHasClosed = (page: Page) => expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+
+async function press(page: Page, ...keys: string[]) {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+test('every kind of value is edited by keyboard alone', async ({ page, service }) => {
+  const { ada, list, cell, cursor, dialog } = await openTable(page, service, 12);
+  await expect(page.locator('.tavrin-aggregation').first()).toHaveText('12');
+  await expectAccessible(page);
+  await page.getByRole('grid').focus();
+  await press(page, 'ArrowUp');
+  await expect(cursor).toHaveText('Entry 1');
+
+  await page.keyboard.type(' <b>&\n');
+  await expect(cursor).toHaveText('Entry 2');
+  await expect(cell(1, 'Title')).toHaveText('Entry 1 <b>&');
+  await stored(ada, list, 1, 'Title', 'text').toBe('Entry 1 <b>&');
+
+  await press(page, 'Backspace');
+  await expect(cursor.getByRole('textbox')).toHaveValue('');
+  await press(page, 'Escape');
+  await page.getByRole('button', { name: 'Discard' }).press('Enter');
+  await dialogHasClosed(page);
+  await expect(cursor).toHaveText('Entry 2');
+
+  await press(page, 'Tab', 'Tab', 'Enter');
+  await expect(dialog.getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('Press\n');
+  await press(page, 'Shift+Tab', 'Enter');
+  await expect(cell(2, 'Area')).toHaveText('LoansPress');
+  await dialogHasClosed(page);
+
+  await press(page, 'ArrowRight', 'Enter');
+  await expect(dialog).toContainText('Due');
+  await press(page, 'Escape');
+  await dialogHasClosed(page);
+
+  await press(page, 'ArrowRight', 'Enter');
+  await dialog.getByRole('button', { name: 'Remove' }).focus();
+  await press(page, 'Enter');
+  await expect(cell(2, 'Owner')).toHaveText('');
+  await press(page, 'Escape');
+  await dialogHasClosed(page);
+
+  // Typed digits show at once and are saved when the cursor leaves; a letter changes nothing.
+  await press(page, 'ArrowRight');
+  await page.keyboard.type('12x5.5');
+  await expect(cursor).toHaveText('125.50');
+  await press(page, 'ArrowRight', 'F2');
+  await page.keyboard.type('0');
+  await press(page, 'Escape');
+  await expect(cursor).toHaveText('2.00');
+  await press(page, 'ArrowRight', 'Space', 'ArrowRight', 'Enter');
+  await page.keyboard.type('?a');
+  await press(page, 'Tab', 'Enter');
+  await expect(cursor.getByRole('textbox', { name: 'Notes' })).toBeFocused();
+  await press(page, 'Shift+Enter');
+  await expect(dialog.getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('Soon');
+  await dialog.getByRole('button', { name: 'Done' }).press('Enter');
+
+  await stored(ada, list, 2, 'Budget', 'number').toBe(125.5);
+  await stored(ada, list, 2, 'Hours', 'number').toBe(2);
+  await stored(ada, list, 2, 'Ready', 'checked').toBe(true);
+  await stored(ada, list, 2, 'Website', 'link').toBe('https://example.com/loans/2?a');
+  await stored(ada, list, 2, 'Notes', 'text').toMatch(/object 2\.\s+Soon$/);
+
+  // Esc is the way out of the grid.
+  await dialogHasClosed(page);
+  await press(page, 'Escape');
+  await expect(cursor).toHaveCount(0);
+  await press(page, 'Tab');
+  await expect(page.getByRole('button', { name: 'Title', exact: true })).toBeFocused();
+});
+
+test('cells are edited by mouse, copied and pasted', async ({ page, service }) => {
+  const { ada, list, cell, cursor, dialog } = await openTable(page, service, 14);
+  await cell(1, 'Budget').click();
+  await cursor.getByRole('textbox').fill('1,200.5');
+  await cell(1, 'Ready').getByRole('checkbox').click();
+  await expect(cell(1, 'Budget')).toHaveText('1,200.50');
+  await stored(ada, list, 1, 'Ready', 'checked').toBe(false);
+
+  await cell(1, 'Due').click();
+  await dialog.getByRole('textbox').fill('03/04/2031');
+  await press(page, 'Enter');
+  await expect(cell(1, 'Due')).toContainText('2031');
+  await dialogHasClosed(page);
+
+  for (const name of ['Due', 'Area', 'Stage', 'Title']) {
+    await expect(cell(1, name)).toHaveClass(/control-selected/);
+    await press(page, 'ControlOrMeta+c', 'ArrowDown', 'ArrowDown', 'ArrowDown');
+    await expect(cell(4, name)).toHaveClass(/control-selected/);
+    await press(page, 'ControlOrMeta+v', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowLeft');
+    await expect(cell(4, name)).toHaveText(await cell(1, name).innerText());
+  }
+  await stored(ada, list, 4, 'Title', 'text').toBe('Entry 1');
+  await press(page, 'ControlOrMeta+z');
+  await expect(cell(4, 'Title')).toHaveText('Entry 4');
+
+  await page.locator('[virtual-scroller-index="3"] .tavrin-collection-details').click();
+  await expect(details(page)).toContainText('Entry 3');
+});
+
+test('columns are resized, moved, hidden, sorted and filtered, and stay so', async ({ page, service }) => {
+  const { cell, column, cursor, header, dialog } = await openTable(page, service, 12);
+  const names = page.locator('.tavrin-collection-header-name-and-icon');
+  const drag = async (from: { x: number; y: number }, by: number) => {
+    await page.mouse.move(from.x, from.y);
+    await page.mouse.down();
+    await page.mouse.move(from.x + by, from.y, { steps: 12 });
+    await page.mouse.up();
+  };
+  const boxOf = async (name: string) => (await header(name).boundingBox()) ?? { x: 0, y: 0, width: 0 };
+
+  const stage = await boxOf('Stage');
+  await drag({ x: stage.x + stage.width - 3, y: stage.y + 16 }, 40);
+  await expect(cell(3, 'Stage')).toHaveCSS('width', `${stage.width + 40}px`);
+
+  const budget = await boxOf('Budget');
+  await drag({ x: budget.x + 40, y: budget.y + 16 }, stage.x - budget.x - 30);
+  await expect(names.nth(1)).toHaveText('Budget');
+  await expect(cell(1, 'Budget')).toHaveAttribute('virtual-scroller-index', '3');
+
+  await header('Area').hover();
+  await page.getByTitle('Options for Area').click();
+  await dialog.getByRole('button', { name: 'Hide column' }).click();
+  await expect(column('Area')).toHaveCount(0);
+
+  await header('Budget').getByText('Budget').click();
+  await expect(header('Budget')).toHaveAttribute('aria-sort', 'ascending');
+  await header('Budget').getByText('Budget').click();
+  await expect(cell(1, 'Title')).toHaveText('Entry 12');
+
+  await page.reload();
+  await expect(cell(1, 'Title')).toHaveText('Entry 12');
+  await expect(names).toContainText(['', 'Budget', 'Stage', 'Due']);
+  await expect(cell(3, 'Stage')).toHaveCSS('width', `${stage.width + 40}px`);
+  await expect(column('Area')).toHaveCount(0);
+
+  await header('Notes').hover();
+  await page.getByTitle('Options for Notes').click();
+  await dialog.getByRole('textbox').first().fill('Remarks');
+  await press(page, 'Enter');
+  await expect(header('Notes')).toHaveText('Remarks');
+  const term = dialog.locator('tavrin-filter-terms').getByRole('textbox');
+  await term.fill('object 1');
+  await expect(column('Title')).toHaveText(['Entry 12', 'Entry 11', 'Entry 10', 'Entry 1']);
+  await expect(page.locator('.tavrin-aggregation--filtered').nth(1)).toHaveText('1,510.00');
+  await expectAccessible(page);
+  await term.fill('');
+  await expect(column('Title')).toHaveCount(12);
+  await dialog.getByRole('button', { name: 'Close' }).click();
+
+  await page.getByTitle('Visible columns').click();
+  await dialog.getByRole('switch', { name: 'Area' }).click();
+  await expect(column('Area')).toHaveCount(12);
+  await press(page, 'Escape');
+  await dialogHasClosed(page);
+
+  await page.mouse.move(600, 300);
+  await page.mouse.wheel(2000, 0);
+  await page.getByRole('button', { name: 'Add a field' }).click();
+  await dialog.getByLabel('Name', { exact: true }).fill('Lender');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await dialogHasClosed(page);
+  await expect(names.last()).toHaveText('Lender');
+  await expect(cursor).toBeInViewport();
+});
+
+test('rows are added, selected by dragging and archived', async ({ page, service }) => {
+  const { ada, list, cell, column, cursor } = await openTable(page, service, 0);
+  await page.locator('.tavrin-table-view-canvas .tavrin-collection-row--add-entry').click();
+  await expect(cursor).toHaveCount(1);
+  await page.keyboard.type('Frames\nPosters\nNails\nLabels\n');
+  await expect(column('Title')).toContainText(['Frames', 'Posters', 'Nails', 'Labels', '']);
+
+  // The row below the last entry goes as soon as the cursor leaves it.
+  await press(page, 'ArrowUp');
+  await expect(column('Title')).toHaveCount(4);
+  await expect
+    .poll(async () => (await loadEntries(ada, list)).map(({ displayString }: { displayString: string }) => displayString))
+    .toEqual(['Frames', 'Posters', 'Nails', 'Labels']);
+
+  await cell(1, 'Budget').hover();
+  await page.mouse.down();
+  await cell(3, 'Budget').hover();
+  await page.mouse.up();
+  await expect(cursor).toHaveCount(3);
+  await expect(page.getByRole('grid').getByRole('textbox')).toHaveCount(0);
+  await press(page, 'Delete');
+  await page.locator('.tavrin-button-danger').click();
+  await expect(column('Title')).toHaveText(['Labels']);
+  await expect(page.locator('.select-listentry-index')).toHaveText(['1']);
+
+  await page.getByRole('checkbox', { name: 'Select all' }).click();
+  await expect(page.locator('.tavrin-table-view-canvas .tavrin-collection-selected')).toHaveCount(1);
+  await page.locator('.select-listentry-index').click();
+  await expect(page.getByRole('checkbox', { name: 'Select all' })).toBeChecked({ indeterminate: true });
+});
+
+test('changes of a second user appear in place and end no edit', async ({ page, service }) => {
+  const { ada, list, cell, cursor } = await openTable(page, service, 400);
+  const bob = await signUp(service, 'Bob');
+  await shareList(ada, { ...list, titleKey: '' }, bob);
+  const entries = await ask(bob, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 400 });
+  const change = (row: number, values: object) => ask(bob, 'PUT', `lists/${list.id}/entries/${entries[row - 1].id}`, values);
+  const archive = (row: number) => ask(bob, 'DELETE', `lists/${list.id}/entries/${entries[row - 1].id}`);
+
+  await cell(3, 'Title').click();
+  await page.keyboard.type(' of');
+  await change(3, { [`${list.fields.Hours.uuid}_number`]: 99 });
+  await archive(1);
+  // Neither of these is loaded.
+  await change(300, { [`${list.fields.Hours.uuid}_number`]: 77 });
+  await archive(350);
+  await expect(cell(2, 'Hours')).toHaveText('99.00');
+  await expect(page.locator('.tavrin-aggregation').first()).toHaveText('398');
+  await page.keyboard.type(' mine\n');
+  await expect(cell(2, 'Title')).toHaveText('Entry 3 of mine');
+  await expect(cursor).toHaveText('Entry 4');
+
+  await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '400');
+  await press(page, 'ControlOrMeta+ArrowDown', 'ArrowUp');
+  await expect(cursor).toHaveText('Entry 400');
+  await press(page, 'End');
+  await expect(cursor).toBeInViewport({ ratio: 1 });
+});
+
+test('links between entries and files are edited over their cells, and copied to other rows', async ({ page, service }) => {
+  await page.setViewportSize({ width: 2700, height: 800 });
+  const { ada, list, cell, cursor, dialog } = await openTable(page, service, 4, {
+    moreFields: ['References', 'Subentries', 'Dependencies', 'Files'],
+  });
+  const close = async () => {
+    await dialog.getByRole('button', { name: 'Close' }).click();
+    await dialogHasClosed(page);
+  };
+  async function copyDown(name: string, text: string | RegExp) {
+    await press(page, 'ControlOrMeta+c', 'ArrowDown');
+    await expect(cell(2, name)).toHaveClass(/control-selected/);
+    await press(page, 'ControlOrMeta+v');
+    await expect(cursor).toHaveText(text);
+  }
+
+  await cell(1, 'References').click();
+  await dialog.getByText('Entry 3').click();
+  await expect(cursor).toHaveText('Entry 3');
+  await close();
+  await copyDown('References', 'Entry 3');
+  await cell(3, 'Title').click();
+  await page.keyboard.type('a\n');
+  await expect(cell(1, 'References')).toHaveText('Entry 3a');
+
+  await cell(1, 'Subentries').click();
+  await dialog.locator('.tavrin-ui-dynamic-input').click();
+  await page.keyboard.type('Step\n');
+  await expect(cell(1, 'Subentries')).toContainText('0/1Step');
+  await expect(cell(5, 'Title')).toHaveText('Step');
+  await close();
+
+  await cell(1, 'Dependencies').click();
+  await expect(dialog).toContainText('Dependencies');
+  await close();
+
+  await cell(1, 'Files').click();
+  await page
+    .locator('input[type="file"]')
+    .last()
+    .setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Hall') });
+  await expect(cell(1, 'Files').getByTitle('plan.txt')).toBeVisible();
+  await page.reload();
+  await cell(1, 'Files').click();
+  await close();
+  await copyDown('Files', '1');
+  await stored(ada, list, 2, 'Files', 'files').toHaveLength(1);
+});
+
+test('a reader can select and copy, but changes nothing', async ({ page, browser, service }) => {
+  const { ada, list, path } = await openTable(page, service, 2);
+  const bob = await signUp(service, 'Bob');
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, {
+    uuid: randomUUID(),
+    userUUID: await meet(ada, bob),
+    roleId: 'commentOnlyListUser',
+  });
+  const other = await browser.newPage({ viewport: { width: 1800, height: 800 } });
+  await signIn(other, bob, service.url);
+  await other.goto(service.url + path);
+  const { cell, column, cursor } = locators(other, list);
+
+  await cell(2, 'Ready').getByRole('checkbox').click();
+  await press(other, 'Space', 'ArrowLeft', '7', 'Backspace', 'Enter', 'ArrowDown', 'ArrowLeft');
+  await expect(cursor).toHaveText('137.00');
+  await expect(column('Hours')).toHaveText(['1.00', '2.00']);
+  await expect(cell(2, 'Ready').getByRole('checkbox')).not.toBeChecked();
+  await expect(other.locator('.tavrin-collection-row--add-entry').first()).toBeHidden();
+  await other.close();
+});
+
+test('offline, cells are edited and rows added, and the server gets both later', async ({ page, service }) => {
+  await page.emulateMedia({ colorScheme: 'dark' });
+  const network = await startNetwork(service.url);
+  const { ada, list, cell, column } = await openTable(page, service, 3, { url: network.url });
+  const isAvailableOffline = async (listId: number) =>
+    (window as unknown as { tavrin: TavrinStore }).tavrin.isListAvailableOffline({ listId });
+  await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(true);
+  network.cut();
+
+  await cell(3, 'Budget').click();
+  await page.keyboard.type('0\n26');
+  await press(page, 'Home');
+  await page.keyboard.type('Nails');
+  await press(page, 'Tab');
+  await expect(column('Title')).toHaveText(['Entry 1', 'Entry 2', 'Entry 3', 'Nails']);
+  await expect(page.locator('.tavrin-aggregation', { hasText: '2,003.00' })).toBeVisible();
+  await expectAccessible(page);
+
+  network.mend();
+  await stored(ada, list, 3, 'Budget', 'number').toBe(1740);
+  await stored(ada, list, 4, 'Title', 'text').toBe('Nails');
+  await expect(column('Budget')).toHaveText(['100.00', '137.00', '1,740.00', '26.00']);
+  network.close();
+});
