@@ -33,7 +33,7 @@ const makeClient = (root: string) =>
       get: (path, params, options) => request('GET', path, { params, ...options }),
       post: (path, data, params) => request('POST', path, { data, params }),
       put: (path, data, params) => request('PUT', path, { data, params }),
-      delete: (path, data) => request('DELETE', path, { data }),
+      delete: (path, data, params) => request('DELETE', path, { data, params }),
     };
   });
 

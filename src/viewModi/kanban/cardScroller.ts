@@ -1,0 +1,210 @@
+import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
+import { drawElement } from '../../binding/drawElement';
+import { expose, onScopeEnd } from '../../binding/screen';
+import { jQuery } from '../../framework/jquery';
+import type { ListEntry } from '../../shared/records';
+import type { DragEventName } from '../../ui/contracts';
+import type { BoardContext } from './boardContext';
+import type { Cell } from './cellData';
+
+/** On the row, since a dragged row ends its life in another cell. */
+const CARD_SCOPE = 'tavrin-kanban-view--badge-data--scope';
+const ROW_RESIZED = 'tavrin-kanban-view-row-resized';
+/** How long a card that was scrolled to is kept in view while the cards around it take their real heights. */
+const REVEAL_TIME = 500;
+
+export interface CardScroller {
+  api: VirtualScrollerApi;
+  reveal(rowIndex: number): void;
+}
+
+/** The cards of one cell. Rows start as placeholders and are filled when their entries have loaded. */
+export function makeCardScroller(context: BoardContext, scope: angular.IScope, container: JQLite, cell: Cell): CardScroller {
+  const { $injector, model, cardDrake, headerObjectsHandler } = context;
+  const { badgeConfig$ } = context.viewSettingsHandler;
+  const TavrinBadgeUtils = $injector.get('TavrinBadgeUtils');
+  const VirtualScroller = $injector.get('VirtualScroller');
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
+  const rowHeight = TavrinBadgeUtils.getMinHeightForWrapper();
+  const canvas = jQuery(drawElement('div', '')).appendTo(container);
+  const indexOf = (row: Wrapper) => Number(row.attr(VirtualScroller.ATTRIBUTES.index));
+
+  const dataAdapter = VirtualScroller.DataAdapter({
+    async loadRange({ start, end }) {
+      const entries = await model.cells.loadListEntries(cell, { skip: start, limit: end - start + 1 });
+      if (!api.isDestroyed() && !context.dragGate.isDragging()) model.tellPage();
+      return entries;
+    },
+  });
+
+  /* --------------------------------------------------------------------- measuring */
+
+  /** Cards that are linked, and take the places of their placeholders in the next frame. */
+  const linkedCards = new Map<Wrapper, HTMLElement>();
+  let frame: number | undefined;
+  let revealed: { rowIndex: number; until: number } | undefined;
+
+  function scrollToRevealed() {
+    if (!revealed || performance.now() > revealed.until || cell.filteredTotal === 0) return;
+    api.scrollTo({ rowIndex: Math.min(revealed.rowIndex, cell.filteredTotal - 1), minimalMovement: true });
+  }
+
+  function measure() {
+    frame = undefined;
+    for (const [row, card] of linkedCards) row.attr('role', 'row')[0].replaceChildren(card);
+    linkedCards.clear();
+    // A cell out of view has no layout. The observer below tells when it is back.
+    if (!container[0].isConnected) return;
+    api.sizeChanged();
+    scrollToRevealed();
+  }
+
+  function measureSoon() {
+    if (!api.isDestroyed()) frame ??= requestAnimationFrame(measure);
+  }
+
+  /** The container is as tall as its cards, as far as the column allows. That must not depend on how many are rendered. */
+  function reserveHeight(height: number) {
+    if (!isOnMobile) canvas.css('min-height', Math.min(height, window.innerHeight));
+  }
+
+  /* -------------------------------------------------------------------------- rows */
+
+  const emptyRows = new Set<Wrapper>();
+  let isFillScheduled = false;
+
+  function linkCard(row: Wrapper, listEntry: ListEntry) {
+    emptyRows.delete(row);
+    const cardScope = scope.$new();
+    expose(cardScope, { listEntry, badgeConfig$, headerObjectsHandler });
+    cardScope.$on($injector.get('TavrinBadgeEvents').rendered, () => row.trigger(ROW_RESIZED));
+    row
+      .attr({ 'list-entry-uuid': listEntry.uuid, 'list-id': listEntry.listId, 'selection-key': listEntry.uuid })
+      .data(CARD_SCOPE, cardScope);
+
+    const card = drawElement('div', '');
+    card.role = 'gridcell';
+    context.link.card(cardScope, (clone) => clone?.appendTo(card));
+    linkedCards.set(row, card);
+    measureSoon();
+  }
+
+  async function loadRow(row: Wrapper) {
+    const [index, { version }] = [indexOf(row), cell];
+    try {
+      await dataAdapter.get({ index });
+    } catch (error) {
+      console.error('The cards could not be loaded.', error);
+      dataAdapter.reset();
+      if (!api.isDestroyed()) context.onLoadFailed();
+      return;
+    }
+    if (!emptyRows.has(row)) return;
+    if (cell.entries[indexOf(row)] || cell.version !== version) fillSoon();
+    else console.error('ListEntry not found');
+  }
+
+  function fillSoon() {
+    if (isFillScheduled) return;
+    isFillScheduled = true;
+    // Rows are rendered outside the digest, and all of one pass share the next one.
+    queueMicrotask(() =>
+      inDigest(scope, () => {
+        isFillScheduled = false;
+        for (const row of emptyRows) {
+          const listEntry = cell.entries[indexOf(row)];
+          if (listEntry) linkCard(row, listEntry);
+          else void loadRow(row);
+        }
+      }),
+    );
+  }
+
+  const config: ScrollerConfig = {
+    skipParameterValidation: true,
+    container,
+    canvas,
+    useNativeScrollingWhenPossible: isOnMobile,
+    rowCount: cell.filteredTotal,
+    preRenderRows: 5,
+    rowHeight,
+    dynamicRowHeight: true,
+    paddingScrollbarRailY: 3,
+    minHeightScrollbarY: 20,
+    renderRow({ rowIndex }) {
+      const row = TavrinBadgeUtils.getPlaceholder({ rowHeight: api.getSize({ rowIndex }) || rowHeight });
+      emptyRows.add(row.addClass('tavrin-kanban-view__entry'));
+      fillSoon();
+      return row;
+    },
+    onBeforeRowRemoved({ row }) {
+      emptyRows.delete(row);
+      linkedCards.delete(row);
+      row.data(CARD_SCOPE)?.$destroy();
+    },
+    onAfterRender: ({ canvasHeight }) => reserveHeight(canvasHeight),
+    onAfterRowCountChanged({ newRowCount }) {
+      if (newRowCount === 0) reserveHeight(0);
+    },
+  };
+
+  /** Ranges that were requested before no longer hold the same positions. */
+  const shifting =
+    <Parameters extends unknown[]>(change: (...parameters: Parameters) => void) =>
+    (...parameters: Parameters) => {
+      dataAdapter.reset();
+      change(...parameters);
+      measureSoon();
+    };
+
+  const { drag } = model.cells;
+  const dragAdapter = VirtualScroller.DragulaRowAdapter({
+    // The drake belongs to the view and outlives this board.
+    drake: {
+      on(name: DragEventName, listener) {
+        cardDrake.on(name, listener);
+        onScopeEnd(scope, () => cardDrake.off(name, listener));
+      },
+    },
+    moveDataOfRow: shifting(({ oldRowIndex, newRowIndex }) => drag.move(cell, oldRowIndex, newRowIndex)),
+    removeDataOfRow: shifting(({ rowIndex }) => drag.leave(cell, rowIndex)),
+    addDataOfRow: shifting(({ rowIndex }) => drag.enter(cell, rowIndex)),
+  });
+
+  reserveHeight(cell.filteredTotal * rowHeight);
+  const api: VirtualScrollerApi = VirtualScroller(dragAdapter.attachToConfig(config));
+  cell.rows = {
+    add: shifting((rowIndex) => api.addRowAt({ rowIndex })),
+    remove: shifting((rowIndex) => api.removeRowAt({ rowIndex })),
+    move: shifting((oldRowIndex, newRowIndex) => api.moveRow({ oldRowIndex, newRowIndex })),
+    update: measureSoon,
+    redraw: shifting(() => {
+      if (cell.filteredTotal === 0) reserveHeight(0);
+      api.rerenderViewport({ newRowCount: cell.filteredTotal });
+    }),
+  };
+
+  const observer = new ResizeObserver(measureSoon);
+  observer.observe(container[0]);
+  container.on(ROW_RESIZED, measureSoon).on('wheel touchstart', () => {
+    revealed = undefined;
+  });
+  if (isOnMobile) $injector.get('tavrinUiScrollpaneInit')({ scope, element: container, attributes: {} as angular.IAttributes });
+  onScopeEnd(scope, badgeConfig$.onChange(measureSoon), () => {
+    observer.disconnect();
+    if (frame !== undefined) cancelAnimationFrame(frame);
+    emptyRows.clear();
+    cell.rows = undefined;
+    api.destroy({ clearDOM: false });
+  });
+
+  return {
+    api,
+    reveal(rowIndex) {
+      revealed = { rowIndex, until: performance.now() + REVEAL_TIME };
+      scrollToRevealed();
+      measureSoon();
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import { uniqBy } from 'lodash-es';
+import type { CellValues, Combination } from './contracts';
+
+export const toCombination = (identifiers: unknown): Combination =>
+  Array.isArray(identifiers) ? identifiers.toSorted((a, b) => a - b) : [];
+
+export const valuesToPath = (values: Combination | undefined) => (values?.length ? toCombination(values).join('-') : '-');
+
+export const getCachePath = ({ valuesX, valuesY }: CellValues) => `${valuesToPath(valuesY)}/${valuesToPath(valuesX)}`;
+
+export function indexOfCombination(order: readonly Combination[], values: Combination | undefined) {
+  const path = valuesToPath(values);
+  return order.findIndex((other) => valuesToPath(other) === path);
+}
+
+/** The column or section of entries without a value is shown while it has entries, or when it is the only one. */
+export function filterSortOrder(order: readonly Combination[], hasEntriesWithoutValue: boolean): Combination[] {
+  const combinations = uniqBy(order.map(toCombination), valuesToPath);
+  return hasEntriesWithoutValue || combinations.length <= 1 ? combinations : combinations.filter(({ length }) => length > 0);
+}
+
+/** A stored order need not name every column. Those that it leaves out stand where a new load would put them. */
+export function completeSortOrder(stored: readonly Combination[], required: readonly Combination[]): Combination[] {
+  const missing = required.filter((values) => indexOfCombination(stored, values) === -1);
+  return [...missing.filter(({ length }) => length === 0), ...stored, ...missing.filter(({ length }) => length > 0)];
+}
+
+/** The payload of the action that stores the place of the combination at that index. */
+export const describePlace = (order: readonly Combination[], index: number) => ({
+  beforeAnchorId: order[index - 1] ?? -1,
+  toSortId: order[index],
+});
+
+/** The cell so many columns and sections away, as far as the board goes; null when that is the same cell. */
+export function computeKanbanListChange(
+  orders: { x: readonly Combination[]; y: readonly Combination[] },
+  from: CellValues,
+  by: { x: number; y: number },
+): CellValues | null {
+  const step = (order: readonly Combination[], values: Combination, amount: number) => {
+    const index = indexOfCombination(order, values);
+    return order[index === -1 ? 0 : Math.max(0, Math.min(order.length - 1, index + amount))] ?? values;
+  };
+  const to = { valuesX: step(orders.x, from.valuesX, by.x), valuesY: from.valuesY && step(orders.y, from.valuesY, by.y) };
+  return getCachePath(to) === getCachePath(from) ? null : to;
+}

@@ -1,0 +1,228 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { filterTermModi } from '../../shared/constants/filters';
+import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { indexOfCombination, valuesToPath } from './combinations';
+import type { AddItemPosition, Combination, KanbanListHeaderDialogParameters as Parameters } from './contracts';
+
+/** Sets the value of the menu's field in all entries of the cell. */
+const setValues = ($injector: Injector, { list, filter, element$ }: Parameters, valueToSet: Combination) =>
+  $injector.get('BulkOperationService').setValuesOfListEntriesViaFilter({
+    list,
+    filter,
+    listElement: element$.getValue(),
+    valueToSet,
+    bulkOperationMode: $injector.get('BulkOperationModi').set,
+  });
+
+function makeNameHandler($injector: Injector, scope: angular.IScope, parameters: Parameters, hide: () => void) {
+  const { list, element$, identifiers, joinedName$, headerObjectsHandler } = parameters;
+  const TavrinStore = $injector.get('TavrinStore');
+  const listId = list.id;
+  const name$ = ObservableValue(joinedName$.getValue());
+  const canBeRenamed$ = ObservableValue(false);
+  if (TavrinStore.getEcMap()[element$.getValue().elementcategory].name === 'Categories' && identifiers.length <= 1) {
+    const query = { listId, workspaceId: list.workspaceId, permissions: ['updateListElements'] } as const;
+    const permission = TavrinStore.currentUser().hasPermissionsStream(query);
+    onScopeEnd(
+      scope,
+      permission.subscribe((isAllowed) => canBeRenamed$.setValue(isAllowed)),
+    );
+  }
+  /** Enter and the blur that follows it must not rename twice. */
+  let savedName = joinedName$.getValue();
+
+  function renameCategory(name: string) {
+    const { uuid, elementData } = element$.getValue();
+    const predefinedCategories = elementData.predefinedCategories?.map((category) =>
+      category.id === identifiers[0] ? { ...category, name } : category,
+    );
+    return TavrinStore.dispatch(TavrinStore.element({ listId, uuid }).update({ elementData: { ...elementData, predefinedCategories } }));
+  }
+
+  /** Naming the column of entries without a value gives them a new category in its place. */
+  async function createCategory(name: string) {
+    const listElement = element$.getValue();
+    const order = headerObjectsHandler.getSortOrderForListElement(listElement);
+    const beforeAnchorId = order[indexOfCombination(order, identifiers) - 1] ?? -1;
+    const { id } = await $injector.get('createCategoryForListElement')({ listElement, name });
+    await TavrinStore.dispatch(
+      TavrinStore.categorySortOrder({ listId, elementId: listElement.id }).sort({ beforeAnchorId, toSortId: [id] }),
+    );
+    // Hidden last: when the entries cannot be changed, they must stay in sight.
+    await setValues($injector, parameters, [id]);
+    hide();
+  }
+
+  async function renameKanbanList() {
+    const [oldName, name] = [savedName, name$.getValue().trim()];
+    if (!name || !canBeRenamed$.getValue()) return name$.setValue(oldName);
+    if (name === oldName) return;
+    savedName = name;
+    try {
+      await (identifiers.length > 0 ? renameCategory(name) : createCategory(name));
+    } catch {
+      savedName = oldName;
+      name$.setValue(oldName);
+      const id = identifiers.length > 0 ? 'KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR' : 'KANBAN_VIEW.ERRORS.UNTITLED_HEADER_RENAME_ERROR';
+      $injector
+        .get('ToastService')
+        .create({ type: 'error', showOkayButton: true, message: $injector.get('$translate').instant(id, { oldName }) });
+    }
+  }
+
+  return { name$, canBeRenamed$, renameKanbanList, resetName: () => name$.setValue(savedName) };
+}
+
+/** The menu of a column or a section. It always acts on the entries of the one cell from which it was opened. */
+lazyModule('tavrin.viewModi.kanban').factory(
+  'KanbanListHeaderDialog',
+  inject(
+    [
+      '$injector',
+      '$rootScope',
+      '$translate',
+      'BulkOperationService',
+      'CollectionService',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'tavrinLazyLoad',
+      'utils',
+    ],
+    (
+      $injector,
+      $rootScope,
+      $translate,
+      BulkOperationService,
+      CollectionService,
+      TavrinStore,
+      TavrinUiDialogService,
+      tavrinLazyLoad,
+      utils,
+    ) =>
+      (parameters) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('KANBAN_VIEW.KANBAN_LIST'),
+          templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-list-header-dialog',
+          maxHeightInDropdownMode: null,
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const { list, element$, identifiers, joinedName$, headerObjectsHandler, filter, filteredTotal = 0 } = parameters;
+            const elementcategories = Object.values(TavrinStore.getEcMap());
+            const isPersons = TavrinStore.getEcMap()[element$.getValue().elementcategory].name === 'Persons';
+            const entries = utils.getListEntryNameForList({ list, plural: true });
+            const actionText = (id: string) => $translate.instant(`KANBAN_VIEW.KANBAN_ACTIONS.${id}`, { entries });
+            const closeAfter = (operation: PromiseLike<unknown>) => ignoreCancel(Promise.resolve(operation).then(() => $dialog.submit()));
+
+            function hide() {
+              $dialog.submit();
+              $rootScope.$emit('tavrin-kanban-list-header--hide-column-or-section', element$.getValue(), identifiers);
+            }
+            const { name$, canBeRenamed$, renameKanbanList, resetName } = makeNameHandler($injector, $scope, parameters, hide);
+
+            function getMoveTargets() {
+              const element = element$.getValue();
+              const getName = headerObjectsHandler.makeGetJoinedNameForHeaderObjects(element);
+              return headerObjectsHandler
+                .getSortOrderForListElement(element)
+                .filter((other) => valuesToPath(other) !== valuesToPath(identifiers))
+                .map((other) => ({
+                  id: valuesToPath(other),
+                  name: getName(headerObjectsHandler.getHeaderObjectsForElementWithIdentifiers(element, other)),
+                  identifiers: other,
+                }));
+            }
+
+            async function deleteKanbanList() {
+              const values = { name: joinedName$.getValue(), deprecateEntriesOfKanbanList: actionText('DEPRECATE_ENTRIES_OF_KANBAN_LIST') };
+              const isConfirmed = await ignoreCancel(
+                $injector.get('TavrinConfirmService').confirmDelete({
+                  title: $translate.instant('KANBAN_VIEW.DELETE_LIST_OR_SECTION_CONFIRMATION.TITLE', values),
+                  text: $translate.instant('KANBAN_VIEW.DELETE_LIST_OR_SECTION_CONFIRMATION.KANBAN_LIST_TEXT', values),
+                }),
+              );
+              if (!isConfirmed) return;
+              const path = `lists/${list.id}/elements/${element$.getValue().id}/categories-sort-order-combination`;
+              try {
+                await $injector.get('TavrinRest').delete(path, undefined, { combination: identifiers });
+                hide();
+              } catch {
+                const message = $translate.instant('KANBAN_VIEW.ERRORS.DELETE_ERROR', values);
+                $injector.get('ToastService').create({ type: 'error', showOkayButton: true, message });
+              }
+            }
+
+            expose($scope, {
+              list,
+              actionText,
+              name$,
+              canBeRenamed$,
+              renameKanbanList,
+              resetName,
+              joinedName$,
+              hasEntries: filteredTotal > 0,
+              hasMoveTargets: getMoveTargets().length > 0,
+              canBeHidden: filteredTotal === 0 && identifiers.length === 0,
+              canBeDeleted: identifiers.length > (isPersons ? 1 : 0),
+              useDialogForCreationOfEntriesInList: $injector.get('EntryService').useDialogForCreationOfEntriesInList({ list }),
+              organizationId$: computed(
+                $scope,
+                [$injector.get('WorkspacesAndListsLiveCache').workspacesById$],
+                (workspaces) => workspaces?.[list.workspaceId]?.organizationId,
+              ),
+
+              openAddItemControl(position: AddItemPosition) {
+                $dialog.submit();
+                // After the closing menu has handed the focus back to its button.
+                setTimeout(() => parameters.openAddItemControl(position));
+              },
+              getMoveEntriesToListDialog: () =>
+                tavrinLazyLoad.makeDialog(
+                  'tavrin.dialogs',
+                  'TavrinUiSelectDialog',
+                )({
+                  title: actionText('MOVE_ENTRIES_TO_KANBAN_LIST'),
+                  options: getMoveTargets(),
+                  key: 'id',
+                  displayKey: 'name',
+                  submitOnSelect: true,
+                  getIconClassNamesForOption: () => CollectionService.getIconClassNamesForListElement(element$.getValue()),
+                }),
+              moveEntriesToList: (target: { identifiers: Combination } | null) =>
+                target && closeAfter(setValues($injector, parameters, target.identifiers)),
+              openBulkActionDialog: () =>
+                closeAfter(
+                  BulkOperationService.openModalAndSetValues({
+                    list,
+                    filter,
+                    listEntriesFilteredTotal: filteredTotal,
+                    selectedListElementInDialog: element$.getValue(),
+                    availableListElementsInDialog: CollectionService.getElements(),
+                    elementcategories,
+                  }),
+                ),
+              getAutomationDialog() {
+                const builder = makeFilterTreeBuilder({ listElements: CollectionService.getElements(), elementcategories });
+                const term = builder.term({ elementId: element$.getValue().id, modus: filterTermModi.EQUALS, value: identifiers });
+                const makeDialog = tavrinLazyLoad.makeDialog('tavrin.automations', 'CreateAutomationWithMatchedEntryTriggerDialog');
+                return makeDialog({ listId: list.id, toFilter: builder.filterTree({ terms: [term] }) });
+              },
+              deprecateEntriesOfKanbanList: () =>
+                closeAfter(
+                  BulkOperationService.deprecateListEntriesViaFilter({
+                    list,
+                    listElements: CollectionService.getElements(),
+                    filter,
+                    shouldDeleteAll: true,
+                    listEntryUuids: [],
+                  }),
+                ),
+              hideKanbanList: hide,
+              deleteKanbanList,
+            });
+          }),
+        }),
+  ),
+);

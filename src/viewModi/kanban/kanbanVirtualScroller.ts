@@ -1,0 +1,260 @@
+import { once } from 'lodash-es';
+import type { ScrollerConfig, VirtualScrollerApi } from '../../binding/contracts';
+import { drawElement } from '../../binding/drawElement';
+import { getFocused } from '../../binding/focus';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { lazyModule } from '../../framework/modules';
+import { drawAddControl } from './addColumn';
+import { type BoardContext, classes } from './boardContext';
+import { makeBoardModel } from './boardModel';
+import { type Cell, indexOfEntry } from './cellData';
+import { type BuiltCell, buildCell, drawColumn } from './cellElement';
+import { indexOfCombination, valuesToPath } from './combinations';
+import type { Axis, BoardOptions, CellPosition, CellValues, KanbanApi, KanbanListApi } from './contracts';
+import { getColumnWidth, getDynamicRowHeight, getMaxRowHeight } from './geometry';
+import { attachHeaderDragAndDrop } from './headerDragAndDrop';
+import { makeHeaderObjectsHandler } from './headerObjects';
+
+function compileTemplates($injector: Injector): BoardContext['link'] {
+  const compile = (key: string) => $injector.get('$compile')($injector.get('$templateCache').get<string>(key)?.trim() ?? '');
+  return {
+    card: compile('/lazy-modules/tavrin.viewModi.kanban/kanban-card'),
+    header: compile('/lazy-modules/tavrin.viewModi.kanban/kanban-cell-header'),
+    addItemControl: compile('/lazy-modules/tavrin.viewModi.kanban/kanban-add-item-control'),
+    placeholder: compile('/lazy-modules/tavrin.viewModi.kanban/kanban-empty-cell'),
+  };
+}
+
+function followInlineCreation($injector: Injector, { scope, list$ }: BoardOptions) {
+  const list = list$.getValue();
+  const isOffered$ = ObservableValue.withOptions(false, { distinctUntilChanged: true });
+  if ($injector.get('EntryService').useDialogForCreationOfEntriesInList({ list })) return isOffered$;
+  const user = $injector.get('TavrinStore').currentUser();
+  const permission = user.hasPermissionsStream({ listId: list.id, workspaceId: list.workspaceId, permissions: ['createListEntries'] });
+  onScopeEnd(
+    scope,
+    permission.subscribe((isAllowed) => isOffered$.setValue(isAllowed)),
+  );
+  return isOffered$;
+}
+
+/** One row of the scroller for each section, and one column for each column. Cells belong to their values, not to their positions. */
+function buildBoard($injector: Injector, link: BoardContext['link'], options: BoardOptions): KanbanApi {
+  const { scope, scrollContainer, cardDrake } = options;
+  const VirtualScroller = $injector.get('VirtualScroller');
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
+  const isOnPhone = $injector.get('tavrinIsOnMobilePhone');
+  const { id: listId, workspaceId } = options.list$.getValue();
+
+  const model = makeBoardModel($injector, options, rerender);
+  const { cells, orders } = model;
+  const hasSections = model.getElementY() !== undefined;
+  const useDynamicRowHeight = hasSections && !isOnMobile;
+  const builtCells = new Map<Cell, BuiltCell>();
+  let autofocusTarget: CellPosition | null = options.autofocusFirstAddItemControlIfKanbanListIsEmpty
+    ? { rowIndex: 0, columnIndex: 0 }
+    : null;
+
+  const context: BoardContext = {
+    ...options,
+    $injector,
+    model,
+    link,
+    headerObjectsHandler: makeHeaderObjectsHandler($injector, options, model),
+    offerInlineCreationOfEntries$: followInlineCreation($injector, options),
+    valuesOfFocusedAddItemControl: null,
+    focusNextAddedKanbanList(axis) {
+      // The first choice of a field takes the place of its empty stand-in.
+      const next = axis && orders[axis].filter((values) => values.length > 0 || cells.hasEntries(axis, values)).length;
+      autofocusTarget = next === null ? null : axis === 'x' ? { rowIndex: 0, columnIndex: next } : { rowIndex: next, columnIndex: 0 };
+    },
+  };
+
+  /* ---------------------------------------------------------------------- geometry */
+
+  function mayExtend(axis: Axis) {
+    const element = model.getElement(axis);
+    if (!element) return false;
+    return model.categoryOf(element).name === 'Categories' ? options.hasPermissionsToAddCategories : options.hasPermissionsToAddListUsers;
+  }
+  const countAlong = (axis: Axis) => orders[axis].length + (mayExtend(axis) ? 1 : 0);
+  const measureRoom = () => ({ height: scrollContainer.height() ?? 0, width: document.body.clientWidth });
+  let room = measureRoom();
+  const maxRowHeight = () => getMaxRowHeight(isOnPhone, room.height, countAlong('y'));
+  const columnWidth = () => getColumnWidth(isOnPhone, room.width);
+
+  function getRowHeight({ rowIndex }: { rowIndex: number }) {
+    if (!useDynamicRowHeight) return maxRowHeight();
+    const path = valuesToPath(orders.y[rowIndex]);
+    const heights = [...builtCells].flatMap(([{ valuesY }, { canvasHeight }]) =>
+      valuesToPath(valuesY) === path ? (canvasHeight ?? []) : [],
+    );
+    return getDynamicRowHeight(heights, $injector.get('TavrinBadgeUtils').getMinHeightForWrapper(), maxRowHeight());
+  }
+
+  function applySizes() {
+    for (const row of scrollContainer.find(`.${classes.row}`)) {
+      row.style.height = `${getRowHeight({ rowIndex: Number(row.getAttribute(VirtualScroller.ATTRIBUTES.index)) })}px`;
+    }
+    scrollContainer[0].style.setProperty('--kanban-column-width', `${columnWidth()}px`);
+    scroller.sizeChanged({ rowHeight: maxRowHeight(), columnWidth: columnWidth() });
+  }
+
+  let sizeFrame: number | undefined;
+  function applySizesSoon() {
+    sizeFrame ??= requestAnimationFrame(() => {
+      sizeFrame = undefined;
+      // The soft keyboard takes half of the screen only for a while.
+      if (!$injector.get('TavrinMobileService').isKeyboardOpen()) room = measureRoom();
+      applySizes();
+    });
+  }
+
+  /* --------------------------------------------------------------------- rendering */
+
+  function getBuiltCell(cell: Cell) {
+    const built = builtCells.get(cell) ?? buildCell(context, cell, useDynamicRowHeight ? applySizesSoon : undefined);
+    builtCells.set(cell, built);
+    return built;
+  }
+
+  function renderAddCell({ rowIndex, columnIndex }: CellPosition) {
+    const axis = rowIndex === 0 && columnIndex === orders.x.length ? 'x' : columnIndex === 0 && rowIndex === orders.y.length ? 'y' : null;
+    return drawColumn(...(axis ? [drawAddControl(context, axis)] : [])).addClass('tavrin-kanban-view__column--add');
+  }
+
+  function renderColumn(position: CellPosition) {
+    const { rowIndex, columnIndex } = position;
+    if (columnIndex >= orders.x.length || rowIndex >= orders.y.length) return renderAddCell(position);
+    const cell = cells.getCell({ valuesX: orders.x[columnIndex], valuesY: hasSections ? orders.y[rowIndex] : undefined });
+    const isNew = !builtCells.has(cell);
+    const built = getBuiltCell(cell);
+    // A natively scrolled element forgets its offset outside the page.
+    if (!isNew && isOnMobile) built.scroller.api.scrollTop(0);
+    if (isNew && autofocusTarget?.rowIndex === rowIndex && autofocusTarget.columnIndex === columnIndex) {
+      autofocusTarget = null;
+      if (cell.filteredTotal === 0) built.focusAddItemControl();
+    }
+    return built.column;
+  }
+
+  function rerender() {
+    const focused = getFocused();
+    scroller.rerenderViewport({ newColumnCount: countAlong('x'), newRowCount: countAlong('y') });
+    applySizes();
+    // Cells lose the focus while they are out of the page.
+    if (focused?.isConnected && !getFocused()) focused.focus({ preventScroll: true });
+    options.updateMobileScrollSnappingState({ columnCount: countAlong('x') });
+  }
+
+  const config: ScrollerConfig = {
+    skipParameterValidation: true,
+    container: scrollContainer,
+    useNativeScrollingWhenPossible: isOnMobile,
+    rowCount: countAlong('y'),
+    rowHeight: maxRowHeight(),
+    dynamicRowHeight: useDynamicRowHeight,
+    getDynamicRowHeight: useDynamicRowHeight ? getRowHeight : undefined,
+    columnCount: countAlong('x'),
+    columnWidth: columnWidth(),
+    renderRow: (position) =>
+      jQuery(drawElement('div', classes.row)).attr('tavrin-ui-scroll-snapping-row', '').css('height', getRowHeight(position)),
+    renderColumn,
+    onBeforeColumnRemoved({ column }) {
+      column.detach();
+      return false;
+    },
+    onBeforeRowRemoved: ({ row }) => void row.children(`.${classes.column}`).detach(),
+  };
+  attachHeaderDragAndDrop(context, config, {
+    rerender,
+    scrollIntoView: (position) =>
+      scroller.isDestroyed() || scroller.scrollTo({ ...position, animationDuration: 200, minimalMovement: true }),
+  });
+  const scroller: VirtualScrollerApi = VirtualScroller(config);
+
+  /* ------------------------------------------------------------------------ events */
+
+  /** Cards that pass under the pointer are not hovered. */
+  function onScrolling({ type }: JQuery.TriggeredEvent, scrollerId: string) {
+    if (scrollerId !== scroller.getId()) return;
+    const canvas = scrollContainer.children(`.${VirtualScroller.CLASSES.canvas}`);
+    canvas.css('pointer-events', type === VirtualScroller.EVENTS.scrollStart ? 'none' : '');
+  }
+  const scrollEvents = `${VirtualScroller.EVENTS.scrollStart} ${VirtualScroller.EVENTS.scrollEnd}`;
+  if (!isOnMobile) scrollContainer.on(scrollEvents, onScrolling);
+
+  const onCardDrag = (row: Element) => cells.drag.start(row.getAttribute('list-entry-uuid') ?? '');
+  cardDrake.on('drag', onCardDrag).on('dragend', cells.drag.end);
+  // Also docked panels change the room.
+  const observer = new ResizeObserver(applySizesSoon);
+  observer.observe(scrollContainer[0]);
+
+  onScopeEnd(scope, () => {
+    observer.disconnect();
+    if (sizeFrame !== undefined) cancelAnimationFrame(sizeFrame);
+    cardDrake.off('drag', onCardDrag).off('dragend', cells.drag.end);
+    scrollContainer.off(scrollEvents, onScrolling);
+    scroller.destroy();
+    for (const { column } of builtCells.values()) column.remove();
+  });
+
+  applySizes();
+  model.start();
+  options.updateMobileScrollSnappingState({ columnCount: countAlong('x'), activeIndex: 0, userHasPermissionsToAddColumn: mayExtend('x') });
+
+  /* ---------------------------------------------------------------------- keyboard */
+
+  function listApi(values: CellValues): KanbanListApi {
+    const cell = cells.getCell(values);
+    /** The keyboard reaches cells that were never in view. */
+    function show() {
+      const columnIndex = indexOfCombination(orders.x, cell.valuesX);
+      if (columnIndex === -1 || scroller.isDestroyed()) return undefined;
+      scroller.scrollTo({ columnIndex, rowIndex: Math.max(0, indexOfCombination(orders.y, cell.valuesY)), minimalMovement: true });
+      // Renders now instead of in the scroller's next frame.
+      if (!builtCells.get(cell)?.column[0].isConnected) scroller.sizeChanged();
+      return getBuiltCell(cell);
+    }
+    return {
+      valuesX: cell.valuesX,
+      valuesY: cell.valuesY,
+      count: () => cell.filteredTotal,
+      loadRange: (one, other) => cells.loadListEntries(cell, { skip: Math.min(one, other), limit: Math.abs(one - other) + 1 }),
+      indexOf: (uuid) => indexOfEntry(cell, uuid),
+      countVisibleCards: () => show()?.scroller.api.getViewport().rows.partiallyVisible.total ?? 0,
+      reveal: (rowIndex) => show()?.scroller.reveal(rowIndex),
+      selectAddItemControl: () => show()?.focusAddItemControl(),
+    };
+  }
+
+  return {
+    listId,
+    workspaceId,
+    kanbanListScroller: scroller,
+    listApi,
+    getSortOrderForElementX: () => orders.x,
+    getSortOrderForElementY: () => orders.y,
+    getElementX: model.getElementX,
+    getElementY: model.getElementY,
+    offersAddItemControls: () => context.offerInlineCreationOfEntries$.getValue(),
+    getValuesOfFocusedAddItemControl: () => context.valuesOfFocusedAddItemControl,
+    getValuesXYForListEntryUuid: async (uuid) =>
+      cells.locate(uuid)?.cell ?? cells.valuesOf(await $injector.get('TavrinStore').entry({ listId, uuid }).load()),
+    deselectAllItemControls() {
+      scrollContainer.find('.tavrin-add-item-control :focus')[0]?.blur();
+      scrollContainer.find(`.${classes.focusedColumn}`).removeClass(classes.focusedColumn);
+    },
+  };
+}
+
+lazyModule('tavrin.viewModi.kanban').factory(
+  'KanbanVirtualScroller',
+  inject(['$injector'], ($injector) => {
+    const getTemplates = once(() => compileTemplates($injector));
+    return (options) => buildBoard($injector, getTemplates(), options);
+  }),
+);

@@ -1,0 +1,227 @@
+import type { ConsoleMessage, Locator, Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { boardCard, boardCell, expectBoard, makeBoard } from '../fixtures/board';
+import { drag, pointOf } from '../fixtures/calendar';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, shareList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
+import { details, phone, signIn } from '../fixtures/screens';
+import { signUp } from '../fixtures/service';
+
+const cards = {
+  Frames: { stage: 'To do', budget: 120 },
+  Posters: { stage: 'To do', budget: 30 },
+  Piano: { stage: 'To do', budget: 500 },
+  Texts: { stage: 'Doing', budget: 40 },
+};
+const title = (cell: Locator) => cell.locator('.tavrin-kanban-view__header__title').first();
+const count = (cell: Locator) => cell.locator('.tavrin-kanban-view__header .tavrin-count');
+const selected = (page: Page) => page.locator('.tavrin-badge-selected .tavrin-badge-heading');
+const isQueueEmpty = "angular.element(document.documentElement).injector().get('TavrinStore').isQueueEmpty()";
+const isSaved = (page: Page) => expect.poll(() => page.evaluate(isQueueEmpty)).toBe(true);
+
+/** The board drops a key while the action of the last one is still running. */
+async function pressKey(page: Page, key: string) {
+  let wasDropped = false;
+  const listen = (message: ConsoleMessage) => {
+    wasDropped ||= message.text().includes('dropped one');
+  };
+  page.on('console', listen);
+  await page.keyboard.press(key);
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  page.off('console', listen);
+  if (wasDropped) await pressKey(page, key);
+}
+
+async function chooseFromMenu(cell: Locator, row: string) {
+  await cell.getByTitle('Column', { exact: true }).click();
+  await cell.page().getByText(row).click();
+}
+
+test('cards and columns are dragged, offline too, and Escape takes a drag back', async ({ page, service }) => {
+  const ada = await signUp(service);
+  // Without settings the board finds its field by itself.
+  const board = await makeBoard(ada, cards, { columns: '' });
+  const network = await startNetwork(service.url);
+  await signIn(page, ada, network.url);
+  await page.goto(network.url + board.path);
+  await expectBoard(page, ['To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
+  await expectAccessible(page);
+
+  const belowTexts = await pointOf(boardCard(page, 'Texts'), { y: 200 });
+  await drag(page, await pointOf(boardCard(page, 'Frames')), belowTexts, async () => {
+    await expectBoard(page, ['To do (2): Posters Piano', 'Doing (2): Texts Frames', 'Done (0):']);
+    await page.keyboard.press('Escape');
+  });
+  await expectBoard(page, ['To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
+
+  await drag(page, await pointOf(boardCard(page, 'Posters')), belowTexts);
+  await isSaved(page);
+  network.cut();
+  await drag(page, await pointOf(boardCard(page, 'Piano')), await pointOf(boardCell(page, 'Done')));
+  await expectBoard(page, ['To do (1): Frames', 'Doing (2): Texts Posters', 'Done (1): Piano']);
+  network.mend();
+
+  await drag(page, await pointOf(title(boardCell(page, 'Done'))), await pointOf(title(boardCell(page, 'To do')), { x: 5 }));
+  await expectBoard(page, ['Done (1): Piano', 'To do (1): Frames', 'Doing (2): Texts Posters']);
+  await isSaved(page);
+  await page.reload();
+  await expectBoard(page, ['Done (1): Piano', 'To do (1): Frames', 'Doing (2): Texts Posters']);
+  network.close();
+});
+
+test('the keyboard selects, moves and adds cards across columns and swimlanes', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const board = await makeBoard(ada, { ...cards, Lights: { stage: 'To do', owners: [ada.id] } }, { sections: 'owner' });
+  await signIn(page, ada);
+  await page.goto(board.path);
+  await expect(boardCard(page, 'Lights')).toBeVisible();
+  const name = await boardCard(page, 'Lights').evaluate((card) => card.closest('[role="grid"]')?.ariaLabel?.split(', ')[1]);
+  await expectAccessible(page);
+
+  for (const [key, titles] of [
+    ['ArrowDown', ['Frames']],
+    ['Shift+ArrowDown', ['Frames', 'Posters']],
+    ['Shift+ArrowDown', ['Frames', 'Posters', 'Piano']],
+    ['Shift+ArrowUp', ['Frames', 'Posters']],
+    ['ArrowRight', ['Texts']],
+    ['ArrowLeft', ['Frames']],
+    ['End', ['Piano']],
+  ] as const) {
+    await pressKey(page, key);
+    await expect(selected(page), key).toHaveText([...titles]);
+  }
+  const titlesIn = (cell: string) => boardCell(page, cell).locator('.tavrin-badge-heading');
+  await pressKey(page, 'Alt+ArrowUp');
+  await expect(titlesIn('To do, No Owner')).toHaveText(['Frames', 'Piano', 'Posters']);
+  await pressKey(page, 'Alt+ArrowRight');
+  await expect(titlesIn('Doing, No Owner')).toHaveText(['Piano', 'Texts']);
+  await pressKey(page, 'Alt+End');
+  await expect(titlesIn('Doing, No Owner')).toHaveText(['Texts', 'Piano']);
+  await pressKey(page, 'Alt+ArrowDown');
+  await expect(titlesIn(`Doing, ${name}`)).toHaveText(['Piano']);
+
+  await pressKey(page, 'ArrowDown');
+  await expect(boardCell(page, `Doing, ${name}`).getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('Chairs\nWine\n');
+  await expect(titlesIn(`Doing, ${name}`)).toHaveText(['Piano', 'Chairs', 'Wine']);
+
+  const lanes = page.locator('.tavrin-kanban-view__column[virtual-scroller-index="0"] .tavrin-kanban-view__header__section');
+  await drag(page, await pointOf(lanes.nth(1)), await pointOf(lanes.nth(0)));
+  await isSaved(page);
+  await expect(lanes.nth(1)).toHaveText('No Owner');
+});
+
+test('column menus add, rename, move and archive only what is in their column', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const board = await makeBoard(ada, { ...cards, Stray: {} });
+  await signIn(page, ada);
+  await page.setViewportSize({ width: 1900, height: 800 });
+  await page.goto(board.path);
+  await expectBoard(page, ['No Stage (1): Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
+
+  await chooseFromMenu(boardCell(page, 'No Stage'), 'Add at the top');
+  await expect(boardCell(page, 'No Stage').getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('<b>Idea</b>\n');
+  await expect(count(boardCell(page, 'No Stage'))).toHaveText('2');
+  await boardCell(page, 'No Stage').getByTitle('Column', { exact: true }).click();
+  await page.locator('.tavrin-ui-dialog').getByRole('textbox').fill('Ideas');
+  await page.keyboard.press('Enter');
+  await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
+
+  await chooseFromMenu(boardCell(page, 'Doing'), 'Move these');
+  await page.locator('.tavrin-ui-dialog').getByText('Done').click();
+  await expect(count(boardCell(page, 'Done'))).toHaveText('1');
+
+  await board.update(ada, 'Piano', { stage: undefined });
+  await chooseFromMenu(boardCell(page, 'No Stage'), 'Archive these');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
+  await chooseFromMenu(boardCell(page, 'No Stage'), 'Hide');
+  await chooseFromMenu(boardCell(page, 'Doing'), 'Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (2): Frames Posters', 'Done (1): Texts']);
+
+  await page.getByRole('button', { name: 'Add to “Stage”' }).click();
+  await page.keyboard.type('Review\n');
+  await expect(boardCell(page, 'Review').getByRole('textbox')).toBeFocused();
+});
+
+test('counts and sums stay right while a second user edits cards that are not loaded', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const many = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`Card ${index + 1}`, { stage: 'To do', budget: 1 }]));
+  const board = await makeBoard(ada, many);
+  await shareList(ada, board.list, bob);
+  await signIn(page, ada);
+  await page.goto(board.path);
+  const counts = count(page.locator('.tavrin-kanban-view'));
+  await expect(counts).toHaveText(['300', '0', '0']);
+
+  await board.update(bob, 'Card 250', { budget: 51 });
+  await board.update(bob, 'Card 200', { stage: 'Done' });
+  await makeEntry(bob, board.list, 'New', board.toValues({ stage: 'Doing', budget: 7 }));
+  await expect(counts).toHaveText(['299', '1', '1']);
+
+  await pressKey(page, 'ArrowDown');
+  await pressKey(page, 'End');
+  await expect(boardCard(page, 'Card 300')).toBeInViewport({ ratio: 0.9 });
+
+  await counts.first().click();
+  await page.locator('.tavrin-ui-dialog').getByText('Budget').click();
+  await expect(counts).toHaveText(['349.00', '7.00', '1.00']);
+  await board.update(bob, 'Card 150', { stage: 'Done', budget: 20 });
+  await expect(counts).toHaveText(['348.00', '7.00', '21.00']);
+
+  await boardCard(page, 'Card 299').click();
+  await expect(details(page)).toContainText('Card 299');
+  await pressKey(page, 'ArrowUp');
+  await expect(details(page)).toContainText('Card 298');
+});
+
+test('the view options group by people and order by a field', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const board = await makeBoard(ada, cards);
+  await signIn(page, ada);
+  await page.goto(board.path);
+  const settings = page.locator('.tavrin-view-settings-dialog');
+  async function choose(row: string, option: string) {
+    await settings.getByText(row, { exact: true }).click();
+    await page.locator('.tavrin-ui-dialog').last().getByText(option, { exact: true }).click();
+  }
+  await page.getByTitle('View options').click();
+  await choose('Order of cards', 'Budget');
+  await expectBoard(page, ['To do (3): Posters Frames Piano', 'Doing (1): Texts', 'Done (0):']);
+  await choose('Direction', 'Descending');
+  await choose('Columns', 'Owner');
+  await expect(boardCell(page, 'No Owner').locator('.tavrin-badge-heading')).toHaveText(['Piano', 'Frames', 'Texts', 'Posters']);
+  await expectAccessible(page);
+  await board.update(ada, 'Posters', { budget: 200 });
+  await expect(boardCell(page, 'No Owner').locator('.tavrin-badge-heading')).toHaveText(['Piano', 'Posters', 'Frames', 'Texts']);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a held card follows the finger, and a swipe goes to the next column', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const board = await makeBoard(ada, cards);
+    await signIn(page, ada);
+    await page.goto(board.path);
+    const session = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+      session.send('Input.dispatchTouchEvent', { type, touchPoints });
+
+    const [from, to] = [await pointOf(boardCard(page, 'Frames')), await pointOf(boardCard(page, 'Piano'), { y: -2 })];
+    await touch('touchStart', from);
+    await expect(page.locator('.gu-mirror')).toBeVisible();
+    await touch('touchMove', to);
+    await expect(boardCell(page, 'To do').locator('.tavrin-badge-heading')).toHaveText(['Posters', 'Piano', 'Frames']);
+    await touch('touchEnd');
+    await isSaved(page);
+
+    await touch('touchStart', { x: 320, y: 600 });
+    for (const x of [280, 200, 100]) await touch('touchMove', { x, y: 600 });
+    await touch('touchEnd');
+    await expect(boardCard(page, 'Texts')).toBeInViewport({ ratio: 1 });
+    await expect(page.locator('.tavrin-kanban-view__dots > div').nth(1)).toHaveClass(/--active/);
+  });
+});
