@@ -16,6 +16,9 @@ declare module '../framework/injectables' {
   interface Injectables {
     /** Those that the running edition offers. */
     TavrinListImporters: ListImporter[];
+    // a pop-up's promise resolves once its token is stored
+    TrelloService: { checkTrelloToken(): PromiseLike<boolean>; openTrelloPopup(): PromiseLike<unknown> };
+    AsanaService: { checkAsanaToken(): PromiseLike<boolean>; openAsanaPopup(): PromiseLike<unknown> };
     // of the lazy module "tavrin.dialogs"
     ListImportDialog: (parameters?: { workspace?: Workspace | null }) => DialogHandle;
     /** For those who brought tasks into the general edition. */

@@ -34,3 +34,9 @@ export function mayGetAccessToken(address: string, serverUrl: string): boolean {
 export function mayReach(serverUrl: string, navigator?: { onLine?: boolean }): boolean {
   return navigator?.onLine !== false || /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/.test(serverUrl);
 }
+
+/** Adds an item to the query of a URL, before its fragment. */
+export function withQueryItem(address: string, item: string): string {
+  const [, start, fragment] = /^([^#]*)(.*)$/s.exec(address)!;
+  return `${start}${start.includes('?') ? '&' : '?'}${item}${fragment}`;
+}

@@ -1,5 +1,8 @@
-import type { OAuthClient } from '../../shared/records';
+import type { OAuthClient, OAuthRequest } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
+
+/** With `error` in place of the rest when the request could not be read. */
+export type OAuthAuthorizationRequest = Partial<OAuthRequest> & { requestKey: string; error?: { name?: string } };
 
 declare module '../../framework/injectables' {
   interface Injectables {
@@ -11,6 +14,6 @@ declare module '../../framework/injectables' {
     OAuthCreateClientDialog: (parameters?: { isFirstParty?: boolean }) => DialogHandle;
     OAuthClientsDialog: () => DialogHandle;
     /** The request, or the error that answers it. */
-    OAuthAuthorizationDialog: (parameters: Record<string, any>) => DialogHandle;
+    OAuthAuthorizationDialog: (request: OAuthAuthorizationRequest) => DialogHandle;
   }
 }

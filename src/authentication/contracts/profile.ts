@@ -1,11 +1,31 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { Organization } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
+
+/** Without a role the user is a guest there. */
+export type OrganizationOfUser = Organization & { role?: { sortOrder: number; translateId: string }; isPrimary: boolean };
 
 declare module '../../framework/injectables' {
   interface Injectables {
     // of the lazy module "tavrin.dialogs"
     /** Archived lists, workspaces and entries. */
-    UserArchiveDialog: () => DialogHandle;
+    UserArchiveDialog: (
+      options?: Partial<Record<'hideEntriesTab' | 'hideListsTab' | 'hideWorkspacesTab' | 'hideDashboardsTab', boolean>>,
+    ) => DialogHandle;
     UserProfileDialog: (parameters?: { initialTab?: any; ignoreInitialTabIfThereIsNotEnoughSpace?: boolean }) => DialogHandle;
     GuestProfileDialog: () => DialogHandle;
+    UserProfileSettingsDialog: () => DialogHandle;
+    ProfileAuthenticationDialog: () => DialogHandle;
+    ProfileIntegrationsDialog: () => DialogHandle;
+    /** Resolves with the password once the server has accepted it. Always rejects for a user without a password. */
+    PasswordVerificationDialog: () => DialogHandle<string>;
+    /** Asks for the password before it shows. */
+    TwoFactorAuthenticationDialog: () => DialogHandle;
+    UserOrganizationsDialog: () => DialogHandle;
+    /** Closes when the organization is gone. */
+    UserOrganizationDialog: (parameters: { organization$: ReadOnlyObservableValue<OrganizationOfUser | undefined> }) => DialogHandle;
+
+    // of the lazy module "tavrin.user.profile"
+    AccountDeletionDialog: () => DialogHandle;
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { getOwnPath, withQueryItem } from './ownAddress';
+import { withQueryItem } from '../../shared/addresses';
+import { getOwnPath } from './ownAddress';
 import { getDockSettingsFromAddress } from './publicPage';
 import { isBrowserSupported } from './resolves';
 import { guardSignInOnPublicHost } from './signInStates';

@@ -1,8 +1,7 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink, withQueryItem } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import { withQueryItem } from './ownAddress';
 
 /** What another program asks for, or why it cannot be asked. */
 async function loadRequest($injector: Injector, requestKey: string | undefined) {

@@ -7,9 +7,3 @@ export function getOwnPath(address: unknown, page: string = document.baseURI): s
   const { origin, pathname, search, hash } = new URL(address, page);
   return origin === new URL(page).origin ? pathname.replace(/^[\\/]+/, '/') + search + hash : null;
 }
-
-/** The address of a waiting program with one more answer in its query. */
-export function withQueryItem(address: string, item: string): string {
-  const [, start, fragment] = /^([^#]*)(.*)$/s.exec(address)!;
-  return `${start}${start.includes('?') ? '&' : '?'}${item}${fragment}`;
-}

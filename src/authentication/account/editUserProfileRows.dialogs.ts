@@ -1,0 +1,61 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { User } from '../../shared/records';
+import { findNameMistake, type NameField, normalizeName } from './nameRules';
+
+type Names = Pick<User, NameField>;
+interface Bindings {
+  user$: ReadOnlyObservableValue<Names | null>;
+  canEditFullname$?: ReadOnlyObservableValue<boolean>;
+  canEditUsername$?: ReadOnlyObservableValue<boolean>;
+  canEditInitials$?: ReadOnlyObservableValue<boolean>;
+  updateUser(locals: { updates: Partial<Names> }): unknown;
+}
+
+lazyModule('tavrin.dialogs').component('tavrinEditUserProfileRows', {
+  templateUrl: '/templates/authentication/profile/edit-user-profile-rows',
+  controller: inject(
+    ['$attrs', '$scope', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, ObservableValue, tavgularComponentBindings) => {
+      const { user$, updateUser, ...rights } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        user$: '$',
+        canEditFullname$: '?$',
+        canEditUsername$: '?$',
+        canEditInitials$: '?$',
+        updateUser: '&',
+      });
+
+      function makeRow(field: NameField, labelId: string, canEdit$: ReadOnlyObservableValue<boolean> = ObservableValue(true)) {
+        // followed by itself: a change of another member of the user must not wipe what is being typed
+        const stored$ = computed($scope, [user$], (user) => user?.[field] ?? '');
+        const value$ = ObservableValue('');
+        const reset = () => value$.setValue(stored$.getValue());
+        onScopeEnd($scope, stored$.stream(reset));
+        const error$ = computed($scope, [value$], (typed) => {
+          const mistake = findNameMistake(field, typed);
+          return mistake && $translate.instant(...mistake);
+        });
+        async function commit() {
+          const value = normalizeName(field, value$.getValue());
+          if (error$.getValue() || value === stored$.getValue()) return reset();
+          try {
+            await updateUser({ updates: { [field]: value } });
+          } catch {
+            // whoever updates has reported it
+            for (const row of rows) row.reset();
+          }
+        }
+        return { label: $translate.instant(labelId), canEdit$, value$, error$, reset, commit };
+      }
+
+      const rows = [
+        makeRow('fullname', 'PROFILE.SETTINGS.FULL_NAME', rights.canEditFullname$),
+        makeRow('username', 'PROFILE.SETTINGS.USERNAME', rights.canEditUsername$),
+        makeRow('initials', 'PROFILE.SETTINGS.INITIALS', rights.canEditInitials$),
+      ];
+      expose($scope, { rows });
+    },
+  ),
+});

@@ -1,0 +1,145 @@
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ConnectedApp } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
+import { toWebLink } from '../oauth/clientUrls';
+
+const controller = inject(
+  [
+    '$injector',
+    '$scope',
+    '$state',
+    '$translate',
+    'AuthenticationService',
+    'ObservableValue',
+    'tavrinIsOnMobile',
+    'TavrinStore',
+    'TavrinUiDialogService',
+    'TavrinUrlService',
+    'ToastService',
+    'utils',
+  ],
+  (
+    $injector,
+    $scope,
+    $state,
+    $translate,
+    AuthenticationService,
+    ObservableValue,
+    isOnMobile,
+    TavrinStore,
+    { createDialog },
+    TavrinUrlService,
+    ToastService,
+    utils,
+  ) => {
+    const { currentUser$ } = AuthenticationService;
+    const generatingApiKey$ = ObservableValue(false);
+    const externalApps$ = ObservableValue<ConnectedApp[]>([]);
+    const loadExternalApps = () =>
+      TavrinStore.getOAuthClientsWithAccessToSelf().then(
+        (apps: ConnectedApp[]) => externalApps$.setValue(apps),
+        (error) => console.warn('The connected apps could not be loaded.', error),
+      );
+
+    function makeConnector(
+      name: string,
+      key: 'trello_token' | 'asana_token',
+      check: () => PromiseLike<boolean>,
+      connect: () => PromiseLike<unknown>,
+    ) {
+      const isConnected$ = ObservableValue(false);
+      // a failed check counts as not connected, and an abandoned pop-up leaves the switch as it is
+      if (currentUser$.getValue()?.tokens[key]) check().then((isValid) => isConnected$.setValue(isValid), console.warn);
+      function toggle() {
+        const wasConnected = isConnected$.getValue();
+        (wasConnected ? AuthenticationService.changeConnectors({ [key]: null }) : connect()).then(
+          () => isConnected$.setValue(!wasConnected),
+          console.warn,
+        );
+      }
+      return { name, icon: key === 'trello_token' ? 'fa fa-trello' : 'tvi tvi-asana', isConnected$, toggle };
+    }
+    const [trello, asana] = [() => $injector.get('TrelloService'), () => $injector.get('AsanaService')];
+
+    const ExternalAppDetailsDialog = (app: ConnectedApp) =>
+      createDialog({
+        title: 'Details',
+        isForm: false,
+        templateUrl: '/templates/authentication/profile/external-app-details-dialog',
+        controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          const links = [
+            { title: 'OAUTH.CLIENT_DETAILS.CLIENT_URL_TITLE', url: app.url },
+            { title: 'OAUTH.CLIENT_DETAILS.CLIENT_PRIVACY_TITLE', url: app.privacyPolicyUrl },
+            { title: 'OAUTH.CLIENT_DETAILS.CLIENT_TERMS_TITLE', url: app.termsOfServiceUrl },
+          ];
+          expose($scope, {
+            app,
+            links: links.filter(({ url }) => url).map((link) => ({ ...link, href: toWebLink(link.url) })),
+            async disconnect() {
+              try {
+                await TavrinStore.disconnectOAuthClientAccess({ clientId: app.id });
+                void loadExternalApps();
+                $dialog.submit();
+              } catch (error) {
+                const title = $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');
+                ToastService.create({ type: 'error', title, message: errorOf(error)?.message, showOkayButton: true });
+              }
+            },
+          });
+        }),
+      });
+
+    const apiKey$ = computed($scope, [currentUser$], (user) => user?.api_key);
+    expose($scope, {
+      connectors: isOnMobile
+        ? []
+        : [
+            makeConnector(
+              'Trello',
+              'trello_token',
+              () => trello().checkTrelloToken(),
+              () => trello().openTrelloPopup(),
+            ),
+            makeConnector(
+              'Asana',
+              'asana_token',
+              () => asana().checkAsanaToken(),
+              () => asana().openAsanaPopup(),
+            ),
+          ],
+      integrationsLink: { href: TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.integrations!) },
+      documentationLink: { href: $state.href('apiDocumentation.overview', { page: 'developer-portal' }) },
+      apiKey$,
+      generatingApiKey$,
+      externalApps$,
+      ExternalAppDetailsDialog,
+      copyApiKey: () => utils.copyToClipboardWithToast(apiKey$.getValue()!),
+      goToDeveloperPortal: () => TavrinUrlService.openInNewTab($state.href('oauthClients', {}, { absolute: true })),
+      async generateNewApiKey() {
+        if (generatingApiKey$.getValue()) return;
+        generatingApiKey$.setValue(true);
+        // the store reports a failure
+        await TavrinStore.dispatch(TavrinStore.currentUser().changeApiKey()).catch(console.warn);
+        generatingApiKey$.setValue(false);
+      },
+    });
+    void loadExternalApps();
+  },
+);
+
+lazyModule('tavrin.dialogs').factory(
+  'ProfileIntegrationsDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, { createDialog }) =>
+      () =>
+        createDialog({
+          title: $translate.instant('PROFILE.TABS.INTEGRATIONS'),
+          isForm: false,
+          templateUrl: '/templates/authentication/profile/profile-integrations-dialog',
+          controller,
+        }),
+  ),
+);

@@ -1,0 +1,92 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
+import { moment } from '../../shared/dateTime';
+import { errorOf } from '../../shared/utils/errorOf';
+
+interface Option {
+  value: string | number;
+  text: string;
+}
+
+lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
+  templateUrl: '/templates/authentication/profile/profile-settings-rows',
+  controller: inject(
+    ['$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'TavrinLanguageService', 'tavrinLazyLoad', 'ToastService'],
+    ($scope, $translate, AuthenticationService, ObservableValue, TavrinLanguageService, { makeDialog }, ToastService) => {
+      const t = (id: string) => $translate.instant(id);
+
+      function makeRow(titleId: string, setting: string, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {
+        const value$ = shown$ ?? computed($scope, [AuthenticationService.userSettings$], (settings) => settings[setting]);
+        const selected$ = computed($scope, [value$], (value) => options.find((option) => option.value === value) ?? options[0]);
+        const title = t(titleId);
+        return {
+          title,
+          selected$,
+          getDialog: () =>
+            makeDialog(
+              'tavrin.dialogs',
+              'TavrinUiSelectDialog',
+            )({ title, options, key: 'value', displayKey: 'text', initialOption: selected$.getValue() }),
+          /** Resolves with whether anything was sent. */
+          async select({ value }: Option) {
+            if (AuthenticationService.getUserSettings()[setting] === value) return false;
+            await AuthenticationService.updateUserSettings({ [setting]: value });
+            return true;
+          },
+        };
+      }
+
+      const language$ = ObservableValue(TavrinLanguageService.getSelectedLanguage()?.key);
+      onScopeEnd(
+        $scope,
+        TavrinLanguageService.onChange(() => language$.setValue(TavrinLanguageService.getSelectedLanguage()?.key)),
+      );
+      const languages = TavrinLanguageService.availableLanguages.map(({ key, name }) => ({ value: key, text: name }));
+      const languageRow = makeRow('PROFILE.SETTINGS.LANGUAGE.TITLE', 'language', languages, language$);
+
+      async function selectLanguage(option: Option) {
+        try {
+          if (!(await languageRow.select(option))) return;
+          ToastService.create({
+            message: t('PROFILE.SETTINGS.LANGUAGE.SUCCESS'),
+            showReloadButton: true,
+            showCustomButton: true,
+            customButtonText: t('PROFILE.SETTINGS.LANGUAGE.LATER'),
+            uniqueKey: 'tavrin-profile-settings--language-change-success',
+          });
+        } catch (error) {
+          const message = errorOf(error)?.description ?? t('PROFILE.SETTINGS.LANGUAGE.ERROR');
+          ToastService.create({
+            type: 'error',
+            message,
+            showOkayButton: true,
+            uniqueKey: 'tavrin-profile-settings--language-change-failed',
+          });
+        }
+      }
+
+      const hour = moment().startOf('hour');
+      const examples = (formats: object) => Object.values(formats).map((value) => ({ value, text: hour.format(value) }));
+      const { MONDAY, SUNDAY, SATURDAY } = startOfTheWeekValues;
+      expose($scope, {
+        rows: [
+          { ...languageRow, select: selectLanguage },
+          makeRow('PROFILE.SETTINGS.DATE_FORMAT', 'dateFormat', examples(dateFormats)),
+          makeRow('PROFILE.SETTINGS.TIME_FORMAT', 'timeFormat', examples(timeFormats)),
+          makeRow('PROFILE.SETTINGS.START_OF_WEEK.TITLE', 'startOfTheWeek', [
+            { value: MONDAY.id, text: t('PROFILE.SETTINGS.START_OF_WEEK.MONDAY') },
+            { value: SUNDAY.id, text: t('PROFILE.SETTINGS.START_OF_WEEK.SUNDAY') },
+            { value: SATURDAY.id, text: t('PROFILE.SETTINGS.START_OF_WEEK.SATURDAY') },
+          ]),
+          makeRow('PROFILE.SETTINGS.DECIMAL_FORMAT', 'decimalFormat', [
+            { value: decimalFormats.DECIMAL_COMMA, text: '123.456,789' },
+            { value: decimalFormats.DECIMAL_POINT, text: '123,456.789' },
+          ]),
+        ],
+      });
+    },
+  ),
+});

@@ -1,0 +1,125 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject, local } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { errorOf } from '../../shared/utils/errorOf';
+
+const locals = {} as { verifiedPassword: string };
+
+const controller = inject(
+  [
+    '$dialog',
+    '$scope',
+    '$translate',
+    'ActionFailedDialog',
+    'AuthenticationService',
+    'ObservableValue',
+    'TavrinConfirmService',
+    'TavrinRest',
+    'TavrinStore',
+    'ToastService',
+    'utils',
+    local(locals, 'verifiedPassword'),
+  ],
+  (
+    $dialog,
+    $scope,
+    $translate,
+    ActionFailedDialog,
+    { currentUser$ },
+    ObservableValue,
+    TavrinConfirmService,
+    TavrinRest,
+    TavrinStore,
+    ToastService,
+    utils,
+    password,
+  ) => {
+    const t = (id: string) => $translate.instant(id);
+    const isEnabled$ = computed($scope, [currentUser$], (user) => user?.isTwoFactorAuthenticationEnabled === true);
+    const setup$ = ObservableValue<{ secret: string; qrcode: string } | null>(null);
+    const hasFailed$ = ObservableValue(false);
+    const token$ = ObservableValue('');
+    // only here: the server shows them once
+    const backupCodes$ = ObservableValue<string[]>([]);
+    let isBusy = false;
+
+    function loadSetup(isEnabled: boolean) {
+      // while this dialog switches it off, it is about to close
+      if (isEnabled || isBusy) return;
+      setup$.setValue(null);
+      backupCodes$.setValue([]);
+      TavrinRest.get('users/me/twofactor/setup').then(
+        (setup) => setup$.setValue(setup),
+        () => hasFailed$.setValue(true),
+      );
+    }
+    onScopeEnd($scope, isEnabled$.stream(loadSetup));
+
+    async function sendSetupToken() {
+      const token = token$.getValue().trim();
+      if (!token || isBusy) return;
+      isBusy = true;
+      try {
+        backupCodes$.setValue((await TavrinStore.finish2FASetup({ token, password })).backupCodes);
+      } catch (failure) {
+        const { code, message, description } = errorOf(failure) ?? {};
+        const details = {
+          translateId: '2FA.ERROR_INVALID_TOKEN',
+          code,
+          serverSideErrorMessage: message ?? description,
+          actionIsAvailableOffline: false,
+        };
+        void ignoreCancel(ActionFailedDialog(details).open());
+      }
+      isBusy = false;
+    }
+
+    async function disable() {
+      const token = await TavrinConfirmService.prompt({
+        title: t('2FA.TITLE'),
+        text: `${t('2FA.PLEASE_ENTER_2FA_CODE')} ${t('2FA.DISABLE_CONFIRMATION')}`,
+        inputPlaceholder: t('2FA.TOKEN_PLACEHOLDER'),
+        okButtonText: t('BUTTONS.DISABLE'),
+        okButtonClass: 'tavrin-button-danger',
+      });
+      isBusy = true;
+      // the store reports a failure
+      await TavrinStore.dispatch(TavrinStore.currentUser().disable2FA({ token, password })).then(() => $dialog.cancel(), console.warn);
+      isBusy = false;
+    }
+
+    const toast = (type: 'success' | 'error', id: string) =>
+      ToastService.create({ type, message: t(id), showOkayButton: true, timeout: 3000 });
+    expose($scope, {
+      isEnabled$,
+      setup$,
+      hasFailed$,
+      token$,
+      backupCodes$,
+      sendSetupToken,
+      disable: () => ignoreCancel(disable()),
+      copySecretToClipboard: () =>
+        utils.copyToClipboard(setup$.getValue()!.secret).then(
+          () => toast('success', '2FA.COPY_SECRET_TO_CLIPBOARD.SUCCESS'),
+          () => toast('error', '2FA.COPY_SECRET_TO_CLIPBOARD.ERROR'),
+        ),
+    });
+  },
+);
+
+lazyModule('tavrin.dialogs').factory(
+  'TwoFactorAuthenticationDialog',
+  inject(
+    ['$translate', 'PasswordVerificationDialog', 'TavrinUiDialogService'],
+    ($translate, PasswordVerificationDialog, { createDialog }) =>
+      () =>
+        createDialog({
+          title: $translate.instant('2FA.TITLE'),
+          isForm: false,
+          templateUrl: '/templates/authentication/profile/two-factor-dialog',
+          resolve: { verifiedPassword: () => PasswordVerificationDialog().open() },
+          controller,
+        }),
+  ),
+);

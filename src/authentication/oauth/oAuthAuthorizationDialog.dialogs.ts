@@ -1,0 +1,94 @@
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { isSafeLink, withQueryItem } from '../../shared/addresses';
+import { errorOf } from '../../shared/utils/errorOf';
+import type { OAuthAuthorizationRequest } from '../contracts';
+import { isTrusted, toWebLink } from './clientUrls';
+
+const makeController = ({ requestKey, client, hasExistingToken, redirectUri = '', error }: OAuthAuthorizationRequest) =>
+  inject(
+    [
+      '$dialog',
+      '$scope',
+      '$translate',
+      '$window',
+      'AuthenticationService',
+      'ObservableValue',
+      'TavrinStore',
+      'TavrinUiActionSheet',
+      'ToastService',
+    ],
+    ($dialog, $scope, $translate, $window, AuthenticationService, ObservableValue, TavrinStore, TavrinUiActionSheet, ToastService) => {
+      const loadInProgress$ = ObservableValue(false);
+      const [privacyLink, termsLink] = [toWebLink(client?.privacyPolicyUrl), toWebLink(client?.termsOfServiceUrl)];
+      const isTrustedClient = isTrusted(client);
+
+      /** Both decisions end by sending the browser back to the client. */
+      async function decide(getUrl: () => Promise<string>) {
+        if (loadInProgress$.getValue()) return;
+        loadInProgress$.setValue(true);
+        try {
+          const url = await getUrl();
+          if (!isSafeLink(url)) throw new Error('The redirect URI of this app is not allowed.');
+          $window.location.href = url;
+        } catch (failure) {
+          const title = $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');
+          ToastService.create({ type: 'error', title, message: errorOf(failure)?.message, showOkayButton: true });
+          loadInProgress$.setValue(false);
+        }
+      }
+
+      expose($scope, {
+        currentUser$: AuthenticationService.currentUser$,
+        client,
+        error,
+        hasExistingToken,
+        isTrustedClient,
+        clientLink: toWebLink(client?.url),
+        legalLinks: isTrustedClient && privacyLink && termsLink ? { privacyLink, termsLink } : null,
+        loadInProgress$,
+        getUserMenu: () =>
+          TavrinUiActionSheet([
+            {
+              title: $translate.instant('BUTTONS.LOGOUT'),
+              iconClassNames: 'fa fa-long-arrow-right',
+              destructive: true,
+              onClick: () => AuthenticationService.logout().finally(() => $window.location.reload()),
+            },
+          ]),
+        onAuthorizeButtonClicked: () =>
+          decide(async () => {
+            const authorized = await TavrinStore.authorizeOAuthRequest({ requestKey }).catch(() => null);
+            return authorized?.redirectUri ?? withQueryItem(redirectUri, 'error=server_error');
+          }),
+        onDenyButtonClicked: () =>
+          decide(async () => {
+            if (hasExistingToken) await TavrinStore.disconnectOAuthClientAccess({ clientId: client!.id });
+            return withQueryItem(redirectUri, 'error=access_denied');
+          }),
+      });
+
+      // it cannot be dismissed, only left behind
+      $dialog.setCloseHandler(({ reasonToClose, reject }) => reasonToClose === $dialog.reasonsToClose.stateChange && reject());
+    },
+  );
+
+lazyModule('tavrin.dialogs').factory(
+  'OAuthAuthorizationDialog',
+  inject(
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, { createDialog }) =>
+      (request) =>
+        createDialog({
+          title: request.error
+            ? $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE')
+            : $translate.instant('OAUTH.AUTHORIZE.DIALOG_TITLE', { clientName: request.client?.name }),
+          showHeader: false,
+          dialogClassNames: ['tavrin-ui-dialog--medium'],
+          shouldCloseOnStateChange: ({ toState }) => toState.name !== 'oauthAuthorization',
+          templateUrl: '/templates/authentication/profile/oauth-authorization-dialog',
+          controller: makeController(request),
+        }),
+  ),
+);

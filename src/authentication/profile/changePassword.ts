@@ -1,0 +1,54 @@
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { errorOf } from '../../shared/utils/errorOf';
+import type { DialogHandle } from '../../ui/contracts';
+import '/templates/authentication/profile/change-password-dialog.html';
+
+const minimumLength = 8;
+
+lazyModule('tavrin.user.profile').controller(
+  'MyProfileChangePasswordController',
+  inject(
+    ['$dialog', '$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'tavrinLazyLoad', 'ToastService'],
+    ($dialog, $scope, $translate, AuthenticationService, ObservableValue, tavrinLazyLoad, ToastService) => {
+      const [oldPassword$, newPassword$, confirmation$] = [ObservableValue(''), ObservableValue(''), ObservableValue('')];
+      const submitted$ = ObservableValue(false);
+      const PasswordResetDialog$ = ObservableValue<(() => DialogHandle) | null>(null);
+      const mistake$ = computed($scope, [oldPassword$, newPassword$, confirmation$], (oldPassword, newPassword, confirmation) => {
+        submitted$.setValue(false);
+        if (!oldPassword) return 'PASSWORD_CHANGE_DIALOG.ERROR_MESSAGES.OLD_PASSWORD_REQIURED';
+        if (!newPassword) return 'PASSWORD_CHANGE_DIALOG.ERROR_MESSAGES.NEW_PASSWORD_REQIURED';
+        if (newPassword.length < minimumLength) return 'PASSWORD_REQUIREMENTS';
+        if (!confirmation) return 'PASSWORD_CHANGE_DIALOG.ERROR_MESSAGES.CONFIRM_PASSWORD_REQUIRED';
+        return newPassword === confirmation ? null : 'ERROR_MESSAGES.ENTERED_PASSWORDS_DO_NOT_MATCH';
+      });
+      expose($scope, { oldPassword$, newPassword$, confirmation$, submitted$, mistake$, PasswordResetDialog$ });
+
+      tavrinLazyLoad.load('tavrin.auth.passwordReset', ['AuthenticationControllerPasswordResetInitDialog']).then(
+        ({ AuthenticationControllerPasswordResetInitDialog: { PasswordResetDialog, STATES } }) =>
+          PasswordResetDialog$.setValue(() => PasswordResetDialog({ state: STATES.INIT })),
+        // the offer is absent then
+        console.warn,
+      );
+
+      $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+        if (isCancel) return reject();
+        submitted$.setValue(true);
+        if (mistake$.getValue()) return;
+        try {
+          await AuthenticationService.changePassword({
+            oldPassword: oldPassword$.getValue(),
+            newPassword: newPassword$.getValue(),
+            newPasswordConfirmation: confirmation$.getValue(),
+          });
+          ToastService.create({ type: 'success', message: $translate.instant('PROFILE.SETTINGS.PASSWORD.SUCCESS'), showOkayButton: true });
+          resolve();
+        } catch (error) {
+          const message = errorOf(error)?.description ?? $translate.instant('PROFILE.SETTINGS.PASSWORD.ERROR');
+          ToastService.create({ type: 'error', message, showOkayButton: true });
+        }
+      });
+    },
+  ),
+);
