@@ -41,6 +41,7 @@ export default {
   largeSize: 10_000,
   scroller: '.tavrin-kanban-view__list-entries-scroll-container',
   item: '.tavrin-kanban-view__entry',
+  scrollsByWheel: true,
   isDraggable: true,
   async typeTitle(page, title) {
     await page.getByTitle('Add at the top').first().click();

@@ -17,6 +17,8 @@ export const serviceSettings = {
     moveToSubdomain(`${location.origin}/login`, apps.fendra.subdomain, location.origin),
   /** Short id of the public list with the documentation. */
   documentationListShortId: (environment.VITE_DOCUMENTATION_LIST as string | undefined) ?? 'documentation',
+  /** The help article that a new wiki links to. Empty: no link. */
+  wikiHelpUrl: readBuildSetting('VITE_WIKI_HELP_URL'),
   /** Where each browser is downloaded. */
   supportedBrowserLinks: {
     chrome: 'https://www.google.com/chrome/',

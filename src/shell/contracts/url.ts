@@ -108,6 +108,8 @@ export interface TavrinUrlService {
   readonly marketingPageIds: Readonly<Record<string, string | number>>;
   getAbsoluteMarketingPath(pageId: string | number): string;
   goToBookDemoMarketingPage(): void;
+  /** Empty when the operator has no such article. */
+  getWikiHelpUrl(): string;
 
   // queries, mail, windows
   stringifyQuery(query: Record<string, unknown>): string;

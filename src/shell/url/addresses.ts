@@ -52,6 +52,7 @@ export type Addresses = Pick<
   | 'marketingPageIds'
   | 'getAbsoluteMarketingPath'
   | 'goToBookDemoMarketingPage'
+  | 'getWikiHelpUrl'
   | 'stringifyQuery'
   | 'createMailLink'
   | 'openMail'
@@ -175,6 +176,7 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
 
     marketingPageIds: edition.marketingPageIds,
     getAbsoluteMarketingPath,
+    getWikiHelpUrl: () => serviceSettings.wikiHelpUrl,
     goToBookDemoMarketingPage() {
       openInNewTab(`${getAbsoluteMarketingPath(edition.marketingPageIds.bookDemo)}&appType=${appType}`);
     },

@@ -28,6 +28,7 @@ const injector = testInjector({
       dispatch,
       list: () => ({ load: async () => ({ isPublic: true, visibility: 1, workspaceId: 3 }) }),
       accesses: () => ({ load: async () => accesses }),
+      currentUser: () => ({ hasPermissions: async () => true }),
       listView: model('list'),
       workspaceView: model('workspace'),
       userView: model('user'),

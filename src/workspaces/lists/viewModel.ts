@@ -20,6 +20,12 @@ module('kelbro.models').factory(
       return !accesses.some((access) => access.listId === listId || (visibility === 1 && access.workspaceId === workspaceId));
     }
 
+    /** Views also save on their own, which must not end in an error for somebody who only looks at them. */
+    async function mayUpdateViewsOf(listId: number): Promise<boolean> {
+      const { workspaceId } = await TavrinStore.list({ id: listId }).load();
+      return TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListViews'] });
+    }
+
     class ViewModel {
       declare isPublic?: boolean;
       declare uuid: string;
@@ -134,6 +140,7 @@ module('kelbro.models').factory(
         this.#savedValues = values;
         try {
           if (this.isPublic && this.listId && (await isVisitorOf(this.listId))) return this;
+          if (this.listId && !(await mayUpdateViewsOf(this.listId))) return this;
           await TavrinStore.dispatch(this.getModel().update(values));
         } catch (error) {
           // the next save tries again, unless something newer has been saved or has arrived

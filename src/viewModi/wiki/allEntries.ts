@@ -1,0 +1,57 @@
+import { sortBy, uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { ListEntry } from '../../shared/records';
+import type { EntriesModel, EntryChanges } from '../../shell/contracts';
+
+const PAGE_SIZE = 500;
+
+function applyChanges(entries: ListEntry[], { added, changed, removed }: EntryChanges) {
+  const removedUuids = new Set(removed?.map(({ uuid }) => uuid));
+  const united = uniqBy([...(added ?? []), ...(changed ?? []), ...entries], 'uuid');
+  return sortBy(
+    united.filter(({ uuid, deprecated_at }) => !deprecated_at && !removedUuids.has(uuid)),
+    'id',
+  );
+}
+
+/** Loads all entries of a list page by page, and keeps them up to date. */
+export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
+  const listEntries$ = ObservableValue<ListEntry[]>([]);
+  const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
+  /** The changes that arrive during the running load, whose pages may be older. */
+  let collected: EntryChanges[] | undefined;
+
+  async function load() {
+    const changes: EntryChanges[] = [];
+    collected = changes;
+    const entries: ListEntry[] = [];
+    try {
+      for (let skip = 0; skip === entries.length; skip += PAGE_SIZE) {
+        entries.push(...(await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false })));
+        if (collected !== changes) return;
+      }
+      listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
+      loadState$.setValue('loaded');
+    } catch (error) {
+      if (collected !== changes) return;
+      console.warn('The pages of the wiki could not be loaded.', error);
+      loadState$.setValue('failed');
+    }
+    collected = undefined;
+  }
+
+  onScopeEnd(
+    scope,
+    model.subscribe((changes) => {
+      collected?.push(changes);
+      listEntries$.setValue(applyChanges(listEntries$.getValue(), changes));
+    }),
+    model.onReloadNeeded(load),
+    () => {
+      collected = undefined;
+    },
+  );
+  void load();
+  return { listEntries$: listEntries$.readOnly(), loadState$: loadState$.readOnly(), reload: load };
+}

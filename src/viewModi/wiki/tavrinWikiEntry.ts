@@ -1,0 +1,199 @@
+import { partition } from 'lodash-es';
+import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import { moment } from '../../shared/dateTime';
+import type { List, ListElement, ListEntry, TextType } from '../../shared/records';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { WikiGroup, WikiText, WikiViewSettings } from './contracts';
+import { makeWikiDocument } from './wikiDocument';
+
+interface Bindings {
+  view: ViewModel;
+  settings$: Observable<WikiViewSettings>;
+  list$: Observable<List>;
+  listEntry$: Observable<ListEntry | undefined>;
+  element$: Observable<ListElement | undefined>;
+  elements$: Observable<ListElement[]>;
+  navHeaderEntries$: Observable<ListEntry[]>;
+  canUpdateListEntries$: Observable<boolean>;
+  groups$: Observable<WikiGroup[]>;
+  showNavigation$: Observable<boolean>;
+}
+
+/** "Created yesterday 16:20 by Ada", as far as the view shows the fields of these facts. */
+function describeStamp($injector: Injector, listEntry: ListEntry, kind: 'created' | 'updated', shownNames: string[]) {
+  const name = shownNames.includes(`${kind}_by`) ? listEntry[`${kind}_by_displayname`] : undefined;
+  const hasDate = shownNames.includes(`${kind}_at`);
+  if (!hasDate && !name) return '';
+  const humanize = $injector.get('$filter')<(timestamp: string, isTimeShown: boolean) => string>('dateLocaleHumanized');
+  const facts = hasDate && name ? 'DATE_AND_PERSON' : hasDate ? 'DATE' : 'PERSON';
+  const values = { name, relative_date: humanize(listEntry[`${kind}_at`], true) };
+  return $injector.get('$translate').instant(`WIKI_VIEW.ENTRY_VIEW.INFO.${kind.toUpperCase()}_${facts}`, values);
+}
+
+/** The page of one entry. */
+lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-entry',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$scope',
+      '$translate',
+      'TavrinBadgeDisplay',
+      'TavrinStore',
+      'TavrinWikiViewModusService',
+      'tavgularComponentBindings',
+    ],
+    function (
+      this: angular.IController,
+      $attrs,
+      $element,
+      $injector,
+      $scope,
+      $translate,
+      display,
+      TavrinStore,
+      wiki,
+      tavgularComponentBindings,
+    ) {
+      const bound = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        view: '*',
+        settings$: '<',
+        list$: '<',
+        listEntry$: '<',
+        element$: '<',
+        elements$: '<',
+        navHeaderEntries$: '<',
+        canUpdateListEntries$: '<',
+        groups$: '<',
+        showNavigation$: '<',
+      });
+      const { view, settings$, list$, element$, elements$, canUpdateListEntries$ } = bound;
+      const ecMap = TavrinStore.getEcMap();
+      const categoryOf = ({ elementcategory }: ListElement) => ecMap[elementcategory];
+
+      // The page hears that no entry is selected a moment before it is removed.
+      const listEntry$ = ObservableValue(bound.listEntry$.getValue() as ListEntry);
+      onScopeEnd(
+        $scope,
+        bound.listEntry$.onChange((entry) => {
+          if (!entry) return;
+          if (entry.uuid !== listEntry$.getValue().uuid) $element.find('.tavrin-wiki-view__scroll-container').scrollTop(0);
+          listEntry$.setValue(entry);
+        }),
+      );
+      const update = ({ uuid, listId }: ListEntry, values: Partial<ListEntry>) =>
+        TavrinStore.dispatch(TavrinStore.entry({ uuid, listId }).update(values));
+
+      /* -------------------------------------------------------------------------- text */
+
+      async function uploadFile({ file }: { file: File }) {
+        const { listId, uuid: entryUUID } = listEntry$.getValue();
+        const filesElement = elements$.getValue().find((element) => categoryOf(element).name === 'Files');
+        if (!filesElement) throw new Error('The list does not have a files element.');
+        const upload = { listId, entryUUID, elementUUID: filesElement.uuid, files: [file], showToast: true, returnUploadedFiles: true };
+        return (await $injector.get('TavrinFileUploadService').uploadFilesForEntry(upload)).at(-1);
+      }
+
+      const getDefaultTextType = () => (element$.getValue()?.businessData?.textType ?? textTypes.PLAIN) as TextType;
+      const page = makeWikiDocument($injector, $scope, {
+        keyListenerId: 'tavrin-wiki-entry-view',
+        stored$: computed(
+          $scope,
+          [listEntry$, element$],
+          (entry, element): WikiText => ({
+            text: (element && getEntryValue(entry, element, 'text')) ?? '',
+            textType: (element && getEntryValue(entry, element, 'textType')) ?? getDefaultTextType(),
+          }),
+        ),
+        canEdit$: canUpdateListEntries$,
+        getTitle: () => wiki.getDisplayString(listEntry$.getValue()),
+        getDefaultTextType,
+        uploadFile,
+        prepareSave() {
+          const [entry, element] = [listEntry$.getValue(), element$.getValue()];
+          return (changes) => update(entry, element ? toEntryValues(element, changes) : {});
+        },
+      });
+
+      /* ------------------------------------------------------------------ other fields */
+
+      const visibleElements$ = computed($scope, [elements$, element$, listEntry$, settings$], (elements, textElement, entry) => {
+        const visible = view.getVisibleElements(elements).filter(({ isPrimary, id }) => !isPrimary && id !== textElement?.id);
+        const [stamps, others] = partition(visible, (element) => categoryOf(element).isStatic);
+        return { static: stamps, nonStatic: $injector.get('CollectionService').getNonEmptyElements(others, entry) };
+      });
+      const isSmallBadge = (element: ListElement) => ['Categories', 'Persons'].includes(categoryOf(element).name);
+
+      function drawOtherValues() {
+        $injector.get('drawCardValues')($element.find('.tavrin-wiki-entry__values')[0], {
+          listEntry: listEntry$.getValue(),
+          listElements: elements$.getValue(),
+          splitElements: visibleElements$
+            .getValue()
+            .nonStatic.filter((element) => !isSmallBadge(element) && categoryOf(element).name !== 'Subentries'),
+          customSplitElements: [],
+          taskData: null,
+          queuedActions: [],
+          reminders: [],
+          absoluteReminders: [],
+          notificationCount: 0,
+          checklistsProgress: { checked: 0, total: 0 },
+          userTags: [],
+          iconClassForUserTag: '',
+          showCommentCount: true,
+          showOnlyTime: false,
+          maxReferences: 15,
+          now: moment(),
+        });
+      }
+      this.$postLink = () => onScopeEnd($scope, visibleElements$.stream(drawOtherValues));
+
+      const openEntryModal = () =>
+        ignoreCancel($injector.get('EntryService').openEntryModal({ list: list$.getValue(), listEntry: listEntry$.getValue() }));
+
+      expose($scope, {
+        page,
+        list$,
+        listEntry$,
+        ecMap,
+        groups$: bound.groups$,
+        showNavigation$: bound.showNavigation$,
+        homeHref: wiki.getHomeHref(),
+        breadcrumb$: computed($scope, [list$, bound.navHeaderEntries$], (list, entries) =>
+          entries.map((entry) => wiki.getLink(list, entry)),
+        ),
+        entryInfoHeader$: computed($scope, [visibleElements$], (visible) => {
+          const names = visible.static.map((element) => categoryOf(element).name.toLowerCase());
+          const describe = (kind: 'created' | 'updated') => describeStamp($injector, listEntry$.getValue(), kind, names);
+          return { created: describe('created'), updated: describe('updated') };
+        }),
+        smallBadgeElements$: computed($scope, [visibleElements$], ({ nonStatic }) => nonStatic.filter(isSmallBadge)),
+        getCategoryStyles: display.getCategoryStyles,
+        getCategoryDisplayString: display.getCategoryDisplayString,
+        openEntryModal,
+        onVisibleElementsClicked: () => canUpdateListEntries$.getValue() && openEntryModal(),
+
+        title$: computed(
+          $scope,
+          [listEntry$],
+          ({ displayString }) => displayString || $translate.instant('WIKI_VIEW.ENTRY_VIEW.TITLE_PLACEHOLDER'),
+        ),
+        onTitleEditStart: () => canUpdateListEntries$.getValue(),
+        onTitleEditEnd(newValue: string, oldValue: string) {
+          const primary = elements$.getValue().find(({ isPrimary }) => isPrimary);
+          if (!primary || !canUpdateListEntries$.getValue() || newValue === oldValue) return;
+          update(listEntry$.getValue(), toEntryValues(primary, { text: newValue }));
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,196 @@
+import { cloneDeep, debounce } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { FilterTree, List, ListElement } from '../../shared/records';
+import { getListEntrySortingHandler } from '../../shared/workerUtils/sorting';
+import type { ViewModel } from '../../workspaces/contracts';
+import { followAllEntries } from './allEntries';
+import type { WikiGroupMode, WikiViewSettings } from './contracts';
+import { findRelatives, keyByUuid } from './grouping';
+import { DEFAULT_WIDTH, GROUPING_CATEGORIES } from './wikiSettings';
+
+const COUNT_DELAY = 200;
+
+interface Bindings {
+  list: List;
+  listElements: ListElement[];
+  view: ViewModel;
+  filter?: ListFilter | null;
+}
+
+/** The wiki view: the page of the entry that the URL names, or the landing page, with the navigation beside it. */
+lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-view',
+  controller: inject(
+    [
+      '$attrs',
+      '$injector',
+      '$rootScope',
+      '$scope',
+      '$state',
+      'CollectionService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'tavgularComponentBindings',
+    ],
+    ($attrs, $injector, $rootScope, $scope, $state, CollectionService, TavrinStore, TavrinUrlService, tavgularComponentBindings) => {
+      const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
+      const { view } = given;
+      const { id: listId, workspaceId } = given.list;
+      const entriesModel = TavrinStore.entries({ listId });
+      const categoryNameOf = ({ elementcategory }: ListElement) => TavrinStore.getEcMap()[elementcategory]?.name;
+
+      const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
+      const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
+      const followPermission = (permission: 'updateListEntries' | 'updateListViews') =>
+        followResource($scope, TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId, permissions: [permission] }), false);
+
+      /* ---------------------------------------------------------------------- settings */
+
+      const settings$ = ObservableValue<WikiViewSettings>(cloneDeep(view.getSettings()));
+      onScopeEnd(
+        $scope,
+        view.onChange(() => settings$.setValue(cloneDeep(view.getSettings()))),
+      );
+
+      const groupByElement$ = computed($scope, [settings$, listElements$], ({ groupByElementShortId }, elements) => {
+        const fallbacks = GROUPING_CATEGORIES.map((name) => elements.find((element) => categoryNameOf(element) === name));
+        const candidates = [elements.find(({ shortId }) => shortId === groupByElementShortId), ...fallbacks];
+        return candidates.find(Boolean) ?? elements.find(({ isPrimary }) => isPrimary);
+      });
+      const selectedTextElement$ = computed($scope, [settings$, listElements$], ({ textElementShortId }, elements) => {
+        const texts = elements.filter((element) => !element.isPrimary && categoryNameOf(element) === 'Textfield');
+        return texts.find(({ shortId }) => shortId === textElementShortId) ?? texts[0];
+      });
+
+      function storeDefaults() {
+        const settings: WikiViewSettings = view.getSettings();
+        const defaults: WikiViewSettings = {};
+        const shortId = groupByElement$.getValue()?.shortId;
+        if (shortId && shortId !== settings.groupByElementShortId) defaults.groupByElementShortId = shortId;
+        if (!('mainTextData' in settings)) {
+          const documentationLink = TavrinUrlService.getWikiHelpUrl() || 'none';
+          const text = $injector.get('$translate').instant('WIKI_VIEW.VIEW_SETTINGS.MAIN_TEXT_PLACEHOLDER', { documentationLink });
+          defaults.mainTextData = { text, textType: textTypes.MARKDOWN };
+        }
+        if (Object.keys(defaults).length === 0) return;
+        view.extendSettings(defaults);
+        view.save();
+      }
+      // Not in the middle of the change that it reacts to.
+      onScopeEnd(
+        $scope,
+        groupByElement$.stream(() => $scope.$evalAsync(storeDefaults)),
+      );
+
+      /* ------------------------------------------------------------ entries and filter */
+
+      const { listEntries$, loadState$, reload } = followAllEntries($scope, entriesModel);
+      const toTree = (filter: ListFilter | null | undefined) => filter?.buildFilterCriteria() ?? null;
+      const filterTree$ = ObservableValue<FilterTree | null>(toTree(given.filter));
+
+      let latestCount = 0;
+      const countFiltered = debounce(async () => {
+        const request = ++latestCount;
+        // After a failure the page keeps its last count.
+        const totals = await entriesModel.count({ filter: filterTree$.getValue() }).catch(() => undefined);
+        if (totals && request === latestCount) CollectionService.setFilteredEntriesCount(totals.filteredTotal);
+      }, COUNT_DELAY);
+
+      onScopeEnd(
+        $scope,
+        CollectionService.onSelectedFilterChanged((filter) => filterTree$.setValue(toTree(filter))),
+        ObservableValue.stream([listEntries$, filterTree$], () => void countFiltered()),
+        ObservableValue.stream([listEntries$, loadState$], (entries, loadState) => {
+          if (loadState !== 'loading') CollectionService.setCollectionLoadingTo(false);
+          if (loadState === 'loaded') CollectionService.setEntriesCount(entries.length);
+        }),
+        () => {
+          countFiltered.cancel();
+          latestCount += 1;
+        },
+      );
+
+      /* ------------------------------------------------------- current entry and groups */
+
+      const readShortId = () => ($state.current.name === TavrinUrlService.getEntryStateName() ? $state.params.entryAllId : undefined);
+      const currentShortId$ = ObservableValue<string | undefined>(readShortId());
+      onScopeEnd(
+        $scope,
+        $rootScope.$on('$stateChangeSuccess', () => currentShortId$.setValue(readShortId())),
+      );
+
+      const currentListEntry$ = computed($scope, [listEntries$, currentShortId$], (entries, shortId) =>
+        shortId ? entries.find((entry) => entry.shortId === shortId) : undefined,
+      );
+      const groupingMode$ = computed(
+        $scope,
+        [groupByElement$],
+        (element): WikiGroupMode => (element && categoryNameOf(element) === 'Subentries' ? 'hierarchy' : 'grouped'),
+      );
+      /** Null outside a hierarchy, and on the landing page. */
+      function findRelativesOfCurrent(key: 'parents' | 'references') {
+        const [entry, element] = [currentListEntry$.getValue(), groupByElement$.getValue()];
+        if (!entry || !element || categoryNameOf(element) !== 'Subentries') return null;
+        return findRelatives(entry, element, key, keyByUuid(listEntries$.getValue()));
+      }
+      const navHeaderEntries$ = computed(
+        $scope,
+        [listEntries$, currentListEntry$, groupByElement$],
+        () => findRelativesOfCurrent('parents') ?? [],
+      );
+
+      const currentParentListEntry$ = computed($scope, [navHeaderEntries$], (ancestors) => ancestors.at(-1) ?? null);
+
+      const groups$ = computed(
+        $scope,
+        [listEntries$, groupByElement$, filterTree$, settings$, listElements$, currentListEntry$],
+        (listEntries, listElement, filterTree, { orderBy }, listElements) => {
+          if (!listElement) return [];
+          const elementcategories = Object.values(TavrinStore.getEcMap());
+          return $injector.get('TavrinWikiViewModusService').groupListEntriesByElement({
+            listEntries,
+            listElement,
+            filterTree,
+            rootEntries: findRelativesOfCurrent('references'),
+            sortingHandler: getListEntrySortingHandler({ orderBy, listElements, elementcategories }),
+          });
+        },
+      );
+
+      expose($scope, {
+        view,
+        settings$,
+        list$,
+        listElements$,
+        loadState$,
+        reload,
+        groupByElement$,
+        selectedTextElement$,
+        currentListEntry$,
+        navHeaderEntries$,
+        groups$,
+        canUpdateListEntries$: followPermission('updateListEntries'),
+        canUpdateListViews$: followPermission('updateListViews'),
+        showNavigation$: computed($scope, [settings$], ({ showNavigation }) => showNavigation ?? true),
+        availableWidth$: ObservableValue(0),
+        pageStyle$: computed($scope, [settings$], ({ mainContentWidth = DEFAULT_WIDTH }) => ({
+          '--wiki-page-width': $injector.get('tavrinIsOnMobilePhone') ? '100%' : mainContentWidth,
+        })),
+        getNavigationDialog: () =>
+          $injector.get('TavrinWikiNavigationDialog')({
+            list$,
+            listEntries$,
+            groups$,
+            groupingMode$,
+            listEntry$: currentListEntry$,
+            parentListEntry$: currentParentListEntry$,
+          }),
+      });
+    },
+  ),
+});

@@ -1,0 +1,148 @@
+import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { textTypes } from '../../shared/constants/texts';
+import type { FileRecord, TextType } from '../../shared/records';
+import type { WikiText } from './contracts';
+
+type EditMode = 'read' | 'edit';
+
+export interface DocumentSource {
+  keyListenerId: string;
+  stored$: Observable<WikiText>;
+  canEdit$: Observable<boolean>;
+  getTitle(): string;
+  getDefaultTextType(): TextType;
+  /** Called when an edit starts. The function that it returns saves to that same place, whatever is shown by then. */
+  prepareSave(): (changes: Partial<WikiText>) => PromiseLike<unknown>;
+  uploadFile?(parameters: { file: File }): PromiseLike<Partial<FileRecord> | undefined>;
+}
+
+function followRenderedHtml($injector: Injector, scope: angular.IScope, stored$: Observable<WikiText>) {
+  const texts = $injector.get('TextfieldControlService');
+  onScopeEnd(
+    scope,
+    stored$.stream(({ text, textType }) => textType === textTypes.MARKDOWN && void texts.loadMarkdown(text)),
+  );
+  const toHtml = ({ text, textType }: WikiText) => {
+    if (textType === textTypes.MARKDOWN) return texts.convertRichText(text, textType, textTypes.HTML);
+    return textType === textTypes.HTML ? text : $injector.get('replaceUrlsWithLinksFilter')(text);
+  };
+  return computed(scope, [stored$, texts.isMarkdownReady$], (stored) =>
+    stored.text ? $injector.get('utils').sanitizeHTML(toHtml(stored)) : '',
+  );
+}
+
+export type WikiDocument = ReturnType<typeof makeWikiDocument>;
+
+/** A text that is read as HTML and edited in place: the page of an entry, or the landing page. */
+export function makeWikiDocument($injector: Injector, scope: angular.IScope, source: DocumentSource) {
+  const { keyListenerId, stored$, canEdit$ } = source;
+  const editMode$ = ObservableValue<EditMode>('read');
+  const isEditing = () => editMode$.getValue() === 'edit';
+  let pending: Partial<WikiText> = {};
+  let save = source.prepareSave();
+  const hasChanges = () => isEditing() && Object.keys(pending).length > 0;
+
+  async function editFullScreen() {
+    const saveResult = source.prepareSave();
+    const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
+    const { uploadFile } = source;
+    const dialog = await makeDialog({
+      ...stored$.getValue(),
+      defaultTextType: source.getDefaultTextType(),
+      title: source.getTitle(),
+      uploadFile,
+    });
+    const result = await ignoreCancel(dialog.open({ mode: 'modal' }));
+    if (result) await saveResult({ text: result.text, textType: result.textType });
+  }
+
+  function edit() {
+    if (isEditing() || !canEdit$.getValue()) return;
+    if ($injector.get('tavrinIsOnMobilePhone')) return void editFullScreen();
+    pending = {};
+    save = source.prepareSave();
+    editMode$.setValue('edit');
+  }
+
+  /** Returns whether the page is in read mode now. */
+  async function stopEditing({ discardChanges = false } = {}) {
+    if (!isEditing()) return true;
+    try {
+      if (!discardChanges) await save(pending);
+    } catch {
+      // The store reports the failure. The text stays in the editor.
+      return false;
+    }
+    editMode$.setValue('read');
+    return true;
+  }
+
+  let isAsking = false;
+  async function askBeforeLeaving(leave: () => unknown) {
+    isAsking = true;
+    const shouldSave = await ignoreCancel($injector.get('TavrinConfirmService').confirmUnsavedChanges());
+    const hasStopped = await stopEditing({ discardChanges: !shouldSave });
+    isAsking = false;
+    if (hasStopped) leave();
+  }
+
+  // Taken keys are only kept from other shortcuts: inputs and buttons still get them.
+  const keys = $injector.get('TavrinShortcutLogic')(
+    keyListenerId,
+    () => 'modalScope',
+    ({ key }) => !isEditing() && !['Delete', 'Escape', 'Enter'].includes(key ?? ''),
+    ({ type }) => type === 'CLOSE' && void stopEditing({ discardChanges: true }),
+  );
+  keys.requestExclusiveKeyAccess();
+  const namespace = `.${keyListenerId}-${scope.$id}`;
+  jQuery(window)
+    .on(`keydown${namespace}`, (event: JQuery.TriggeredEvent) => keys.handleKey(event))
+    .on(`beforeunload${namespace}`, (event) => {
+      if (hasChanges()) event.preventDefault();
+    });
+
+  onScopeEnd(
+    scope,
+    $injector.get('$rootScope').$on('$stateChangeStart', (event, toState, toParams) => {
+      if (!isEditing()) return;
+      event.preventDefault();
+      if (!isAsking) void askBeforeLeaving(() => $injector.get('$state').go(toState.name ?? '', toParams));
+    }),
+    () => {
+      jQuery(window).off(namespace);
+      keys.releaseExclusiveKeyAccess();
+      // The page goes without a question when somebody else archives it.
+      if (hasChanges()) void stopEditing();
+    },
+  );
+
+  return {
+    canEdit$,
+    editMode$: editMode$.readOnly(),
+    renderedHtml$: followRenderedHtml($injector, scope, stored$),
+    isPlainText$: computed(scope, [stored$], ({ textType }) => textType === textTypes.PLAIN),
+    edit,
+    stopEditing,
+    uploadFile: source.uploadFile,
+    richTextApi: {
+      getText: () => pending.text ?? stored$.getValue().text,
+      getTextType: () => pending.textType ?? stored$.getValue().textType,
+      setText(text: string) {
+        // With the type in which it was written, which may be only a default so far.
+        pending = { textType: stored$.getValue().textType, ...pending, text };
+      },
+      setTextType(textType: TextType) {
+        pending = { ...pending, textType };
+      },
+    },
+    onBodyClicked(event: JQuery.TriggeredEvent) {
+      const isSelecting = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
+      if (!isSelecting && !event.isDefaultPrevented() && !(event.target as Element).closest('a')) edit();
+    },
+  };
+}

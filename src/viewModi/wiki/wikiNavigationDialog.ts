@@ -1,0 +1,89 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ListEntry } from '../../shared/records';
+import { countGroups } from './grouping';
+import { getEntryAddress } from './wikiViewModusService';
+
+const SCROLL_DELAY = 200;
+
+/** The search box edits the first term on the title in the filter of the list page. */
+function followSearch($injector: Injector, scope: angular.IScope) {
+  const CollectionService = $injector.get('CollectionService');
+  const getPrimary = () => CollectionService.getElements().find(({ isPrimary }) => isPrimary);
+  const findTerm = (filter: ListFilter | null) => {
+    const primary = getPrimary();
+    return primary && filter?.findTerms(primary)[0];
+  };
+  const readQuery = () => String(findTerm(CollectionService.getFilter())?.text ?? '');
+  const toText = (query: string) => (query.trim() ? query : '');
+  const searchQuery$ = ObservableValue(readQuery());
+
+  function applyQuery(query: string) {
+    const [text, primary] = [toText(query), getPrimary()];
+    if (text === readQuery() || !primary) return;
+    const filter = CollectionService.getFilter() ?? $injector.get('FilterDialogService').createDefaultFilter();
+    if (!filter) return;
+    Object.assign(findTerm(filter) ?? filter.addTerm(primary), { text, active: text !== '' });
+    filter.filterCriteriaChanged();
+    if (filter !== CollectionService.getFilter()) CollectionService.setFilter(filter);
+  }
+
+  onScopeEnd(
+    scope,
+    searchQuery$.onChange(applyQuery),
+    CollectionService.onSelectedFilterChanged(() => {
+      if (readQuery() !== toText(searchQuery$.getValue())) searchQuery$.setValue(readQuery());
+    }),
+  );
+  return searchQuery$;
+}
+
+/** The panel beside the pages: search, the way back, the groups, and a new page. */
+lazyModule('tavrin.viewModi.wiki').factory(
+  'TavrinWikiNavigationDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinUiDialogService', 'TavrinUrlService', 'TavrinWikiViewModusService', 'appConfig'],
+    ($injector, $translate, TavrinUiDialogService, TavrinUrlService, wiki, appConfig) =>
+      ({ list$, listEntries$, groups$, groupingMode$, listEntry$, parentListEntry$ }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('WIKI_VIEW.NAVIGATION'),
+          templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-navigation-dialog',
+          controller: inject(['$scope'], ($scope) => {
+            const toLink = (entry: ListEntry | null | undefined) => entry && wiki.getLink(list$.getValue(), entry);
+            const timer = setTimeout(() => {
+              document.querySelector('.tavrin-wiki-view__navbar-entry[aria-current="page"]')?.scrollIntoView({ block: 'nearest' });
+            }, SCROLL_DELAY);
+
+            /** A new entry can be opened once the server has given it a short ID. */
+            let createdUuid: string | undefined;
+            function openCreatedEntry() {
+              const created = createdUuid && listEntries$.getValue().find(({ uuid, shortId }) => uuid === createdUuid && shortId);
+              if (!created) return;
+              createdUuid = undefined;
+              TavrinUrlService.goToEntryState(getEntryAddress(list$.getValue(), created));
+            }
+            onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), () => clearTimeout(timer));
+
+            expose($scope, {
+              list$,
+              searchQuery$: followSearch($injector, $scope),
+              homeHref: wiki.getHomeHref(),
+              currentUuid$: computed($scope, [listEntry$], (entry) => entry?.uuid ?? null),
+              parentLink$: computed($scope, [parentListEntry$], toLink),
+              currentLink$: computed($scope, [listEntry$, groupingMode$], (entry, mode) => (mode === 'hierarchy' ? toLink(entry) : null)),
+              linkGroups$: computed($scope, [list$, groups$], wiki.getLinkGroups),
+              navbarEntriesFilterCounts$: computed($scope, [groups$], countGroups),
+              getAddEntryDialog: () =>
+                appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: list$.getValue(), showListSelection: false }),
+              handleAddEntryDialogResult(created: ListEntry | null | undefined) {
+                createdUuid = created?.uuid;
+                openCreatedEntry();
+              },
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,109 @@
+import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { List } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { FilterCounts, WikiGroup, WikiText, WikiViewSettings } from './contracts';
+import { countGroups } from './grouping';
+import { makeWikiDocument, type WikiDocument } from './wikiDocument';
+
+interface LandingPageBindings {
+  view: ViewModel;
+  settings$: Observable<WikiViewSettings>;
+  list$: Observable<List>;
+  groups$: Observable<WikiGroup[]>;
+  canEditLandingPage$: Observable<boolean>;
+  showNavigation$: Observable<boolean>;
+}
+
+const documentController = inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+  const { page } = tavgularComponentBindings<{ page: WikiDocument }>($scope, $attrs, { page: '*' });
+  expose($scope, {
+    page,
+    editMode$: page.editMode$,
+    canEdit$: page.canEdit$,
+    renderedHtml$: page.renderedHtml$,
+    isPlainText$: page.isPlainText$,
+  });
+});
+
+lazyModule('tavrin.viewModi.wiki')
+  /** The text of a page, or its editor. */
+  .component('tavrinWikiBody', { templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-body', controller: documentController })
+  /** "Edit", or "Discard" and "Save". */
+  .component('tavrinWikiEditButtons', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-edit-buttons',
+    controller: documentController,
+  })
+
+  /** The view's own text, shown while no entry is selected. */
+  .component('tavrinWikiViewLandingPage', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-landing-page',
+    controller: inject(
+      ['$attrs', '$injector', '$scope', 'tavgularComponentBindings'],
+      ($attrs, $injector, $scope, tavgularComponentBindings) => {
+        const { view, settings$, list$, groups$, canEditLandingPage$, showNavigation$ } = tavgularComponentBindings<LandingPageBindings>(
+          $scope,
+          $attrs,
+          { view: '*', settings$: '<', list$: '<', groups$: '<', canEditLandingPage$: '<', showNavigation$: '<' },
+        );
+        const stored$ = computed(
+          $scope,
+          [settings$],
+          ({ mainTextData }): WikiText => ({ text: '', textType: textTypes.MARKDOWN, ...mainTextData }),
+        );
+        const page = makeWikiDocument($injector, $scope, {
+          keyListenerId: 'tavrin-wiki-view-landing-page',
+          stored$,
+          canEdit$: canEditLandingPage$,
+          getTitle: () => list$.getValue().name,
+          getDefaultTextType: () => stored$.getValue().textType,
+          prepareSave: () => (changes) => {
+            view.extendSettings({ mainTextData: { ...stored$.getValue(), ...changes } });
+            return view.save();
+          },
+        });
+        expose($scope, { page, list$, groups$, showNavigation$ });
+      },
+    ),
+  })
+
+  /** The table of contents below a page. */
+  .component('tavrinWikiViewNavigation', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-navigation',
+    controller: inject(
+      ['$attrs', '$scope', 'TavrinWikiViewModusService', 'tavgularComponentBindings'],
+      ($attrs, $scope, { getLinkGroups }, tavgularComponentBindings) => {
+        const { list$, groups$ } = tavgularComponentBindings<Pick<LandingPageBindings, 'list$' | 'groups$'>>($scope, $attrs, {
+          list$: '<',
+          groups$: '<',
+        });
+        expose($scope, {
+          linkGroups$: computed($scope, [list$, groups$], getLinkGroups),
+          groupsFilterCounts$: computed($scope, [groups$], countGroups),
+        });
+      },
+    ),
+  })
+
+  /** How many groups pass the filter. */
+  .component('tavrinWikiFilterBadge', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-filter-badge',
+    controller: inject(
+      ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
+      ($attrs, $scope, $translate, tavgularComponentBindings) => {
+        const { filterCounts$ } = tavgularComponentBindings<{ filterCounts$: Observable<FilterCounts | undefined> }>($scope, $attrs, {
+          filterCounts$: '$',
+        });
+        const describe = ({ total, filtered }: FilterCounts) =>
+          $translate.instant('FILTERS.FILTERS_POPUP.FILTERED_INFO', {
+            itemCount: total,
+            filteredItemCount: filtered,
+            itemName: $translate.instant('WIKI_VIEW.CHAPTERS', { count: total }),
+          });
+        expose($scope, { displayString$: computed($scope, [filterCounts$], (counts) => (counts ? describe(counts).trim() : '')) });
+      },
+    ),
+  });

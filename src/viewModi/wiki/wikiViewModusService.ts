@@ -1,0 +1,71 @@
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListEntry } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { TavrinWikiViewModusService } from './contracts';
+import { filterGroups, groupEntries, isFilteredOut } from './grouping';
+
+export const getEntryAddress = (list: List, { shortId, uuid }: ListEntry) => ({
+  listShortId: list.shortId,
+  entryAllId: shortId ?? uuid,
+  relativeToCurrentState: true,
+});
+
+lazyModule('tavrin.viewModi.wiki').factory(
+  'TavrinWikiViewModusService',
+  inject(
+    ['$translate', 'AuthenticationService', 'CollectionService', 'TavrinStore', 'TavrinUrlService', 'TavrinUserTagsService'],
+    (
+      $translate,
+      AuthenticationService,
+      CollectionService,
+      TavrinStore,
+      TavrinUrlService,
+      TavrinUserTagsService,
+    ): TavrinWikiViewModusService => {
+      const getDisplayString = (listEntry: ListEntry | null | undefined) =>
+        listEntry ? CollectionService.getDisplayString({ listEntry, list: null, escapeHtmlAndAngular: false }) : '';
+      const getLink = (list: List, listEntry: ListEntry) => ({
+        uuid: listEntry.uuid,
+        title: getDisplayString(listEntry),
+        href: TavrinUrlService.getEntryHref(getEntryAddress(list, listEntry)),
+      });
+
+      return {
+        getDisplayString,
+        getLink,
+        getHomeHref: () => TavrinUrlService.getViewHref({}),
+        getLinkGroups: (list, groups) =>
+          groups
+            .filter((group) => !isFilteredOut(group))
+            .map(({ id, groupName, listEntry, children }) => ({
+              id,
+              title: groupName,
+              link: listEntry && getLink(list, listEntry),
+              children: children.map((child) => getLink(list, child)),
+            })),
+
+        groupListEntriesByElement(parameters) {
+          const { listElement, listEntries, filterTree } = parameters;
+          const elementcategories = TavrinStore.getEcMap();
+          const groups = groupEntries(parameters, elementcategories[listElement.elementcategory].name, {
+            getDisplayString,
+            noCategory: $translate.instant('NO_VALUE_FOR_ELEMENT', { element: listElement.name }),
+            unassigned: $translate.instant('WIKI_VIEW.UNASSIGNED'),
+          });
+          if (isFilterEmpty(filterTree)) return groups;
+          const matching = TavrinStore.entries({ listId: listElement.listId }).applyFilterSync({
+            listEntries,
+            filter: filterTree,
+            listElements: CollectionService.getElements(),
+            elementcategories: Object.values(elementcategories),
+            currentUser: AuthenticationService.currentUser,
+            userTagAssignments: TavrinUserTagsService.tagAssignments$.getValue(),
+          });
+          const uuids = new Set(matching.map(({ uuid }) => uuid));
+          return filterGroups(groups, ({ uuid }) => uuids.has(uuid));
+        },
+      };
+    },
+  ),
+);

@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp, type TestUser } from '../fixtures/service';
+
+async function makeWiki(user: TestUser) {
+  const list = await makeList(user, { name: 'Handbook' });
+  const text = await makeField(user, list, 'Text', 'Textfield');
+  const predefinedCategories = ['Rooms', 'Visitors'].map((name) => ({ uuid: randomUUID(), name, colorHex: '#3a6ea5' }));
+  const topic = await makeField(user, list, 'Topic', 'Categories', { predefinedCategories });
+  const [rooms, visitors] = Reflect.get(topic, 'elementData').predefinedCategories;
+  const write = (title: string, { id }: { id: number }, content: string, textType: string) =>
+    makeEntry(user, list, title, {
+      [`${topic.uuid}_categories`]: [id],
+      [`${text.uuid}_text`]: content,
+      [`${text.uuid}_textType`]: textType,
+    });
+  await write('Harbour', rooms, '## Before opening\n\nRead the **hygrometer**. <img src=x onerror="throw 1">', 'markdown');
+  await write('Salt', rooms, '<b>as typed</b>', 'plain');
+  const tours = await write('Tours', visitors, 'At noon', 'plain');
+  const view = await ask(user, 'POST', `users/me/lists/${list.id}/views`, {
+    uuid: randomUUID(),
+    type: 13,
+    name: 'Wiki',
+    isPublic: true,
+    settings: {},
+  });
+  const readTours = async () => (await ask(user, 'GET', `lists/${list.id}/entries/${tours.uuid}`))[`${text.uuid}_text`];
+  return { list, tours, readTours, path: `${list.path}?v=${view.shortId}` };
+}
+
+const navigation = (page: Page) => page.getByRole('navigation', { name: 'Pages', exact: true });
+const rows = (page: Page) => navigation(page).locator('a');
+const title = (page: Page) => page.locator('.tavrin-wiki-view__title');
+const body = (page: Page) => page.locator('.tavrin-wiki-view__body');
+const editor = (page: Page) => page.locator('.tavrin-wiki-view__editor').getByRole('textbox');
+
+test('pages are grouped, read, searched and added', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const wiki = await makeWiki(ada);
+  await signIn(page, ada);
+  await page.goto(wiki.path);
+  await expect(body(page)).toContainText('This is the start page');
+  await expect(rows(page)).toHaveText(['Start page', 'Rooms', 'Harbour', 'Salt', 'Visitors', 'Tours']);
+
+  await navigation(page).getByText('Harbour').click();
+  await expect(body(page).locator('strong')).toHaveText('hygrometer');
+  await expect(page.locator('.tavrin-wiki-entry__fields')).toHaveText('Rooms');
+  await navigation(page).getByText('Salt').click();
+  await expect(body(page)).toHaveText('<b>as typed</b>');
+  await expectAccessible(page);
+  await title(page).getByText('Salt').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('works\n');
+
+  await page.getByRole('searchbox').fill('works');
+  await expect(rows(page)).toHaveText(['Start page', 'Rooms', 'Saltworks']);
+  await page.getByRole('searchbox').fill('');
+  await page.getByRole('button', { name: 'Add a page' }).click();
+  await page.getByRole('dialog').getByRole('textbox').first().fill('Front desk');
+  await page.keyboard.press('Enter');
+  await expect(title(page)).toHaveText('Front desk');
+
+  await page.getByTitle('View options').click();
+  await page.getByText('Group by').click();
+  await page.locator('.tavrin-ui-dialog').last().getByText('Title', { exact: true }).click();
+  await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
+});
+
+test('leaving a page with unsaved text asks, and Escape discards', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const wiki = await makeWiki(ada);
+  await signIn(page, ada);
+  await page.goto(wiki.path);
+  await navigation(page).getByText('Tours').click();
+  await body(page).getByText('At noon').click();
+  await editor(page).fill('Never');
+  await page.keyboard.press('Escape');
+  await expect(body(page)).toHaveText('At noon');
+
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await editor(page).fill('At three');
+  await navigation(page).getByText('Start page').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
+  await expect(title(page)).toHaveText('Handbook');
+  await expect.poll(wiki.readTours).toBe('At three');
+
+  await body(page).click();
+  await editor(page).fill('Welcome **aboard**');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page).locator('strong')).toHaveText('aboard');
+  await body(page).click();
+  await editor(page).fill('Gone');
+  await navigation(page).getByText('Salt').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await expect(title(page)).toHaveText('Salt');
+  await page.reload();
+  await navigation(page).getByText('Start page').click();
+  await expect(body(page)).toHaveText('Welcome aboard');
+});
+
+test('with a subentries field the navigation follows the tree', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const wiki = await makeWiki(ada);
+  const tree = await makeField(ada, wiki.list, 'Chapters', 'Subentries');
+  const schools = await makeEntry(ada, wiki.list, 'Schools');
+  await ask(ada, 'PUT', `lists/${wiki.list.id}/entries/${wiki.tours.uuid}`, { [`${tree.uuid}_references`]: [schools.uuid] });
+  await signIn(page, ada);
+  await page.goto(wiki.path);
+  await expect(rows(page)).toHaveText(['Start page', 'Harbour', 'Salt', 'Tours', 'Schools']);
+  await navigation(page).getByText('Schools').click();
+  await expect(rows(page)).toHaveText(['Start page', 'Tours', 'Schools']);
+  await expect(page.locator('.tavrin-wiki-view__breadcrumb a')).toHaveText(['Start page', 'Tours']);
+});
