@@ -30,26 +30,27 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
 
   /** The card rises over the page, with its actions beside it. */
   function openMenu() {
-    // the menu is an element of its own: without it only the title is edited
-    if (closeMenu || !element || !$injector.has('tavrinBadgeEditShadowDirective')) return;
+    if (closeMenu || !element) return;
     const menuScope: angular.IScope = Object.assign(scope.$new(), {
       list: list$.getValue(),
       listEntry: listEntry$.getValue(),
       badgeDomElement: element,
     });
-    const menu = $injector
-      .get('$compile')(
-        `<tavrin-badge-edit-shadow list="list" list-entry="listEntry" badge-dom-element="badgeDomElement"
+    const menu = $injector.get('$compile')(
+      `<tavrin-badge-edit-shadow list="list" list-entry="listEntry" badge-dom-element="badgeDomElement"
           transclude-additional-controls="transcludeAdditionalControls" user-tags="userTags$"
           user-tags-addon="userTagsAddon$"></tavrin-badge-edit-shadow>`,
-      )(menuScope)
-      .hide()
-      .appendTo(document.body)
-      .fadeIn(fadeMilliseconds);
+      // in the page before it is linked: it measures itself
+    )(menuScope, (clone) => void clone?.appendTo(document.body));
+    menu[0].animate({ opacity: [0, 1] }, fadeMilliseconds);
     closeMenu = () => {
       closeMenu = undefined;
-      menuScope.$destroy();
-      menu.fadeOut(fadeMilliseconds, () => menu.remove());
+      // after the click that has ended the edit has reached its action
+      setTimeout(() => {
+        menuScope.$destroy();
+        menu.css({ pointerEvents: 'none', opacity: 0 });
+        menu[0].animate({ opacity: [1, 0] }, fadeMilliseconds).onfinish = () => menu.remove();
+      });
     };
   }
 

@@ -56,7 +56,7 @@ export interface RecentListEntry {
 }
 
 export interface TavrinRecentListEntriesService {
-  recentListEntries$: Observable<RecentListEntry[]>;
+  recentListEntries$: Observable<ListEntry[]>;
   setMostRecentListEntry(parameters: { listEntry: Pick<ListEntry, 'listId' | 'uuid'> }): angular.IPromise<any>;
   deleteRecentListEntryByUuid(parameters: RecentListEntry): angular.IPromise<any>;
   clearRecentListEntries(): angular.IPromise<any>;

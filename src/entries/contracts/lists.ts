@@ -11,6 +11,11 @@ export interface GroupedListEntriesApi {
   /** Those that are loaded, in order. */
   listEntries$: Observable<ListEntry[]>;
   forceRerender(): void;
+  /** Everything that the view would show, also what is not loaded yet. */
+  exportAsPDF(options: {
+    title: string;
+    filterListElements(parameters: { list: List; listElements: ListElement[] }): readonly ListElement[];
+  }): Promise<Blob>;
 }
 
 /** How `tavrin-grouped-list-entries` adds entries; everything may be left out. */

@@ -314,7 +314,7 @@ const makeController = (
       const recurrenceLogic = ListEntryRecurrenceLogic({ list$, elements$: listElements$, entry$: listEntry$ });
       const absoluteRemindersLogic = ListEntryRemindersLogic({ list$, listEntry$ });
       onScopeEnd($scope, () => {
-        recurrenceLogic?.destroy();
+        recurrenceLogic.destroy();
         absoluteRemindersLogic?.destroy();
       });
 
@@ -341,7 +341,7 @@ const makeController = (
         reloadListEntry,
         listElementHandler,
         recurrenceLogic,
-        recurrenceRule$: recurrenceLogic?.rule$ ?? ObservableValue(null),
+        recurrenceRule$: recurrenceLogic.rule$,
         absoluteRemindersLogic,
         getReminderDialog: (reminder: ReminderOnPage) =>
           $injector

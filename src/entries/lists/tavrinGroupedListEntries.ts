@@ -10,6 +10,7 @@ import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { AddItemControlConfig, GroupedListEntriesApi } from '../contracts';
+import { toPdfRows } from '../print/pdfRows';
 import { makeReordering, reorderWithKeyboard } from './reordering';
 import { buildRows, type EntryGroupDescription, type EntryRow, findRenderedRows, groupEntries, pageSize, planLoading } from './rows';
 import { followSources, type Source } from './sources';
@@ -630,7 +631,19 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         },
       });
 
-      const api: GroupedListEntriesApi = { listsById$, listElementsPerList$, listEntries$, forceRerender };
+      const exportAsPDF: GroupedListEntriesApi['exportAsPDF'] = async ({ title, filterListElements }) => {
+        const { makeRowsPdf } = await $injector.get('tavrinLazyLoad').load('tavrin.list.export', ['makeRowsPdf']);
+        const rows = loadAllListEntries().then(() => {
+          const shown = lists$.getValue().map((list) => ({
+            list,
+            listElements: filterListElements({ list, listElements: listElementsPerList$.getValue()?.[list.id] ?? [] }),
+          }));
+          return toPdfRows($injector, rows$.getValue(), shown);
+        });
+        return makeRowsPdf({ title, rows });
+      };
+
+      const api: GroupedListEntriesApi = { listsById$, listElementsPerList$, listEntries$, forceRerender, exportAsPDF };
       $element.data(dataKey, api);
       (bound.api$ as Observable<any> | undefined)?.setValue(api);
 

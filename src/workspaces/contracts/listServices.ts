@@ -196,3 +196,13 @@ declare module '../../framework/injectables' {
     makeListDragging: (parameters: { onRevert: () => void }) => Drake;
   }
 }
+
+/** A group's title, or an entry. Only entries of task lists have `isDone`. */
+export type PdfRow = { groupTitle: string } | { title: string; isDone?: boolean; fieldLines: string[] };
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    /** Of the lazy module "tavrin.list.export". Its fonts load while the rows do. */
+    makeRowsPdf: (options: { title: string; rows: PromiseLike<readonly PdfRow[]> }) => Promise<Blob>;
+  }
+}

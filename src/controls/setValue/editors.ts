@@ -1,0 +1,177 @@
+import { uniqBy } from 'lodash-es';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { moment } from '../../shared/dateTime';
+import type { List, ListElement, ListEntry, User } from '../../shared/records';
+import { unescapeHtml } from '../../shared/utils/html';
+import { getDecimalPattern } from '../../shared/utils/numbers';
+import { toISODateString } from '../../shared/workerUtils/entryDefaults';
+import type { DateEditResult } from '../contracts';
+
+interface Bindings {
+  /** Undefined while what is typed cannot be read. */
+  model$: Observable<unknown>;
+  listElement$: ReadOnlyObservableValue<ListElement>;
+  containerKey?: string;
+}
+
+type Editor = Bindings & { $scope: angular.IScope; $injector: Injector };
+
+/** The controller of an editor: it gives the model its start value. */
+const editor = (startValue: unknown, setUp: (editor: Editor) => void = () => {}) =>
+  inject(['$attrs', '$injector', '$scope', 'tavgularComponentBindings'], ($attrs, $injector, $scope, tavgularComponentBindings) => {
+    const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { model$: '=tavModel', listElement$: '<', containerKey: '?*' });
+    bindings.model$.setValue(startValue);
+    expose($scope, { model$: bindings.model$, containerKey: bindings.containerKey });
+    setUp({ ...bindings, $scope, $injector });
+  });
+
+/** Records that are chosen one by one. Their keys are the model; another field empties the choice. */
+function makeChoice<Item, Key>({ $scope, model$, listElement$ }: Editor, keyOf: (item: Item) => Key) {
+  const chosen$ = ObservableValue<Item[]>([]);
+  onScopeEnd(
+    $scope,
+    chosen$.onChange((chosen) => model$.setValue(chosen.map(keyOf))),
+    listElement$.onChange((element, last) => element.uuid === last?.uuid || chosen$.setValue([])),
+  );
+  return {
+    chosen$,
+    getKeys: () => chosen$.getValue().map(keyOf),
+    add: (item: Item) => chosen$.setValue(uniqBy([...chosen$.getValue(), item], keyOf)),
+    remove: (item: Item) => chosen$.setValue(chosen$.getValue().filter((other) => keyOf(other) !== keyOf(item))),
+  };
+}
+
+function setUpNumber({ $scope, $injector, model$, listElement$ }: Editor) {
+  const text$ = ObservableValue('');
+  const isNumberValid = (text: string) => getDecimalPattern().test(text);
+  function read(text: string) {
+    if (!text) return null;
+    if (!isNumberValid(text)) return undefined;
+    const decimalFormat = $injector.get('AuthenticationService').getUserSettings().decimalFormat as number;
+    return (
+      $injector.get('utils').parseNumberFromInput({ decimalFormat, numberInput: text, listElement: listElement$.getValue() }) ?? undefined
+    );
+  }
+  onScopeEnd(
+    $scope,
+    ObservableValue.onChange([text$, listElement$], (text) => model$.setValue(read((text ?? '').trim()))),
+  );
+  expose($scope, { text$, isNumberValid, isInvalid$: computed($scope, [model$], (value) => value === undefined) });
+}
+
+function setUpCategories(editor: Editor) {
+  const { $scope, $injector, model$, listElement$ } = editor;
+  onScopeEnd(
+    $scope,
+    listElement$.onChange((element, last) => element.uuid === last?.uuid || model$.setValue([])),
+  );
+  const categories$ = computed($scope, [listElement$, model$], (element, ids) =>
+    (element.elementData?.predefinedCategories ?? [])
+      .filter(({ deprecated_at }) => !deprecated_at)
+      .map(({ id, name, colorHex }) => ({
+        categoryId: id,
+        categoryName: name,
+        colorHex,
+        isSelected: Array.isArray(ids) && ids.includes(id),
+      })),
+  );
+  type Category = ReturnType<typeof categories$.getValue>[number];
+  const { backgroundColorActiveDefault } = $injector.get('KelbroUiCategoryConfig');
+  expose($scope, {
+    categories$,
+    getCategoryStyle: ({ colorHex }: Category) => ({ backgroundColor: colorHex || backgroundColorActiveDefault }),
+    toggleCategory({ categoryId }: Category) {
+      const keepsOthers = listElement$.getValue().elementData?.multiple !== false;
+      const selected = categories$
+        .getValue()
+        .filter((other) => (other.categoryId === categoryId ? !other.isSelected : keepsOthers && other.isSelected));
+      model$.setValue(selected.map((category) => category.categoryId));
+    },
+  });
+}
+
+function setUpReferences(editor: Editor) {
+  const { $scope, $injector, listElement$ } = editor;
+  const choice = makeChoice(editor, ({ uuid }: ListEntry) => uuid);
+  const defaultEntryName = $injector.get('utils').getListEntryNameForList();
+  expose($scope, {
+    defaultEntryName,
+    selectedReferences$: choice.chosen$,
+    addReference: choice.add,
+    removedReference: choice.remove,
+    getTitle: ({ displayString }: ListEntry) => unescapeHtml(displayString ?? '') || defaultEntryName,
+    AddReferenceDialog() {
+      const { childList, childListElements } = listElement$.getValue().elementData ?? {};
+      const options = { childList: childList as List, childListElements, excludedUUIDs: choice.getKeys(), allowCreation: false };
+      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectReferenceDialog')(options);
+    },
+  });
+}
+
+function setUpPersons(editor: Editor) {
+  const { $scope, $injector, listElement$ } = editor;
+  const choice = makeChoice(editor, ({ id }: User) => id);
+  expose($scope, {
+    selectedPersons$: choice.chosen$,
+    addPerson: choice.add,
+    removedPerson: choice.remove,
+    AddPersonDialog() {
+      const options = { personsElement: listElement$.getValue(), excludedUserIds: choice.getKeys(), showAddMember: false };
+      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectPersonDialog')(options);
+    },
+  });
+}
+
+function setUpDate({ $scope, $injector, model$, listElement$ }: Editor) {
+  const read = (value: unknown) => (value && moment(value as string).isValid() ? moment(value as string) : null);
+  const onlyTheDay = { hasTime: false, showHasTime: false, showEndDate: false, showDuration: false, showReminder: false };
+  expose($scope, {
+    DateEditDialog() {
+      const options = { title: listElement$.getValue().name, date: read(model$.getValue()), ...onlyTheDay };
+      return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')(options);
+    },
+    // as a day: a timestamp would be the day before, east of Greenwich
+    setDateResult: ({ date }: DateEditResult) => model$.setValue(read(date) && toISODateString({ date, hasTime: false })),
+    formatDate: (value: unknown) =>
+      read(value)?.format($injector.get('DateControlService').getFormat('date')) ?? $injector.get('$translate').instant('NO_SELECTION'),
+  });
+}
+
+lazyModule('tavrin.controls.setValue')
+  .component('kelbroUiTextfieldSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/textfieldSetValue',
+    controller: editor(''),
+  })
+  .component('kelbroUiLinkSetValue', { templateUrl: '/lazy-modules/tavrin.controls.setValue/linkSetValue', controller: editor('') })
+  .component('kelbroUiCheckboxSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/checkboxSetValue',
+    controller: editor(false),
+  })
+  .component('kelbroUiSubentriesSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/subentriesSetValue',
+    controller: editor(false),
+  })
+  .component('kelbroUiNumbertextfieldSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/numbertextfieldSetValue',
+    controller: editor(null, setUpNumber),
+  })
+  .component('kelbroUiCategoriesSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/categoriesSetValue',
+    controller: editor([], setUpCategories),
+  })
+  .component('kelbroUiReferencesSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/referencesSetValue',
+    controller: editor([], setUpReferences),
+  })
+  .component('kelbroUiPersonsSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/personsSetValue',
+    controller: editor([], setUpPersons),
+  })
+  .component('kelbroUiDateSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/dateSetValue',
+    controller: editor(null, setUpDate),
+  });

@@ -1,0 +1,111 @@
+import { union } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import type { Injector } from '../../framework/injectables';
+import { filterTermModi } from '../../shared/constants/filters';
+import type { List, ListEntry } from '../../shared/records';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+
+interface Options {
+  $injector: Injector;
+  list: List;
+  listEntry: ListEntry;
+  endTitleEdit(): void;
+}
+
+/** What the menu around a card does with its entry. The store reports the actions that fail. */
+export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Options) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const CollectionService = $injector.get('CollectionService');
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const ToastService = $injector.get('ToastService');
+  const { makeDialog } = $injector.get('tavrinLazyLoad');
+  const { instant } = $injector.get('$translate');
+  const { id: listId } = list;
+  const model = TavrinStore.entry({ listId, uuid: listEntry.uuid });
+  const entryInterpolateParams = { ...$injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list) };
+
+  const subentriesElement =
+    CollectionService.getList()?.id === listId
+      ? CollectionService.getElements().find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Subentries')
+      : undefined;
+  const children = (subentriesElement && getEntryValue(listEntry, subentriesElement, 'references')) ?? [];
+
+  /** Without the entry itself and its ancestors, which would make a cycle. */
+  function getChildrenToAdd() {
+    if (!subentriesElement || selection.getSelectAllFlag({ listId })) return [];
+    const excluded = [listEntry.uuid, ...(getEntryValue(listEntry, subentriesElement, 'parents') ?? [])];
+    return selection.getSelectedListEntryUuids({ listId }).filter((uuid) => !excluded.includes(uuid));
+  }
+
+  function changeDefaultTag(change: 'assign' | 'remove') {
+    const tag = $injector.get('TavrinUserTagsService').getSingleModeTag();
+    if (!listEntry.id || !tag) return undefined;
+    endTitleEdit();
+    return TavrinStore.dispatch(TavrinStore.userTagAssignments()[change]({ listId, listEntryId: listEntry.id, tagId: tag.id }));
+  }
+
+  const getMoveEntryDialog = ({ copyEntries = false } = {}) =>
+    makeDialog('tavrin.dialogs', 'MoveEntriesDialog')({ list, listEntryUuids: [listEntry.uuid], copyEntries });
+
+  return {
+    entryInterpolateParams,
+    deprecateListEntry: () => TavrinStore.dispatch(model.deprecate()),
+    restoreListEntry: () => TavrinStore.dispatch(model.restore()),
+
+    async deleteListEntry() {
+      const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
+        title: instant('ENTRY_DELETE_CONFIRMATION.TITLE'),
+        text: instant('ENTRY_DELETE_CONFIRMATION.TEXT'),
+        okButtonText: instant('BUTTONS.DELETE'),
+        okButtonClass: 'tavrin-button-danger',
+      });
+      if (!isConfirmed) return;
+      endTitleEdit();
+      await TavrinStore.dispatch(model.delete());
+    },
+
+    async duplicateListEntry() {
+      const action = TavrinStore.entries({ listId }).copy({ listEntryUuids: [listEntry.uuid], shouldCopyAll: false });
+      try {
+        const title = instant('LIST_ENTRIES.COPYING_ENTRY', entryInterpolateParams);
+        const copies = await ToastService.createSpinner(TavrinStore.dispatch<ListEntry[]>(action), { title });
+        $injector.get('$rootScope').$emit('tavrin-collection-listentries-added', copies);
+      } catch {
+        const message = instant('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED', entryInterpolateParams);
+        ToastService.create({ type: 'error', message, showOkayButton: true });
+      }
+    },
+
+    getMoveEntryDialog,
+    openMoveEntryDialog: (options: { copyEntries: boolean }) => ignoreCancel(getMoveEntryDialog(options).then((dialog) => dialog.open())),
+    subscribeToEntry: () => $injector.get('SubscriptionService').subscribeMeToEntry(listId, listEntry.id),
+    unsubscribeFromEntry: () => $injector.get('SubscriptionService').unsubscribeMeFromEntry(listId, listEntry.id),
+
+    shouldAddSubentriesFilterTermActionBeShown: () => children.length > 0,
+    addSubentriesFilterTerm() {
+      const filter = CollectionService.getFilter();
+      if (!subentriesElement || !filter) return;
+      const term = { modus: filterTermModi.EQUALS, ancestorUuid: listEntry.uuid, includeAncestor: true, active: true };
+      Object.assign(filter.addTerm(subentriesElement), term);
+      filter.filterCriteriaChanged();
+    },
+
+    shouldAddSelectedEntriesAsChildrenActionBeShown: () => getChildrenToAdd().length > 0,
+    async addSelectedEntriesAsChildren() {
+      const added = getChildrenToAdd();
+      if (!subentriesElement || added.length === 0) return;
+      await TavrinStore.dispatch(model.update(toEntryValues(subentriesElement, { references: union(children, added) })));
+      selection.resetSelection({ listId });
+      const entry = CollectionService.getDisplayString({ listEntry, list, maxLength: 100, escapeHtmlAndAngular: false });
+      const message = instant('ADDDED_SELECTION_AS_SUBENTRIES_SUCCESS', { count: added.length, entry });
+      ToastService.create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
+    },
+
+    async openUserTagsDialog() {
+      const dialog = await makeDialog('tavrin.dialogs', 'UserTagsDialog')({ listEntry, showAddonOptionsButton: false });
+      await ignoreCancel(dialog.open({ dialogClassNames: ['tavrin-ui-dialog--small'] }));
+    },
+    assignDefaultUserTag: () => changeDefaultTag('assign'),
+    removeDefaultUserTag: () => changeDefaultTag('remove'),
+  };
+}

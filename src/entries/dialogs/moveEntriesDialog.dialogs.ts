@@ -1,0 +1,193 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ElementMapping, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { flag, validateParameters } from '../../shared/utils/validateParameters';
+import type { FilterOrTree } from '../../workspaces/contracts';
+import { findDoubleTargets, findElementsInQuestion } from './elementMapping';
+
+const parameters = {
+  list: { type: 'object' },
+  copyEntries: { type: 'boolean' },
+  shouldMoveAll: flag(false),
+  listEntryUuids: { type: 'array' },
+  filter: { type: ['object', 'null', 'undefined'] },
+} as const;
+
+interface Move {
+  list: List;
+  copyEntries: boolean;
+  shouldMoveAll: boolean;
+  /** With `shouldMoveAll`, those that stay. */
+  listEntryUuids: Uuid[];
+  filter?: FilterOrTree | null;
+}
+
+function getFilterTree({ list, filter }: Move) {
+  if (!filter || !('buildFilterCriteria' in filter)) return filter ?? undefined;
+  const { listId } = filter as ListFilter;
+  return listId === list.id && (filter as ListFilter).getTotal() > 0 ? filter.buildFilterCriteria() : undefined;
+}
+
+function getEntryNames($injector: Injector, list: List) {
+  const { getListEntryNameForList } = $injector.get('utils');
+  return { entryName: getListEntryNameForList({ list, plural: false }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
+}
+
+async function send($injector: Injector, move: Move, target: List, suggestionsMap?: ElementMapping['suggestionsMap']) {
+  const { list, copyEntries, shouldMoveAll, listEntryUuids } = move;
+  const TavrinStore = $injector.get('TavrinStore');
+  const { createUUID } = $injector.get('utils');
+  const filter = getFilterTree(move);
+  const entries = await TavrinStore.dispatch<ListEntry[]>(
+    TavrinStore.entries({ listId: list.id }).moveListEntriesToList({
+      targetListId: target.id,
+      listEntryUuids,
+      listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUUID()])),
+      deprecateSourceEntries: !copyEntries,
+      shouldMoveAll,
+      ...(suggestionsMap && { suggestionsMap }),
+      ...(filter && { filter }),
+    }),
+  );
+  const textId = `LIST_ENTRIES.${copyEntries ? 'COPIED' : 'MOVED'}_${entries.length > 1 ? 'MULTIPLE_ENTRIES' : 'ONE_ENTRY'}`;
+  const message = $injector
+    .get('$translate')
+    .instant(textId, { count: entries.length, list: target.name, ...getEntryNames($injector, list) });
+  $injector.get('ToastService').create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
+  // the next synchronization catches up
+  TavrinStore.triggerListSynchronization({ listId: target.id }).then(undefined, (error) => console.info(error));
+  return entries;
+}
+
+const makeController = (move: Move, submitButtonText: string) =>
+  inject(
+    ['$dialog', '$injector', '$scope', 'ListModelService', 'TavrinUiSelectDialog', 'WorkspacesAndListsLiveCache', 'appConfig'],
+    ($dialog, $injector, $scope, ListModelService, TavrinUiSelectDialog, cache, appConfig) => {
+      const { list } = move;
+      const targetList$ = ObservableValue<List | null>(null);
+      const isLoading$ = ObservableValue(true);
+      const mapping$ = ObservableValue<ElementMapping | null>(null);
+      const inQuestion$ = ObservableValue<Uuid[]>([]);
+      const isMappingVisible$ = ObservableValue(false);
+      const note$ = ObservableValue<'MAPPING_CHANGED' | 'TARGET_USED_TWICE' | 'LOADING_FAILED' | null>(null);
+      let latestRequest = 0;
+
+      function showMapping(mapping: ElementMapping, targetList: List) {
+        const inQuestion = findElementsInQuestion(mapping);
+        const { sourceListElements, targetListElements, suggestionsMap } = mapping;
+        const context = { sourceList: list, sourceListElements, targetList, targetListElements, mapping: suggestionsMap };
+        const isNew = !mapping.suggestionsMap_updated_at && !appConfig.getInContext('isElementMappingPerfect', context);
+        mapping$.setValue(mapping);
+        inQuestion$.setValue(inQuestion);
+        isMappingVisible$.setValue(isNew || inQuestion.length > 0);
+        note$.setValue(inQuestion.length > 0 ? 'MAPPING_CHANGED' : null);
+      }
+
+      async function setTargetList(chosen?: List | null) {
+        const request = ++latestRequest;
+        const target = chosen && chosen.id !== list.id ? chosen : null;
+        targetList$.setValue(target);
+        mapping$.setValue(null);
+        note$.setValue(null);
+        isLoading$.setValue(target !== null);
+        if (!target) return;
+        try {
+          const mapping = await ListModelService.getListElementMapSuggestions({ sourceListAllId: list.uuid, targetListAllId: target.uuid });
+          if (request === latestRequest) showMapping(mapping, target);
+        } catch {
+          if (request === latestRequest) note$.setValue('LOADING_FAILED');
+        }
+        if (request === latestRequest) isLoading$.setValue(false);
+      }
+
+      $injector
+        .get('$q')
+        .all([cache.getWorkspacesWithLists(), ListModelService.getLastTargetList({ listAllId: list.id })])
+        .then(([workspaces, last]) => {
+          const others = workspaces.flatMap(({ lists }) => lists).filter(({ id }) => id !== list.id);
+          return others.find(({ id }) => id === last?.id) ?? others[0];
+        })
+        // the user chooses one
+        .catch(() => null)
+        .then((target) => {
+          if (latestRequest === 0) void setTargetList(target);
+        });
+
+      const rows$ = computed($scope, [mapping$, inQuestion$], (mapping, inQuestion) =>
+        (mapping?.sourceListElements ?? [])
+          .filter(({ elementcategory }) => !$injector.get('TavrinStore').getEcMap()[elementcategory]?.isStatic)
+          .map((source) => ({
+            source,
+            target: mapping?.targetListElements.find(({ uuid }) => uuid === mapping.suggestionsMap[source.uuid]) ?? null,
+            isHighlighted: inQuestion.includes(source.uuid),
+          })),
+      );
+      type Row = ReturnType<typeof rows$.getValue>[number];
+      const isDisabled$ = computed($scope, [targetList$, isLoading$], (target, isLoading) => !target || isLoading);
+
+      expose($scope, {
+        submitButtonText,
+        targetList$,
+        workspaceName$: computed($scope, [targetList$, cache.workspacesById$], (target, byId) => target && byId[target.workspaceId]?.name),
+        isLoading$,
+        isDisabled$,
+        isMappingVisible$,
+        note$,
+        rows$,
+        setTargetList,
+        SelectListDialog: () =>
+          appConfig.getInContext('SelectListDialog')?.({
+            selectedList: targetList$.getValue(),
+            isListDiabled: ({ id }: List) => id === list.id,
+          }),
+        SelectTargetElementDialog: ({ source, target }: Row) =>
+          TavrinUiSelectDialog({
+            title: source.name,
+            options: mapping$.getValue()?.targetListElements.filter(({ elementcategory }) => elementcategory === source.elementcategory),
+            initialOption: target,
+            key: 'uuid',
+            displayKey: 'name',
+            nullable: true,
+            nullOptionTitle: $injector.get('$translate').instant('MOVE_ENTRIES.LEAVE_OUT'),
+          }),
+        selectTargetListElement(source: ListElement, target: ListElement | null) {
+          const mapping = mapping$.getValue();
+          if (mapping)
+            mapping$.setValue({ ...mapping, suggestionsMap: { ...mapping.suggestionsMap, [source.uuid]: target?.uuid ?? null } });
+        },
+      });
+
+      $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+        if (isCancel || reasonToClose === $dialog.reasonsToClose.clickOutside) return reject();
+        const target = targetList$.getValue();
+        if (!target || isDisabled$.getValue()) return undefined;
+        const map = mapping$.getValue()?.suggestionsMap;
+        const doubles = findDoubleTargets(map ?? {});
+        if (doubles.length === 0) return resolve(await send($injector, move, target, map));
+        inQuestion$.setValue(doubles);
+        isMappingVisible$.setValue(true);
+        return note$.setValue('TARGET_USED_TWICE');
+      });
+    },
+  );
+
+/** Moves or copies entries into another list, field by field. */
+lazyModule('tavrin.dialogs').factory(
+  'MoveEntriesDialog',
+  inject(
+    ['$injector', '$translate', 'SharedAppLogic', 'TavrinUiDialogService'],
+    ($injector, $translate, SharedAppLogic, TavrinUiDialogService) => (options) => {
+      const move = validateParameters({ listEntryUuids: [], copyEntries: false, ...options }, parameters) as Move;
+      const action = `LIST_ENTRIES.${move.copyEntries ? 'COPY' : 'MOVE'}_${move.shouldMoveAll || move.listEntryUuids.length > 1 ? 'ENTRIES' : 'ENTRY'}`;
+      return TavrinUiDialogService.createDialog<ListEntry[]>({
+        title: $translate.instant(`${action}_TO_LIST`, { ...SharedAppLogic.getEntryInterpolateParamsForList(move.list) }),
+        dialogClassNames: ['modal-tavrin-move-entries', 'tavrin-ui-dialog--medium'],
+        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-move-entries-dialog',
+        controller: makeController(move, $translate.instant(action, getEntryNames($injector, move.list))),
+      });
+    },
+  ),
+);

@@ -1,0 +1,80 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { ListEntry } from '../../shared/records';
+import { unescapeHtml } from '../../shared/utils/html';
+
+interface Bindings {
+  query$: ReadOnlyObservableValue<string | null | undefined>;
+}
+
+const contains = (text: string, query?: string | null) => text.toLowerCase().includes((query ?? '').toLowerCase());
+
+lazyModule('tavrin.dialogs')
+  .component('tavrinRecentListEntries', {
+    templateUrl: '/templates/entries/tavrin-recent-list-entries',
+    controller: inject(
+      [
+        '$attrs',
+        '$scope',
+        '$translate',
+        'SharedAppLogic',
+        'TavrinRecentListEntriesService',
+        'TavrinUrlService',
+        'WorkspacesAndListsLiveCache',
+        'tavgularComponentBindings',
+        'utils',
+      ],
+      (
+        $attrs,
+        $scope,
+        $translate,
+        SharedAppLogic,
+        { recentListEntries$ },
+        TavrinUrlService,
+        { listsById$ },
+        tavgularComponentBindings,
+        { shorten },
+      ) => {
+        const { query$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '<' });
+        expose($scope, {
+          terms$: computed($scope, [query$], (query) => (query ? [query] : [])),
+          rows$: computed($scope, [recentListEntries$, listsById$, query$], (entries, lists, query) =>
+            entries.flatMap((entry) => {
+              const title = unescapeHtml(entry.displayString ?? '');
+              if (!contains(title, query)) return [];
+              const list = lists[entry.listId];
+              return {
+                entry,
+                title: shorten(title || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY'), 150),
+                subTitle: list ? shorten(SharedAppLogic.getListName(list), 100) : '',
+              };
+            }),
+          ),
+          open({ listId, shortId, uuid }: ListEntry) {
+            const list = listsById$.getValue()[listId];
+            if (list) TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: shortId || uuid });
+          },
+        });
+      },
+    ),
+  })
+
+  .component('tavrinRecentLists', {
+    templateUrl: '/templates/entries/tavrin-recent-lists',
+    controller: inject(
+      ['$attrs', '$scope', 'TavrinRecentListsService', 'WorkspacesAndListsLiveCache', 'tavgularComponentBindings', 'utils'],
+      ($attrs, $scope, { recentLists$ }, { workspacesById$ }, tavgularComponentBindings, { shorten }) => {
+        const { query$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '<' });
+        expose($scope, {
+          terms$: computed($scope, [query$], (query) => (query ? [query] : [])),
+          rows$: computed($scope, [recentLists$, workspacesById$, query$], (lists, workspaces, query) =>
+            lists
+              .filter(({ name }) => contains(name, query))
+              .map((list) => ({ list, title: shorten(list.name, 150), subTitle: shorten(workspaces[list.workspaceId]?.name ?? '', 100) })),
+          ),
+        });
+      },
+    ),
+  });

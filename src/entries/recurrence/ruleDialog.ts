@@ -1,0 +1,89 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
+import { type Injector, inject, local } from '../../framework/injectables';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { List, ListElement, ListEntry, RecurrenceRule } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
+
+interface ShownRule {
+  list: List;
+  rule: RecurrenceRule;
+  entry: ListEntry;
+}
+
+/** A task rule counts from the date of the entry, any other from its own start. */
+async function findNextOccurrence($injector: Injector, { rule, entry }: ShownRule, element: ListElement): Promise<Moment> {
+  const { getNextOccurrenceMoment } = $injector.get('RecurrenceService');
+  if (rule.type !== 'task') return getNextOccurrenceMoment(rule, moment(), false);
+  const date = getEntryValue(entry, element, 'date');
+  if (!entry.occurrence || !date || (rule.count && entry.occurrence.sequence >= rule.count)) return moment.invalid();
+  const start = moment.tz(date, rule.timezone || 'UTC');
+  return getNextOccurrenceMoment({ ...rule, dateTimeStart: start.toISOString() }, start, false);
+}
+
+/** Shows a rule. A rule cannot be changed, only deleted. */
+export function makeRuleDialog($injector: Injector, shown: ShownRule) {
+  const { list, rule, entry } = shown;
+  const { instant } = $injector.get('$translate');
+  const resolve = {
+    dateElement: inject(['TavrinStore'], async (TavrinStore) => {
+      const element = (await TavrinStore.elements({ listId: list.id }).load()).find(({ id }) => id === rule.elementId);
+      if (!element) throw new Error('Could not find element for rule');
+      return element;
+    }),
+  };
+
+  return $injector.get('TavrinUiDialogService').createDialog({
+    title: instant('REPEATER'),
+    isForm: false,
+    dialogClassNames: ['tavrin-ui-dialog--medium'],
+    templateUrl: '/templates/entries/tavrin-static-recurrence-rule-modal',
+    resolve,
+    controller: inject(
+      [
+        '$dialog',
+        '$scope',
+        'DateControlService',
+        'RecurrenceService',
+        'TavrinConfirmService',
+        'ToastService',
+        local(resolve, 'dateElement'),
+      ],
+      ($dialog, $scope, DateControlService, RecurrenceService, TavrinConfirmService, ToastService, dateElement) => {
+        const isTaskRule = rule.type === 'task';
+        const hasTime = isTaskRule && Boolean(getEntryValue(entry, dateElement, 'hasTime'));
+        const format = (date: Moment) => DateControlService.getDisplayString({ startDate: date.local(), hasTime }) ?? '';
+        const nextOccurrence$ = ObservableValue('');
+        const isDeleting$ = ObservableValue(false);
+        $injector
+          .get('$q')
+          .when(findNextOccurrence($injector, shown, dateElement))
+          .then((date) => nextOccurrence$.setValue(date.isValid() ? format(date) : instant('RECURRENCE.NO_MORE_OCCURRENCES')))
+          .catch((error) => console.error(error));
+
+        expose($scope, {
+          isTaskRule,
+          start: rule.dateTimeStart ? format(moment(rule.dateTimeStart)) : '',
+          ruleText: RecurrenceService.stringifyRecurreceRule(rule),
+          dateElementName: dateElement.name,
+          nextOccurrence$,
+          isDeleting$,
+          async deleteRule() {
+            if (!rule.id || isDeleting$.getValue()) return;
+            const question = { title: instant('RECURRENCE.DELETE.TITLE'), text: instant('RECURRENCE.DELETE.TEXT') };
+            if (!(await TavrinConfirmService.confirmDelete(question).catch(() => false))) return;
+            isDeleting$.setValue(true);
+            try {
+              await RecurrenceService.deleteRecurrenceRule({ listId: list.id, ruleId: rule.id, deprecateEntries: false });
+              $dialog.submit();
+            } catch {
+              ToastService.create({ type: 'error', message: instant('RECURRENCE.ERRORS.DELETING_RULE_FAILED'), showOkayButton: true });
+            } finally {
+              isDeleting$.setValue(false);
+            }
+          },
+        });
+      },
+    ),
+  });
+}

@@ -1,0 +1,67 @@
+import { jsPDF } from 'jspdf';
+import type { PdfRow } from '../../contracts';
+
+// in points
+const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15];
+
+/** Font files in Base64; null where one could not be loaded. */
+export type PdfFonts = Record<'normal' | 'bold', string | null>;
+
+/** A title, then group titles and entries below each other. */
+export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfFonts): Blob {
+  const pdf = new jsPDF({ unit: 'pt', format: 'a4' });
+  pdf.setProperties({ title });
+  // one cut stands in for the other
+  const anyCut = fonts.normal ?? fonts.bold;
+  if (anyCut) {
+    for (const [style, fileName] of [
+      ['normal', 'RobotoRegular.ttf'],
+      ['bold', 'RobotoBold.ttf'],
+    ] as const) {
+      pdf.addFileToVFS(fileName, fonts[style] ?? anyCut);
+      pdf.addFont(fileName, 'Roboto', style);
+    }
+  }
+  const setFont = (style: keyof PdfFonts, size: number) => pdf.setFont(anyCut ? 'Roboto' : 'Helvetica', style).setFontSize(size);
+
+  let y = firstLine;
+  /** Just before a line, so that no empty page is left at the end. */
+  function breakPageIfDue() {
+    if (y < lastLine) return;
+    pdf.addPage();
+    y = firstLine;
+  }
+
+  function write(text: string, style: keyof PdfFonts, size: number, x = left) {
+    setFont(style, size);
+    for (const line of pdf.splitTextToSize(text, wrapWidth) as string[]) {
+      breakPageIfDue();
+      pdf.text(line, x, y);
+      y += size + 5;
+    }
+  }
+
+  function drawTaskBox(isDone: boolean) {
+    breakPageIfDue();
+    pdf
+      .setDrawColor(0)
+      .setFillColor(255, 255, 255)
+      .roundedRect(left, y - 10, 10, 10, 3, 3, 'FD');
+    if (isDone) setFont('bold', 11).text('x', left + 2, y - 2);
+  }
+
+  write(title, 'bold', 24);
+  for (const row of rows) {
+    if ('groupTitle' in row) {
+      y += 20;
+      write(row.groupTitle, 'bold', 18);
+      continue;
+    }
+    if (row.isDone !== undefined) drawTaskBox(row.isDone);
+    const x = row.isDone === undefined ? left : left + boxIndent;
+    write(row.title, 'bold', 14, x);
+    for (const line of row.fieldLines) write(line, 'normal', 14, x);
+    y += 5;
+  }
+  return pdf.output('blob');
+}
