@@ -4,6 +4,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { List } from '../shared/records';
 import type { SelectedEntries } from './contracts';
+import { loadAllEntries } from './loadAllEntries';
 
 /** What can be done with the selected entries of the list page. With the select-all flag, the uuids are the exceptions. */
 module('tavrin.collection.entry').factory(
@@ -58,7 +59,9 @@ module('tavrin.collection.entry').factory(
         function loadSelected() {
           const { isAll, uuids } = getSelection();
           const entries = TavrinStore.entries(ofList());
-          return $q.when(isAll ? entries.load({ filter: getFilterTree(), excludeListEntryUUIDs: uuids }) : entries.loadViaUUID({ uuids }));
+          return $q.when(
+            isAll ? loadAllEntries(entries, { filter: getFilterTree(), excludeListEntryUUIDs: uuids }) : entries.loadViaUUID({ uuids }),
+          );
         }
 
         function duplicate(list: List, entryNamePlural: string) {

@@ -60,6 +60,7 @@ async function openPage(
   const page = await openAddress('/', {
     user: ada,
     provide: {
+      TavrinRecentListEntriesService: { setMostRecentListEntry: async () => {} },
       TavrinStore: {
         isOnline: () => !options.isOffline,
         onReconnectSucceeded: never,

@@ -6,6 +6,7 @@ import type { ElementCategory, FileRecord, FilterTerm, List, ListElement, ListEn
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
 import { isTaskDone } from '../../shared/utils/tasks';
+import { loadAllEntries } from '../loadAllEntries';
 import { block, bullets, div, header, storedText, tag, tick } from './markup';
 
 export interface PrintedValue {
@@ -149,7 +150,7 @@ lazyModule('tavrin.dialogs').factory(
         },
         async Subentries({ list, listEntry, element, elements, ecMap }: PrintedValue) {
           const term = { elementId: element.id, modus: filterTermModi.EQUALS, ancestorUuid: listEntry.uuid, includeAncestor: false };
-          const entries = await TavrinStore.entries({ listId: list.id }).load({
+          const entries = await loadAllEntries(TavrinStore.entries({ listId: list.id }), {
             filter: only(term),
             orderBy: [{ elementId: element.id, direction: 'asc' }],
           });
@@ -165,7 +166,7 @@ lazyModule('tavrin.dialogs').factory(
           const term = { elementId: element.id, modus: filterTermModi.CONTAINS, filterReferences: [listEntry.uuid] };
           const [previous, next] = await Promise.all([
             loadByUuid(list.id, referencedUuids(value)),
-            TavrinStore.entries({ listId: list.id }).load({ filter: only(term) }),
+            loadAllEntries(TavrinStore.entries({ listId: list.id }), { filter: only(term) }),
           ]);
           const part = (textId: string, entries: ListEntry[]) =>
             entries.length > 0
