@@ -225,3 +225,26 @@ test.describe('on a phone', () => {
     await expect(page.locator('.tavrin-kanban-view__dots > div').nth(1)).toHaveClass(/--active/);
   });
 });
+
+test('a card is moved through its menu, and a filter narrows cards and counts', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const board = await makeBoard(ada, cards);
+  await signIn(page, ada);
+  await page.goto(board.path);
+  await boardCard(page, 'Texts').hover();
+  await boardCard(page, 'Texts').getByTitle('Edit').click();
+  await page.getByText('Move on the board').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText('Stage').click();
+  await dialog.getByText('To do').click();
+  await dialog.getByText('Position').click();
+  await dialog.getByText('3', { exact: true }).click();
+  await dialog.getByRole('button', { name: 'Move', exact: true }).click();
+  await expectBoard(page, ['To do (4): Frames Posters Texts Piano', 'Doing (0):', 'Done (0):']);
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+  await page.getByRole('dialog').getByRole('textbox').first().fill('Piano');
+  await expectBoard(page, ['To do (1 / 4): Piano', 'Doing (0 / 0):', 'Done (0 / 0):']);
+  await board.update(ada, 'Frames', { stage: 'Done' });
+  await expectBoard(page, ['To do (1 / 3): Piano', 'Doing (0 / 0):', 'Done (0 / 1):']);
+});
