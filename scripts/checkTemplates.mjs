@@ -115,7 +115,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
           ? !LIBRARY_TEXT.test(name)
           : instruction
             ? instruction.isExpression
-            : !isNative && (name.startsWith('tav-') || /\w[$(]/.test(value))
+            : !isNative && ((name.startsWith('tav-') && name !== 'tav-switch-when') || /\w[$(]/.test(value))
       ) {
         for (const [, local] of value.matchAll(/(?:^|;)\s*([\w$]+)\s*=(?!=)/g)) locals.add(local);
         // a directive may evaluate its attribute with locals of its own

@@ -367,15 +367,25 @@ function conditionOf(
 
 const newestFirst = `ORDER BY coalesce(data ->> 'origin_created_at', "created_at") DESC, id DESC LIMIT ? OFFSET ?`;
 
-/** One page, newest first. */
+/** One page, newest first. With `includeParentActivities` also the comments that those of the page answer. */
 export function activityPage(
   sources: Sources,
-  { skip = 0, limit = 25, ...wanted }: Wanted & { skip?: number; limit?: number },
+  {
+    skip = 0,
+    limit = 25,
+    includeParentActivities,
+    ...wanted
+  }: Wanted & { skip?: number; limit?: number; includeParentActivities?: boolean },
 ): ActivityPage {
   const [condition, ...values] = conditionOf(sources, wanted);
   const total = activities.value<number>('count(*)', condition, ...values);
   const held = activities.select(`${condition} ${newestFirst}`, ...values, Math.min(Math.max(limit, 0), 1000), Math.max(skip, 0));
-  return { activities: toActivities(held), thereAreMoreResults: total > skip + held.length, total };
+  const page = { activities: toActivities(held), thereAreMoreResults: total > skip + held.length, total };
+  if (!includeParentActivities) return page;
+  const parentUuids = page.activities.flatMap(({ parentUUID }) => parentUUID ?? []);
+  const isParent = '"uuid" IN (SELECT value FROM json_each(?))';
+  const parents = toActivities(activities.select(`${condition} AND ${isParent}`, ...values, JSON.stringify(parentUuids)));
+  return { ...page, parentActivitiesByUuid: Object.fromEntries(parents.map((parent) => [parent.uuid, parent])) };
 }
 
 export const latestActivity = (sources: Sources, filter?: ActivityFilter): Activity | null =>

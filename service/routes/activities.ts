@@ -16,12 +16,12 @@ import { findReachable, toEntry } from '../entries/answers';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
-import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { boolean, fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 import { visibleLists, workspacesWithLists } from '../lists/workspaces';
 
 const filter = optional(oneOf(...Object.values(CODES.activityFilters)));
-const page = { filter, skip: optional(integer), limit: optional(integer) };
+const page = { filter, skip: optional(integer), limit: optional(integer), includeParentActivities: optional(boolean) };
 const created_in = optional(listOf(oneOf(...(Object.values(CODES.activityCreatedIn) as ActivityCreatedIn[]))));
 
 const comment = {

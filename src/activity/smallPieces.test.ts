@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../binding/observableValue';
 import { draw, kitInjector } from '../ui/testing/kit';
 import '../ui/testing/allWidgets';
-import { getMessageState } from './chatMessageState';
+import { getMessageState } from './chat/chatMessageState.dialogs';
 import './selectActivityFilter';
 
 test.each([

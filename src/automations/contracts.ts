@@ -1,5 +1,5 @@
 /** The contracts of automations: what other areas may use. */
-import type { FilterTree } from '../shared/records';
+import type { Automation, FilterTree } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 
 declare module '../framework/injectables' {
@@ -8,5 +8,7 @@ declare module '../framework/injectables' {
     ListAutomationsDialog: (parameters: { listId: number }) => DialogHandle | null;
     /** Of the same module: a new automation that runs when an entry comes to match the filter. */
     CreateAutomationWithMatchedEntryTriggerDialog: (parameters: { listId: number; toFilter: FilterTree }) => DialogHandle | null;
+    AutomationService: { getAutomation(parameters: { organizationId: number; uuid: string }): angular.IPromise<Automation> };
+    AutomationDetailsDialog: (parameters: { organizationId: number; automation: Automation }) => DialogHandle;
   }
 }

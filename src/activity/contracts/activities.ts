@@ -1,5 +1,7 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Activity, List, Notification, Organization, User, UserSettings } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
+import type { ChatInput } from './chat';
 
 /** Texts among them are HTML fragments. */
 export type TranslateValues = Record<string, unknown>;
@@ -64,5 +66,11 @@ declare module '../../framework/injectables' {
     /** What has happened in everything that the user can see. */
     UserActivitiesDialog: () => DialogHandle;
     ListActivitiesDialog: (parameters: { list: List }) => DialogHandle;
+    /** Null for a deleted comment. */
+    ActivityDetailsDialog: (parameters: {
+      activity$: ReadOnlyObservableValue<Activity>;
+      hideActivityTimestamps$: ReadOnlyObservableValue<boolean>;
+      chatInputLogic: ChatInput;
+    }) => DialogHandle | null;
   }
 }

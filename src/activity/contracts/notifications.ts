@@ -1,4 +1,5 @@
 import type { Unsubscribe } from '../../binding/contracts';
+import type { MinimalNotification } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 export interface NotificationFilter {
@@ -10,6 +11,7 @@ export interface NotificationFilter {
 
 export interface NotificationService {
   getNewNotificationsCount(filter?: NotificationFilter): number;
+  getNewNotifications(filter?: NotificationFilter): MinimalNotification[];
   markAsRead(filter?: NotificationFilter): angular.IPromise<any>;
   onChange(callback: () => void): Unsubscribe;
 }

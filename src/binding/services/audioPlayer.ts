@@ -35,6 +35,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
         duration$,
         position$,
         currentTime$,
+        positionLabel: $translate.instant('AUDIO_PLAYER.POSITION'),
         getToggleTitle: (playing: boolean) => $translate.instant(playing ? 'AUDIO_PLAYER.PAUSE' : 'AUDIO_PLAYER.PLAY'),
         togglePlaying: () => (playing$.getValue() ? pause() : play()),
         formatProgressTime(currentTime: number, duration: number, playing: boolean) {
@@ -91,10 +92,6 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
           element.currentTime = beyondTheEnd;
         });
         readDuration();
-
-        // the slider may be drawn already or come later, when it takes its own name
-        const name = { 'aria-label': $translate.instant('AUDIO_PLAYER.POSITION') };
-        $element.find('tavrin-ui-slider').attr(name).find('.tavrin-ui-slider').attr(name);
       };
     },
   ),

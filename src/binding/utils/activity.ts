@@ -41,19 +41,18 @@ module('kelbro.activity')
 
   /** Who did it: a person, or the automation or integration. */
   .component('tavrinActivityUserProfile', {
-    template: `<tavrin-user-profile tav-if="activity$.userId" user="user$"></tavrin-user-profile
-      ><tavrin-resource-icon tav-if="!activity$.userId" resource="provider$"></tavrin-resource-icon>`,
+    template: `<tavrin-user-profile class="tavrin-activity-user-profile" tav-if="activity$.userId" user="user$" image-width="28"></tavrin-user-profile
+      ><tavrin-resource-icon class="tavrin-activity-user-profile" tav-if="!activity$.userId" resource="provider$"></tavrin-resource-icon>`,
     controller: inject(
       ['$attrs', '$scope', 'TavrinActivityService', 'tavgularComponentBindings'],
       ($attrs, $scope, TavrinActivityService, tavgularComponentBindings) => {
         const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '<' });
-        const { ComputedObservableValue } = $scope as unknown as angular.IRootScopeService;
         expose($scope, {
           activity$,
-          user$: ComputedObservableValue([activity$], (activity: Activity | null) =>
+          user$: computed($scope, [activity$], (activity: Activity | null) =>
             activity?.userId ? TavrinActivityService.getActivityUser(activity) : null,
           ),
-          provider$: ComputedObservableValue([activity$], (activity: Activity | null) =>
+          provider$: computed($scope, [activity$], (activity: Activity | null) =>
             activity && !activity.userId ? TavrinActivityService.getActivityProviderForResourceIcon(activity) : null,
           ),
         });

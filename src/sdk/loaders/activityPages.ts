@@ -1,6 +1,6 @@
 import { keyBy, orderBy } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
-import type { Activity, ActivityPage, Uuid } from '../../shared/records';
+import type { Activity, ActivityPage } from '../../shared/records';
 
 const { FILTER, TYPE } = activityTypes;
 
@@ -19,7 +19,7 @@ export const sortActivities = (activities: Activity[]): Activity[] =>
 export function toActivityPage(
   activities: Activity[],
   { skip, limit, includeParentActivities = false }: { skip: number; limit: number; includeParentActivities?: boolean },
-): ActivityPage & { parentActivitiesByUuid?: Record<Uuid, Activity | undefined> } {
+): ActivityPage {
   const page = activities.slice(skip, skip + limit);
   const answer = { activities: page, thereAreMoreResults: activities.length > skip + limit, total: activities.length };
   if (!includeParentActivities) return answer;

@@ -10,6 +10,7 @@ export const activityParameters = {
   ...getValidationForActivityLoader(),
   query: { type: ['string', 'undefined'] },
   listElementIds: { type: ['array', 'undefined'] },
+  includeParentActivities: { type: ['boolean', 'undefined'] },
 } as const;
 
 /** One entry, and what has happened to it. */
@@ -31,7 +32,7 @@ export default (tools: LoaderTools): Loaders => {
 
       async loadActivities({ listId, uuid }, params) {
         const { loadFromCache, query, listElementIds, ...page } = validateParameters(params, activityParameters);
-        const { filter, skip, limit } = page;
+        const { filter, skip, limit, includeParentActivities } = page;
         const isAvailableOffline = () =>
           inMemoryDb.areListActivitiesAvailableOffline({ listId, activitiesFilter: filter as ActivityFilter });
         return rules.offlineOrServerThenCache<ActivityPage>(
@@ -43,12 +44,12 @@ export default (tools: LoaderTools): Loaders => {
               const ofEntry = activities.filter(
                 (activity) => activity.listId === listId && activity.listEntryUUID === uuid && matches(activity),
               );
-              return toActivityPage(sortActivities(ofEntry), { skip, limit });
+              return toActivityPage(sortActivities(ofEntry), page);
             },
             server() {
               const path = tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId/activities', { listAllId: listId, entryAllId: uuid });
               return rules.askAndKeep<ActivityPage>(
-                () => tavrinFetch.get(path, { query: { filter, skip, limit, listElementIds } }),
+                () => tavrinFetch.get(path, { query: { filter, skip, limit, listElementIds, includeParentActivities } }),
                 ({ activities }) => optimisticState.onListActivitiesArrived({ listId, listActivities: activities, publishChanges: false }),
               );
             },

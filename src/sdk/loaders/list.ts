@@ -49,8 +49,8 @@ export default (tools: LoaderTools): Loaders => {
     return askServer();
   }
 
-  const toQuery = ({ filter, skip, limit, created_in }: { filter: number; skip: number; limit: number; created_in: unknown }) => ({
-    query: { filter, skip, limit, created_in },
+  const toQuery = ({ filter, skip, limit, created_in, includeParentActivities }: Record<string, unknown>) => ({
+    query: { filter, skip, limit, created_in, includeParentActivities: includeParentActivities || undefined },
   });
 
   return {

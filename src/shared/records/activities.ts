@@ -131,6 +131,8 @@ export interface ActivityPage {
   activities: Activity[];
   thereAreMoreResults: boolean;
   total: number;
+  /** On request: the comments that those of the page answer. */
+  parentActivitiesByUuid?: Record<Uuid, Activity | undefined>;
 }
 
 export interface LatestActivities {

@@ -18,6 +18,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
         maxValue$: '?$',
         active$: '?=',
         onRelease: '?&',
+        label: '?*',
       } as const);
       const { readonly, integer, onRelease } = bindings;
       const model$ = bindings.model$ ?? ObservableValue(0);
@@ -56,7 +57,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
       const ratio$ = computed($scope, [model$, minValue$, maxValue$], (value, minimum, maximum) =>
         clamp(((integer ? Math.round(value) : value) - minimum) / (maximum - minimum) || 0, 0, 1),
       );
-      expose($scope, { readonly, active$, ratio$, minValue$, maxValue$, model$ });
+      expose($scope, { label: bindings.label, readonly, active$, ratio$, minValue$, maxValue$, model$ });
 
       let wasActive = Boolean(active$.getValue());
       const unsubscribe = active$.onChange((isActive) => {

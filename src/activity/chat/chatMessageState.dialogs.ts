@@ -1,8 +1,9 @@
 import { groupBy } from 'lodash-es';
-import { computed, expose } from '../binding/screen';
-import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
-import type { Activity } from '../shared/records';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Activity } from '../../shared/records';
 
 type Comment = Partial<Pick<Activity, 'id' | 'receivers'>>;
 
@@ -21,12 +22,14 @@ const icons = {
   read: 'tvi tvi-doublecheck_murmo tavrin-color-primary',
 };
 
-module('tavrin.apps').component('tavrinChatMessageState', {
+lazyModule('tavrin.dialogs').component('tavrinChatMessageState', {
   template: '<i tav-class="classNames$"></i>',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-    const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '$' } as const);
+    const { activity$ } = tavgularComponentBindings<{ activity$: ReadOnlyObservableValue<Comment | undefined> }>($scope, $attrs, {
+      activity$: '$',
+    });
     expose($scope, {
-      classNames$: computed($scope, [activity$], (comment: Comment | undefined) => {
+      classNames$: computed($scope, [activity$], (comment) => {
         const state = getMessageState(comment ?? {});
         return `${icons[state]} tavrin-chat-message-state--${state}`;
       }),

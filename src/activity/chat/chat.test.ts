@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { activityTypes } from '../../shared/constants/activities';
+import type { Activity, ActivityPage } from '../../shared/records';
+import { getFormerChecklists, getFormerValues } from '../feed/undo';
+import { makeActivityPages } from './activityPages';
+import { getGroupedReactions, getRowLayout } from './chatRows';
+import { toLinkCard } from './linkCard';
+import { findMentionAtCaret } from './mentions';
+
+const { COMMENT, UPDATED_AT } = activityTypes.TYPE;
+const comment = (id: number, more: object = {}) =>
+  ({
+    id,
+    uuid: `u${id}`,
+    type: COMMENT,
+    userId: 2,
+    listId: 1,
+    created_at: new Date(Math.floor(id / 7) * 1000).toISOString(),
+    ...more,
+  }) as Activity;
+
+test('paging through 5,000 comments skips none, although events bring new, old and queued ones', async () => {
+  const stored = Array.from({ length: 5000 }, (_, index) => comment(5000 - index));
+  const pages = makeActivityPages(async ({ skip, limit }) => ({
+    activities: stored.slice(skip, skip + limit),
+    thereAreMoreResults: skip + limit < stored.length,
+    total: stored.length,
+  }));
+  await pages.reload(100);
+  pages.merge([comment(9000, { id: undefined })]);
+  for (let round = 1; pages.thereAreMoreResults$.getValue(); round++) {
+    stored.unshift(comment(5000 + round));
+    pages.merge([stored[0], comment(round)]);
+    await pages.loadMore(100);
+  }
+  expect(pages.activities$.getValue()).toHaveLength(stored.length + 1);
+});
+
+test('an event during a request wins over its response, and a reload drops an older response', async () => {
+  const responses: ((activities: Activity[]) => void)[] = [];
+  const pages = makeActivityPages(
+    () =>
+      new Promise<ActivityPage>((resolve) => responses.push((activities) => resolve({ activities, thereAreMoreResults: false, total: 0 }))),
+  );
+  const loads = [pages.reload(25), pages.reload(25)];
+  pages.merge([comment(1, { message: 'edited' })]);
+  pages.remove([comment(2)]);
+  responses[1]([comment(2), comment(1)]);
+  responses[0]([comment(3)]);
+  await Promise.all(loads);
+  expect(pages.activities$.getValue()).toEqual([comment(1, { message: 'edited' })]);
+});
+
+const context = { hasEntry: false, hasList: true, currentUserId: 1, isPrivateChat: false, isOnPhone: false, availableWidth: 975 };
+const ofEntry = { listEntryUUID: 'e' };
+
+test.each<[string, object, object | undefined, object, string[]]>([
+  ['the first of a day', {}, undefined, {}, ['showArrow', 'showUserName', 'showProfileImage']],
+  ['the same author again', {}, {}, {}, []],
+  ['an own comment', { userId: 1 }, {}, {}, ['showArrow']],
+  ['a narrow chat, after a change', {}, { type: UPDATED_AT }, { availableWidth: 974 }, ['showArrow', 'showUserName']],
+  ['a phone', {}, undefined, { isOnPhone: true }, ['showUserName']],
+  ['a comment of an entry', ofEntry, {}, {}, ['showUserName', 'showPrefix']],
+  ['the same entry again', ofEntry, ofEntry, {}, []],
+  ['a change', { type: UPDATED_AT }, undefined, {}, []],
+])('the row of %s', (_name, row, previous, overrides, shown) => {
+  const layout = getRowLayout(comment(2, row), previous && comment(1, previous), {
+    ...context,
+    hasVoiceMessage: () => false,
+    ...overrides,
+  });
+  expect(Object.entries(layout).flatMap(([key, value]) => (value && key.startsWith('show') ? [key] : []))).toEqual(shown);
+});
+
+test('reactions are grouped by emoji, the own one first', () => {
+  const [rocket, other, own] = [
+    ['🚀', 2],
+    ['👍', 2],
+    ['👍', 1],
+  ].map(([emoji, userId]) => ({ uuid: '', emoji: String(emoji), userId: Number(userId) }));
+  expect(getGroupedReactions([rocket, other, own], 1)).toEqual([
+    { emoji: '👍', currentUserReacted: true, displayString: '2', reactions: [own, other] },
+    { emoji: '🚀', currentUserReacted: false, displayString: '', reactions: [rocket] },
+  ]);
+});
+
+test.each([
+  ['@ad', 3, 'ad'],
+  ['hi @ there', 4, ''],
+  ['ada@example.com', 6, undefined],
+  ['@ada ', 5, undefined],
+])('the mention in "%s" at %i', (text, caret, query) => expect(findMentionAtCaret(text, caret)?.query).toBe(query));
+
+test('a link card opens and shows only web URLs', () => {
+  expect(toLinkCard({ url: 'javascript:alert(1)', metadata: { image: 'data:image/png,x' } })).toMatchObject({
+    href: undefined,
+    backgroundImage: undefined,
+  });
+  expect(toLinkCard({ url: 'example.com:8080/a', metadata: { image: 'https://example.com/?a=\\"),url(x' } })).toMatchObject({
+    href: 'https://example.com:8080/a',
+    backgroundImage: 'url("https://example.com/?a=%5C%22),url(x")',
+  });
+});
+
+test('undo restores every part of a date, and a checklist that has been removed since', () => {
+  const parts = { date: '2024-05-01', hasTime: false, endDate: '2024-05-03', duration: null };
+  expect(getFormerValues('f', { date: { valueFrom: parts } })).toMatchObject({ f_date: '2024-05-01', f_endDate: '2024-05-03' });
+  expect(getFormerValues('f', { date: {} })).toEqual({ f_date: null, f_hasTime: false, f_endDate: null, f_duration: null });
+  const other = { uuid: 'a', name: 'A', items: [], shouldCheckedItemsBeHidden: true };
+  expect(getFormerChecklists([other], { checklist: { uuid: 'b', name: 'B' }, checklistItemsFrom: [] })).toEqual([
+    other,
+    { uuid: 'b', name: 'B', items: [] },
+  ]);
+});

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { ask } from '../../../tests/fixtures/api';
+import { startApp } from '../../../tests/fixtures/app';
+import { makeEntry, makeList } from '../../../tests/fixtures/lists';
+
+const app = await startApp();
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const messages = () => [...document.querySelectorAll('.tavrin-chat-day .tavrin-chat-bubble__message')];
+const topOf = (text: string) =>
+  messages()
+    .find(({ textContent }) => textContent === text)
+    ?.getBoundingClientRect().top;
+const turnWheel = (deltaY: number) =>
+  find('.tavrin-chat__scroll-container')?.dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }));
+
+async function drawChat(place: object) {
+  await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['ChatInputLogic']);
+  return app.draw('<div style="width: 400px; height: 400px"><tavrin-chat list="list" workspace="workspace"></tavrin-chat></div>', place);
+}
+
+test('the chat frame stays in place when an older page loads, and goes to its end for an own comment', async () => {
+  const { id, path } = await makeList(app.user);
+  for (let number = 0; number < 110; number++) {
+    await ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: `No. ${number}` });
+  }
+  await app.open(path);
+  await drawChat({ list: await app.get('TavrinStore').list({ id }).load() });
+  await expect.poll(() => messages().length).toBe(100);
+
+  await expect
+    .poll(() => {
+      turnWheel(-100_000);
+      return find('.tavrin-chat__canvas')?.getBoundingClientRect().top;
+    })
+    .toBeCloseTo(find('.tavrin-chat__scroll-container')?.getBoundingClientRect().top ?? -1, 0);
+  expect(find('.tavrin-chat__scroll-down-button--visible')).not.toBeNull();
+  const top = topOf('No. 10');
+  find('.tavrin-chat-content__load-more')?.click();
+  await expect.poll(() => messages().length).toBe(110);
+  expect(topOf('No. 10')).toBe(top);
+
+  await page.getByRole('textbox', { name: 'Write a comment' }).fill('The last word');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => messages().at(-1)?.textContent).toBe('The last word');
+  await expect.poll(() => find('.tavrin-chat__scroll-down-button--visible')).toBeNull();
+});
+
+test('a workspace chat names the entry of a nested comment, and sends a pasted entry link as a card with an emoji', async () => {
+  const list = await makeList(app.user);
+  const entry = await makeEntry(app.user, list, 'Roses');
+  await ask(app.user, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, {
+    uuid: crypto.randomUUID(),
+    message: 'Red\nones',
+  });
+  await app.open(list.path);
+  await drawChat({ workspace: await app.get('TavrinStore').workspace({ id: list.workspaceId }).load() });
+  await expect.element(page.getByRole('button', { name: '#Roses' })).toBeVisible();
+  expect(messages()[0].textContent).toBe('Red ones');
+
+  const field = page.getByRole('textbox', { name: 'Write a comment' });
+  await field.click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', `https://app.example.com/i/${list.shortId}/${entry.shortId}`);
+  // the test's own origin is localhost, which never counts as a link
+  app.get('SharedChatService').parseEntryUrl = () => ({ listShortId: list.shortId, entryAllId: entry.shortId });
+  field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await expect.poll(() => find('.tavrin-chat-attachment__title')?.textContent).toBe('Roses');
+
+  await field.fill('ab');
+  await userEvent.keyboard('{ArrowLeft}');
+  await page.getByTitle('Add an emoji').click();
+  await page.getByText('😀', { exact: true }).click();
+  await expect.element(field).toHaveTextContent('a😀b');
+  await userEvent.keyboard('c{Enter}');
+  await expect.poll(() => messages().at(-1)?.textContent).toBe('a😀cb');
+  await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
+});

@@ -1,0 +1,58 @@
+import type { AudioRecorder } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { activityModes } from '../../shared/constants/activities';
+import type { Activity } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { ChatInput, PendingEnrichment } from '../contracts';
+
+const { LIST_ENTRY, LIST, WORKSPACE, USER } = activityModes;
+const nothing = () => ObservableValue(null);
+
+lazyModule('tavrin.dialogs').factory(
+  'ChatInputLogic',
+  inject(['SharedChatService'], (SharedChatService) => ({ listEntry$ = nothing(), list$ = nothing(), workspace$ = nothing() } = {}) => {
+    const [entry, list, workspace] = [listEntry$.getValue(), list$.getValue(), workspace$.getValue()];
+    const keyParts = [workspace && `--workspace--${workspace.id}`, list && `--list--${list.id}`, entry && `--list-entry--${entry.uuid}`];
+    const { onChange, triggerChange } = ChangeCallbackMixin<Activity>();
+
+    const input: ChatInput = {
+      listEntry$,
+      list$,
+      workspace$,
+      modus: entry ? LIST_ENTRY : list ? LIST : workspace ? WORKSPACE : USER,
+      message$: ObservableValue(''),
+      enrichments$: ObservableValue<PendingEnrichment[]>([]),
+      replyTo$: ObservableValue<Activity | null>(null),
+      audioRecorder$: ObservableValue<AudioRecorder | null>(null),
+      disabled$: ObservableValue(true),
+      getUniqueKey: (postfix) => `tavrin-chat${keyParts.filter(Boolean).join('')}--${postfix}`,
+      onCommentCreated: onChange,
+
+      async create() {
+        const message = input.message$.getValue();
+        const enrichments = input.enrichments$.getValue();
+        const parentUUID = input.replyTo$.getValue()?.uuid ?? null;
+        if (input.disabled$.getValue() || input.modus === USER || (message === '' && enrichments.length === 0)) return undefined;
+
+        // emptied first, so that a second Enter finds nothing to send
+        input.message$.setValue('');
+        input.replyTo$.setValue(null);
+        input.enrichments$.setValue([]);
+        const comment = await SharedChatService.createComment({
+          message,
+          enrichments,
+          parentUUID,
+          listId: list$.getValue()?.id ?? null,
+          listEntryUuid: listEntry$.getValue()?.uuid ?? null,
+          workspaceId: workspace$.getValue()?.id ?? null,
+        });
+        if (!comment) return undefined;
+        triggerChange(comment);
+        return comment;
+      },
+    };
+    return input;
+  }),
+);

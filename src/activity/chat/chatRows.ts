@@ -1,0 +1,71 @@
+/** Which rows a chat has and what each of them shows. Pure rules: the component only connects them to the screen. */
+import { groupBy, sortBy } from 'lodash-es';
+import { internalDateFormat } from '../../shared/constants/formats';
+import { moment } from '../../shared/dateTime';
+import type { Activity, Reaction } from '../../shared/records';
+import { isComment } from './place';
+
+/** From this width on, the author's picture stands beside a bubble. */
+export const wideChatWidth = 975;
+
+export interface ChatContext {
+  hasEntry: boolean;
+  hasList: boolean;
+  currentUserId: number | null | undefined;
+  isPrivateChat: boolean;
+  isOnPhone: boolean;
+  availableWidth: number;
+  /** A voice message shows its author's picture itself. */
+  hasVoiceMessage(activity: Activity): boolean;
+}
+
+/** A change, or a comment that belongs to an entry or list inside the chat's place. */
+export const isNested = (activity: Activity, { hasEntry, hasList }: Pick<ChatContext, 'hasEntry' | 'hasList'>) =>
+  !isComment(activity) || (!hasEntry && Boolean(activity.listEntryUUID)) || (!hasList && Boolean(activity.listId));
+
+const placeKeys = ['workspaceId', 'listId', 'listEntryUUID'] as const;
+const isSamePlace = (one: Activity, other: Activity) => placeKeys.every((key) => (one[key] ?? null) === (other[key] ?? null));
+
+/** `previous` is the row before it on the same day. */
+export function getRowLayout(activity: Activity, previous: Activity | undefined, context: ChatContext) {
+  const isSystem = !isComment(activity);
+  const isOwn = activity.userId === context.currentUserId;
+  const nested = isNested(activity, context);
+  const startsRun = !previous || previous.userId !== activity.userId || isNested(previous, context) !== nested;
+  const showArrow = !context.isOnPhone && !nested && startsRun;
+  return {
+    isSystem,
+    isOwn,
+    isNested: nested,
+    showArrow,
+    showUserName: !isOwn && !isSystem && !context.isPrivateChat && startsRun,
+    showPrefix: nested && !isSystem && !(previous && isSamePlace(previous, activity)),
+    showProfileImage: showArrow && !isOwn && context.availableWidth >= wideChatWidth && !context.hasVoiceMessage(activity),
+  };
+}
+
+/** Local calendar days, and the activities in each, oldest first. */
+export function groupByDay(activities: readonly Activity[]): [day: string, activities: Activity[]][] {
+  const sorted = sortBy(activities, ({ created_at }) => new Date(created_at).getTime(), 'id');
+  // formatting a date is slow, so only one activity of each day is formatted
+  const days = groupBy(sorted, ({ created_at }) => new Date(created_at).toDateString());
+  return Object.values(days).map((ofDay) => [moment(ofDay[0].created_at).format(internalDateFormat), ofDay]);
+}
+
+const nearDays: Record<number, string> = { [-1]: 'DATE_AND_TIME.YESTERDAY', 0: 'DATE_AND_TIME.TODAY', 1: 'DATE_AND_TIME.TOMORROW' };
+
+export function getDayTitle(dayKey: string, translate: (id: string) => string) {
+  const day = moment(dayKey, internalDateFormat);
+  const translateId = nearDays[day.diff(moment().startOf('day'), 'days')];
+  return translateId ? translate(translateId) : day.format(day.isSame(moment(), 'year') ? 'dd. DD. MMMM' : 'dd. DD. MMMM YYYY');
+}
+
+/** One group per emoji. The current user's reaction is the first of its group. */
+export function getGroupedReactions(reactions: readonly Reaction[] | undefined, currentUserId: ChatContext['currentUserId']) {
+  return sortBy(Object.entries(groupBy(reactions, 'emoji')), 0).map(([emoji, ofEmoji]) => ({
+    emoji,
+    currentUserReacted: ofEmoji.some(({ userId }) => userId === currentUserId),
+    displayString: ofEmoji.length > 1 ? String(ofEmoji.length) : '',
+    reactions: sortBy(ofEmoji, ({ userId }) => userId !== currentUserId),
+  }));
+}

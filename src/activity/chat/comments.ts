@@ -1,0 +1,63 @@
+/** What the chat, the feed and the activity details do with a comment in the same way. */
+import type { Injector } from '../../framework/injectables';
+import type { Activity } from '../../shared/records';
+import type { InlineEditHandle } from '../../ui/contracts';
+import type { WrapValues } from '../contracts';
+
+/** Longer messages are cut until the user expands them. */
+export const maxMessageLength = 1000;
+
+export const quotedValues: WrapValues = Object.fromEntries(
+  ['added', 'removed', 'from', 'to', 'checklist', 'checklistItem'].map((name) => [name, ['“', '”']]),
+);
+
+export function makeCommentTools($injector: Injector) {
+  const store = $injector.get('TavrinStore');
+  const $translate = $injector.get('$translate');
+  const $filter = $injector.get('$filter');
+  const { getCurrentUserId } = $injector.get('AuthenticationService');
+
+  /** The comments of entries are stored with their list. */
+  const getModel = ({ listId, workspaceId, uuid }: Activity) =>
+    listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid });
+  const isOwn = ({ userId }: Activity) => Boolean(userId) && userId === getCurrentUserId();
+
+  return {
+    getModel,
+    isOwn,
+    canEdit: (activity: Activity) => Boolean(activity.id) && isOwn(activity) && !activity.deprecated_at,
+
+    /** Adds links and bold mentions to escaped text. A cut text gets no links, since its last URL may be incomplete. */
+    decorate(escaped: string, { isShortened }: { isShortened: boolean }) {
+      const options = { htmlIsAlreadyEscaped: true };
+      const html = isShortened ? escaped : $injector.get('replaceUrlsWithLinksFilter')(escaped, options);
+      return $filter<(html: string, options: object) => string>('highlightMentions')(html, options);
+    },
+
+    startInlineEdit(container: JQuery<Element>) {
+      const { data } = $injector.get('TavrinInlineEditInterface');
+      const editor: InlineEditHandle | undefined = container.find('[tavrin-inline-edit]').first().data(data.api);
+      // after the menu has closed and has given the focus back to its button
+      void $injector.get('$timeout')(() => editor?.start());
+    },
+
+    saveMessage(activity: Activity, message: string, oldMessage: string) {
+      const wouldBeEmpty = !message && !activity.enrichments?.length;
+      return message === oldMessage || wouldBeEmpty ? undefined : store.dispatch(getModel(activity).update({ message }));
+    },
+
+    /** Resolves with false when the user declines. */
+    async confirmAndDelete(activity: Activity) {
+      const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
+        title: $translate.instant('ACTIVITIES.DELETE_COMMENT_CONFIRMATION.TITLE'),
+        text: $translate.instant('ACTIVITIES.DELETE_COMMENT_CONFIRMATION.TEXT'),
+        okButtonText: $translate.instant('BUTTONS.DELETE'),
+        okButtonClass: 'tavrin-button-danger',
+      });
+      if (isConfirmed) await store.dispatch(getModel(activity).deprecate());
+      return isConfirmed;
+    },
+  };
+}
+
+export type CommentTools = ReturnType<typeof makeCommentTools>;

@@ -1,0 +1,9 @@
+/** The mention that the caret stands in: an "@" at the start of a word, and the query behind it. */
+export function findMentionAtCaret(text: string, caretPosition: number) {
+  for (const { 1: query, index } of text.matchAll(/(?<!\S)@(\S*)/g)) {
+    const start = index + 1;
+    const end = start + query.length;
+    if (caretPosition >= start && caretPosition <= end) return { query, start, end };
+  }
+  return undefined;
+}

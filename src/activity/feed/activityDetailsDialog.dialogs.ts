@@ -1,0 +1,153 @@
+import './activityRows.dialogs';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { activityTypes, originProviders } from '../../shared/constants/activities';
+import type { Activity } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
+import { unescapeHtml } from '../../shared/utils/html';
+import { makeCommentTools } from '../chat/comments';
+import { getTranslateIdHead, isComment } from '../chat/place';
+import { canBeUndone, getFormerChecklists, getFormerValues } from './undo';
+
+const replyReason = 'tavrin-ui-activity-dialog-reply';
+const deprecateReason = 'tavrin-ui-activity-dialog-deprecate';
+const quotes = ['"', '"'] as const;
+
+/** The action that takes the change back; undefined when its field no longer exists. */
+async function makeUndoAction($injector: Injector, { type, changedData, changedDataElementId, ...activity }: Activity) {
+  const store = $injector.get('TavrinStore');
+  const listId = activity.listId as number;
+  const entry = store.entry({ listId, uuid: activity.listEntryUUID as string });
+  if (type === activityTypes.TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS) {
+    const { checklists } = await entry.load();
+    return entry.updateChecklists(getFormerChecklists(checklists ?? [], changedData ?? {}));
+  }
+  const element = (await store.elements({ listId }).load()).find(({ id }) => id === changedDataElementId);
+  return element && entry.update(getFormerValues(element.uuid, changedData ?? {}));
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'ActivityDetailsDialog',
+  inject(
+    ['$injector', '$translate', 'AuthenticationService', 'TavrinActivityService', 'TavrinStore', 'TavrinUiDialogService'],
+    ($injector, $translate, AuthenticationService, activityService, TavrinStore, TavrinUiDialogService) =>
+      ({ activity$, hideActivityTimestamps$, chatInputLogic }) => {
+        const opened = activity$.getValue();
+        if (opened.deprecated_at) return null;
+        const { listId, workspaceId } = opened;
+        const cache = $injector.get('WorkspacesAndListsLiveCache');
+        const comments = makeCommentTools($injector);
+        const showError = (id: string) =>
+          $injector.get('ToastService').create({ type: 'error', message: $translate.instant(id), showOkayButton: true });
+
+        function copyActivityToClipboardAsPlainText() {
+          const { translateId, translateValues } = $injector.get('TavrinSharedActivityFormatter').getTranslationParamsForActivity({
+            activity: activity$.getValue(),
+            translateIdHead: getTranslateIdHead(chatInputLogic.modus),
+            userSettings: AuthenticationService.getUserSettings(),
+            defaultValues: activityService.getFormatterDefaults(cache.listsById$.getValue()[listId ?? -1]),
+            wrapValues: { added: quotes, removed: quotes, from: quotes, to: quotes },
+            shortenStrings: false,
+            detailed: true,
+          });
+          return $injector.get('utils').copyToClipboardWithToast(unescapeHtml($translate.instant(translateId, translateValues)));
+        }
+
+        return TavrinUiDialogService.createDialog({
+          title: $translate.instant(isComment(opened) ? 'ACTIVITIES.COMMENT' : 'ACTIVITIES.ACTIVITY'),
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ui-activity-details-dialog',
+          controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
+            const follow = (ofList: Permission, ofWorkspace: Permission) =>
+              $scope.setupObservableValue<boolean>(
+                TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: [listId ? ofList : ofWorkspace] }),
+              );
+            const isOwn = comments.isOwn(opened);
+            const message$ = ObservableValue(opened.userId && !isOwn ? `@${opened.userUsername} ` : '');
+            const undoInProgress$ = ObservableValue(false);
+            const organizationId$ = computed($scope, [cache.listsById$, cache.workspacesById$], (_lists, workspaces) => {
+              if (listId) return cache.getOrganizationIdForList({ listId }) ?? null;
+              return (workspaceId ? workspaces[workspaceId]?.organizationId : opened.organizationId) ?? null;
+            });
+
+            expose($scope, {
+              activity$,
+              hideActivityTimestamps$,
+              chatInputLogic,
+              currentUser$: AuthenticationService.currentUser$,
+              list$: computed($scope, [cache.listsById$], (lists) => lists[listId ?? -1]),
+              workspace$: computed($scope, [cache.workspacesById$], (workspaces) => workspaces[workspaceId ?? -1]),
+              createActivities$: follow('createListActivities', 'createWorkspaceActivities'),
+              updateActivities$: follow('updateListActivities', 'updateWorkspaceActivities'),
+              deprecateActivities$: follow('deprecateListActivities', 'deprecateWorkspaceActivities'),
+              isOwnComment: isOwn && isComment(opened),
+              headerTranslateId: isComment(opened) ? 'ACTIVITIES.REPLY_TO_COMMENT' : 'ACTIVITIES.COMMENT_ON_ACTIVITY',
+              placeholder: $translate.instant(
+                isComment(opened) ? 'ACTIVITIES.REPLY_TO_COMMENT_PLACEHOLDER' : 'ACTIVITIES.COMMENT_ON_ACTIVITY_PLACEHOLDER',
+              ),
+              message$,
+              createActivity(event?: Event) {
+                event?.preventDefault();
+                $dialog.submit(replyReason);
+              },
+              editActivity: () => comments.startInlineEdit($element),
+              deprecateActivity: () => $dialog.submit(deprecateReason),
+              copyActivityToClipboardAsPlainText,
+
+              canBeUndone$: computed($scope, [activity$], canBeUndone),
+              undoInProgress$,
+              async undoActivity() {
+                if (undoInProgress$.getValue()) return;
+                undoInProgress$.setValue(true);
+                try {
+                  const action = await makeUndoAction($injector, activity$.getValue());
+                  if (!action) return void showError('ERRORS.NOT_FOUND.NAME');
+                  await TavrinStore.dispatch(action);
+                  $dialog.cancel();
+                } catch (error) {
+                  console.info('An activity could not be undone.', error);
+                  showError('ACTIVITIES.UNDO_FAILED');
+                } finally {
+                  undoInProgress$.setValue(false);
+                }
+              },
+
+              organizationId$,
+              isAutomationActivity:
+                opened.originProvider === originProviders.automation.id && $injector.get('appConfig').get('supportsAutomations'),
+              async openAutomationDetailsDialog() {
+                const organizationId = organizationId$.getValue();
+                const uuid = opened.originData?.automationUUID;
+                if (!organizationId || !uuid) return;
+                const { AutomationService, AutomationDetailsDialog } = await $injector
+                  .get('tavrinLazyLoad')
+                  .load('tavrin.automations', ['AutomationService', 'AutomationDetailsDialog']);
+                // it may have been deleted since
+                const automation = await AutomationService.getAutomation({ organizationId, uuid }).catch(() => undefined);
+                if (automation) await ignoreCancel(AutomationDetailsDialog({ organizationId, automation }).open());
+              },
+            });
+
+            $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+              if (isCancel) return reject();
+              const activity = activity$.getValue();
+              if (reasonToClose === replyReason) {
+                if (!message$.getValue()) return undefined;
+                try {
+                  await activityService.replyToActivity(message$.getValue(), activity);
+                } catch {
+                  return void showError('ACTIVITIES.REPLY_FAILED');
+                }
+              }
+              const isDeclined =
+                reasonToClose === deprecateReason && !activity.deprecated_at && !(await comments.confirmAndDelete(activity));
+              return isDeclined ? undefined : resolve();
+            });
+          }),
+        });
+      },
+  ),
+);

@@ -1,0 +1,31 @@
+import { activityTypes } from '../../shared/constants/activities';
+import type { Activity, ChangedData, Checklist, ValueChange } from '../../shared/records';
+
+const { TYPE, CREATED_IN } = activityTypes;
+
+export function canBeUndone({ type, created_in, changedData }: Activity) {
+  if (created_in !== CREATED_IN.LIST_ENTRY) return false;
+  // the former files may have been deleted
+  if (type === TYPE.UPDATED_AT) return !changedData?.files;
+  return type === TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS && Boolean(changedData?.checklistItemsFrom);
+}
+
+/** An old date is a record of its parts, a bare start with its time, or empty. */
+const toDateParts = (value: unknown) =>
+  value && typeof value === 'object' ? value : { date: value ?? null, hasTime: Boolean(value), endDate: null, duration: null };
+
+/** The entry values that a field had before the change. */
+export function getFormerValues(elementUuid: string, changedData: ChangedData): Record<string, unknown> {
+  const values = Object.entries(changedData).flatMap(([key, change]) => {
+    const { valueFrom = null } = change as ValueChange;
+    return key === 'date' ? Object.entries(toDateParts(valueFrom)) : [[key, valueFrom]];
+  });
+  return Object.fromEntries(values.map(([suffix, value]) => [`${elementUuid}_${suffix}`, value]));
+}
+
+/** The entry's checklists with the changed one as it was. One that has been removed since comes back at the end. */
+export function getFormerChecklists(checklists: readonly Checklist[], { checklist, checklistItemsFrom: items }: ChangedData) {
+  const restored = { uuid: checklist?.uuid, name: checklist?.name, items } as Checklist;
+  if (!checklists.some(({ uuid }) => uuid === restored.uuid)) return [...checklists, restored];
+  return checklists.map((held) => (held.uuid === restored.uuid ? { ...held, ...restored } : held));
+}

@@ -1,0 +1,242 @@
+import { randomUUID } from 'node:crypto';
+import type { Browser, Locator, Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
+import { details, signIn } from '../fixtures/screens';
+import { ask, request, signUp, type TestService, type TestUser } from '../fixtures/service';
+
+const commentsOnly = { listEntryActivityFilter: 1 };
+const textFile = { name: 'terms.txt', mimeType: 'text/plain', buffer: Buffer.from('Upright, in its own crate.') };
+
+async function makeConversation(service: TestService) {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { name: 'Exhibition' });
+  const entry = await makeEntry(ada, list, 'Ask for the loan');
+  await ask(ada, 'PUT', 'users/me/settings', commentsOnly);
+  const entryPath = `lists/${list.id}/entries/${entry.id}`;
+  const comment = (user: TestUser, message: string, more = {}) =>
+    ask(user, 'POST', `users/me/${entryPath}/activities`, { uuid: randomUUID(), message, ...more });
+  return { ada, list, entry, entryPath, comment, url: `/i/${list.shortId}/${entry.shortId}` };
+}
+
+async function open(page: Page, user: TestUser, url: string) {
+  await signIn(page, user);
+  await page.goto(url);
+}
+
+/** A second browser, with a microphone that plays a tone. */
+async function openWithMicrophone(browser: Browser, baseURL: string, user: TestUser, url: string) {
+  const page = await (await browser.newContext({ baseURL })).newPage();
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      const audio = new AudioContext();
+      const [tone, microphone] = [audio.createOscillator(), audio.createMediaStreamDestination()];
+      tone.connect(microphone);
+      tone.start();
+      return microphone.stream;
+    };
+  });
+  await open(page, user, url);
+  return page;
+}
+
+const input = (page: Page) => page.getByRole('textbox', { name: 'Write a comment' });
+const row = (page: Page, text: string) =>
+  details(page).locator('.tavrin-chat-row', { has: page.locator('.tavrin-chat-bubble__message', { hasText: text }) });
+const menu = (page: Page) => page.locator('.tavrin-ui-action-sheet-window:not(.tavrin-ui-dialog-window--leave)');
+
+async function choose(comment: Locator, action: string) {
+  await comment.hover();
+  await comment.getByTitle('Actions of the comment').click();
+  await menu(comment.page()).getByText(action, { exact: true }).click();
+}
+async function attach(page: Page, kind: string) {
+  await page.getByTitle('Attach', { exact: true }).click();
+  await menu(page).getByText(kind).click();
+}
+async function attachFile(page: Page) {
+  const chooser = page.waitForEvent('filechooser');
+  await attach(page, 'Choose a file');
+  await (await chooser).setFiles(textFile);
+}
+
+test('mentions, replies, reactions, edits and attachments reach a second user live', async ({ page, browser, service }) => {
+  const { ada, list, url } = await makeConversation(service);
+  const bob = await signUp(service, 'Bob');
+  await shareList(ada, list, bob);
+  await ask(bob, 'PUT', 'users/me/settings', commentsOnly);
+  const { username } = await ask(bob, 'GET', 'users/me');
+  await open(page, ada, url);
+  const bobs = await openWithMicrophone(browser, service.url, bob, url);
+  await expect(input(bobs)).toBeVisible();
+
+  await input(page).pressSequentially('<b>Sign</b> {{this}} @bo');
+  await expect(page.getByText(`@${username}`, { exact: true })).toBeVisible();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('please');
+  await page.keyboard.press('Enter');
+  const question = row(bobs, 'please');
+  await expect(question).toContainText(`<b>Sign</b> [[this]] @${username} please`);
+  await expect(question.locator('b')).toHaveText(`@${username}`);
+
+  await choose(question, '👍');
+  await expect(row(page, 'please').locator('.tavrin-chat-reaction')).toHaveText('👍');
+  await choose(question, 'Reply');
+  await expect(input(bobs)).toBeFocused();
+  await bobs.keyboard.type('Signed');
+  await attachFile(bobs);
+  await bobs.getByTitle('Send').click();
+  await expect(row(page, 'Signed').locator('.tavrin-chat-quote')).toContainText('please');
+  await expect(row(page, 'Signed')).toContainText('terms.txt');
+
+  await bobs.getByTitle('Record audio').click();
+  await expect(bobs.getByRole('timer')).toContainText('0:01');
+  await bobs.getByTitle('Send').click();
+  await expect(details(page).locator('.tavrin-chat-voice-message audio')).toHaveCount(1);
+
+  await attach(page, 'Drawing');
+  await page.locator('canvas.upper-canvas').dragTo(page.locator('canvas.upper-canvas'), { targetPosition: { x: 40, y: 40 } });
+  await page.locator('.tavrin-ui-dialog-window--modal .tavrin-ui-dialog__header').getByRole('button').last().click();
+  await expect(page.locator('.tavrin-chat-comment-input__enrichments img')).toBeVisible();
+  await input(page).evaluate((field) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'https://example.com/');
+    field.focus();
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await page.getByTitle('Send').click();
+  await expect(row(bobs, 'example.com').locator('.tavrin-chat-picture img')).toBeVisible();
+  await expect(row(bobs, 'example.com').locator('a.tavrin-chat-attachment')).toHaveAttribute('href', 'https://example.com/');
+
+  await choose(row(page, 'please'), 'Edit');
+  await expect(page.locator('.tavrin-inline-edit-input')).toBeFocused();
+  await page.keyboard.type(' today');
+  await page.keyboard.press('Enter');
+  await expect(question).toContainText('please today');
+  await expectAccessible(page);
+
+  await question.locator('.tavrin-chat-reaction').click();
+  await expect(details(page).locator('.tavrin-chat-reaction')).toHaveCount(0);
+  await choose(row(page, 'please'), 'Delete');
+  await page.locator('.tavrin-button-danger').click();
+  await expect(row(bobs, 'This comment was deleted.')).toBeVisible();
+  await bobs.context().close();
+});
+
+test('older pages of comments neither move the screen nor skip a comment, whatever arrives meanwhile', async ({ page, service }) => {
+  const { ada, list, comment, url } = await makeConversation(service);
+  const first = await comment(ada, 'No. 0');
+  for (let number = 1; number < 205; number++) await comment(ada, `No. ${number}`);
+  await comment(ada, 'No. 205', { parentUUID: first.uuid });
+  await open(page, ada, url);
+  const messages = details(page).locator('.tavrin-chat-day .tavrin-chat-bubble__message');
+  await expect(messages).toHaveCount(100);
+  await expect(row(page, 'No. 205').locator('.tavrin-chat-quote')).toContainText('No. 0');
+
+  await ask(ada, 'PUT', `lists/${list.id}/activities/${first.uuid}`, { message: 'No. 0' });
+  await comment(ada, 'No. 206');
+  await expect(row(page, 'No. 206')).toHaveCount(1);
+  const older = page.getByRole('button', { name: 'Show older comments' });
+  await older.scrollIntoViewIfNeeded();
+  const getTop = async () => Math.round((await row(page, 'No. 106').boundingBox())?.y ?? 0);
+  const top = await getTop();
+  await older.click();
+  await expect(row(page, 'No. 50')).toHaveCount(1);
+  await expect.poll(async () => Math.abs((await getTop()) - top)).toBeLessThan(2);
+  await older.click();
+  await expect(messages).toHaveText(Array.from({ length: 207 }, (_, number) => `No. ${number}`));
+});
+
+test('the feed words a change, and its details take the change back', async ({ page, service }) => {
+  const { ada, list, entryPath, comment } = await makeConversation(service);
+  const budgetKey = `${(await makeField(ada, list, 'Budget', 'Number')).uuid}_number`;
+  const items = ['Crate', 'Van'].map((text) => ({ uuid: randomUUID(), text, checked: false }));
+  const checklist = { uuid: randomUUID(), name: 'Transport', items };
+  await ask(ada, 'PUT', entryPath, { [budgetKey]: 5, [list.titleKey]: 'Ask for the <ship> loan' });
+  await ask(ada, 'PUT', entryPath, { [budgetKey]: 77 });
+  await ask(ada, 'PUT', `${entryPath}/checklists`, { checklists: [checklist] });
+  await ask(ada, 'PUT', `${entryPath}/checklists`, {
+    checklists: [{ ...checklist, items: items.map((item) => ({ ...item, checked: true })) }],
+  });
+  await comment(ada, 'For the drivers.');
+  await open(page, ada, list.path);
+  await page.locator('.tavrin-collection-view__activities').click();
+  const feedRow = (text: string | RegExp) => page.locator('.tavrin-activities .tavrin-activities__row', { hasText: text });
+  await expect(feedRow('created the field Budget')).toBeVisible();
+  await input(page).fill('On the list');
+  await page.keyboard.press('Enter');
+  await expect(feedRow('On the list')).toContainText('You');
+  await expectAccessible(page);
+  await choose(feedRow('On the list'), 'Edit');
+  await expect(page.locator('.tavrin-inline-edit-input')).toBeFocused();
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await expect(feedRow('On the list!')).toBeVisible();
+
+  await feedRow(/changed Budget of Ask for the <ship> loan to “77/)
+    .getByTitle('Show details')
+    .click();
+  await expect(page.locator('.tavrin-activities__row--details')).toContainText(/from “5.*” to “77/);
+  await page.getByText('Undo', { exact: true }).click();
+  await expect.poll(async () => (await ask(ada, 'GET', entryPath))[budgetKey]).toBe(5);
+  await feedRow('changed several items of the checklist “Transport”').getByTitle('Show details').click();
+  await page.getByText('Undo', { exact: true }).click();
+  await expect.poll(async () => (await ask(ada, 'GET', entryPath)).checklists[0].items).toMatchObject(items);
+
+  await page.getByRole('tab', { name: 'Comments' }).click();
+  await expect(feedRow(/./)).toHaveCount(2);
+  await page.keyboard.press('Escape');
+  await page.locator('tavrin-fendra-navigation-sidebar .tvi-activities').click();
+  await feedRow('created the field Budget in Exhibition').waitFor();
+  await feedRow('For the drivers.').getByRole('link', { name: 'Ask for the <ship> loan' }).click();
+  await expect(row(page, 'For the drivers.')).toBeVisible();
+});
+
+test('a comment with a file that is written offline is sent once after a reload; a refused one can be sent again or dropped', async ({
+  page,
+  service,
+}) => {
+  const { ada, list, entry, entryPath, comment, url } = await makeConversation(service);
+  const readComments = async () => (await ask(ada, 'GET', `${entryPath}/activities?filter=1`)).activities;
+  await comment(ada, 'Earlier');
+  const network = await startNetwork(service.url);
+  await signIn(page, ada, network.url);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.goto(network.url + url);
+  await expect(row(page, 'Earlier')).toBeVisible();
+
+  network.cut();
+  await attachFile(page);
+  await input(page).fill('From the train');
+  await page.keyboard.press('Enter');
+  await expect(row(page, 'From the train').locator('.tavrin-chat-message-state--waiting')).toBeVisible();
+  await page.reload();
+  await expect(row(page, 'From the train')).toContainText('Uploading');
+  network.mend();
+  await expect(row(page, 'From the train')).toContainText('terms.txt', { timeout: 60_000 });
+  expect(await readComments()).toMatchObject([{ message: 'From the train', enrichments: [{ file: { fileName: 'terms.txt' } }] }, {}]);
+
+  const refusal = {
+    request: `POST /api/v1/users/me/lists/${list.id}/entries/${entry.uuid}/activities`,
+    kind: 'refuse',
+    error: 'MISSING_PARAMETERS',
+    times: 1,
+  };
+  for (const [message, button] of [
+    ['Dropped', 'Discard'],
+    ['Sent again', 'Try again'],
+  ]) {
+    await request(service.url, 'PUT', '/test/disturbances', { disturbances: [refusal] });
+    await input(page).fill(message);
+    await page.keyboard.press('Enter');
+    await expect(row(page, message).getByRole('alert')).toBeVisible();
+    await page.reload();
+    await row(page, message).getByRole('button', { name: button }).click();
+    await expect(details(page).getByRole('alert')).toHaveCount(0);
+  }
+  await expect.poll(readComments).toMatchObject([{ message: 'Sent again' }, {}, {}]);
+  await expect(row(page, 'Dropped')).toHaveCount(0);
+  network.close();
+});
