@@ -2,9 +2,11 @@ import { version } from '../../package.json';
 import { CODES } from '../../src/shared/records';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { mails } from '../activity/mails';
-import { optional, text } from '../http/parameters';
+import { caller } from '../http/caller';
+import { filledText, optional, text } from '../http/parameters';
 import { pageWithScript, plainPage } from '../http/replies';
 import { route } from '../http/route';
+import { receiveMail } from '../lists/inboundMail';
 import { deliveries } from '../lists/webhooks';
 
 const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with people and seen through many views.</p>
@@ -22,6 +24,18 @@ const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with p
 const HAND_OVER = `const token = new URLSearchParams(location.hash.slice(1)).get('token') ?? '';
       window.opener?.postMessage(token, location.origin);
       window.close();`;
+
+const MAIL_FORM = `<details>
+      <summary>Send a mail to a list</summary>
+      <form method="post" action="/mails" enctype="multipart/form-data">
+        <p><label>To <input name="to" size="50" required></label></p>
+        <p><label>From <input name="from" type="email"></label></p>
+        <p><label>Subject <input name="subject" size="50"></label></p>
+        <p><label>Text <textarea name="text" cols="50" rows="5"></textarea></label></p>
+        <p><label>Attachment <input name="file" type="file"></label></p>
+        <p><button>Send</button></p>
+      </form>
+    </details>`;
 
 export default [
   route('GET /about-us', 'public', { handle: () => plainPage('About Tavrin', ABOUT) }),
@@ -47,7 +61,16 @@ export default [
         ${link ? `<p><a href="${escapeMarkup(link)}">${escapeMarkup(link)}</a></p>` : ''}
       </article>`,
       );
-      return plainPage('Mails', items.join('<hr>') || '<p>No mail has been sent yet.</p>');
+      return plainPage('Mails', MAIL_FORM + (items.join('<hr>') || '<p>No mail has been sent yet.</p>'), { formTarget: caller().origin });
+    },
+  }),
+  // stands in for a mail server: the address is the whole check
+  route('POST /mails', 'public', {
+    body: { to: filledText, from: optional(text), subject: optional(text), text: optional(text) },
+    handle({ body: { to, from = '', subject = '', text = '' }, file }) {
+      // browsers send a file without a name when none was chosen
+      receiveMail({ to, from, subject, text, attachment: file.name ? file : undefined });
+      return plainPage('Mail delivered', '<p>The mail has become an entry. <a href="/mails">Back to the mails</a></p>');
     },
   }),
 

@@ -1,7 +1,10 @@
 import { isSafeLink } from '../../src/shared/addresses';
+import { buildConstants } from '../../src/shared/buildConstants';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
+import { buildListEmailAddress } from '../../src/shared/utils/tasks';
+import { userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
 import { confirmEmail } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
@@ -301,9 +304,14 @@ export default [
     body: { listId: integer, hash: text },
     handle({ user, body }) {
       demand('getList', 'list', body.listId);
-      const { name, shortId } = found(lists.get(body.listId));
-      const address = `${shortId}.${body.hash}@${new URL(caller().origin).hostname}`;
-      sendMail(toUser(user).email ?? '', `Address of ${name}`, `Mails to ${address} become entries of "${name}".`);
+      const { name } = found(lists.get(body.listId));
+      const addressFor = (assignee?: string) =>
+        buildListEmailAddress({ creator: user.username, assignee, ...body, env: buildConstants.environment });
+      const examples = userIdsOf({ listId: body.listId })
+        .flatMap((id) => users.get(id)?.username || [])
+        .slice(0, 10)
+        .map((username) => ` Assigned to ${username}: ${addressFor(username)}`);
+      sendMail(toUser(user).email ?? '', `Address of ${name}`, `Mails to ${addressFor()} become entries of "${name}".${examples.join('')}`);
     },
   }),
   route('GET /api/v1/users/me/matching-accesses/:userAllId', 'user', {

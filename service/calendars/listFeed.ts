@@ -1,0 +1,70 @@
+import { type Moment, moment } from '../../src/shared/dateTime';
+import type { List, ListElement } from '../../src/shared/records';
+import { getEndDate } from '../../src/shared/utils/dates';
+import { matchingEntries } from '../entries/answers';
+import { entriesOf, type StoredEntry } from '../entries/store';
+import { found } from '../http/errors';
+import { elementsOf } from '../lists/elements';
+import { filters } from '../lists/filters';
+
+const MAX_LINE_BYTES = 75;
+
+const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n');
+const toDay = (date: Moment) => date.format('YYYYMMDD');
+const toTime = (date: Moment | string) => moment.utc(date).format('YYYYMMDD[T]HHmmss[Z]');
+
+/** Long lines continue behind a space, and never break inside a character. */
+function fold(line: string): string {
+  let folded = '';
+  let bytes = 0;
+  for (const character of line) {
+    const size = Buffer.byteLength(character);
+    if (bytes + size > MAX_LINE_BYTES) {
+      folded += '\r\n ';
+      bytes = 1;
+    }
+    folded += character;
+    bytes += size;
+  }
+  return folded;
+}
+
+function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
+  const start = entry[`${listElement.uuid}_date`];
+  const end = getEndDate({ listEntry: entry, listElement, timezone: 'UTC' });
+  // the end of whole days is exclusive
+  if (!entry[`${listElement.uuid}_hasTime`])
+    return [`DTSTART;VALUE=DATE:${toDay(moment.utc(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];
+  return [`DTSTART:${toTime(start)}`, ...(end.isAfter(start) ? [`DTEND:${toTime(end)}`] : [])];
+}
+
+/** The list in the iCalendar format: an event for each entry with a date. */
+export function writeFeed(list: List, filterUuid?: string): string {
+  const settings = found(list.settings?.iCalLink);
+  const [summary, date, description] = [settings.summaryElementId, settings.dateElementId, settings.descriptionElementId].map((id) =>
+    elementsOf(list.id).find((element) => element.id === id),
+  );
+  const filter = filterUuid ? found(filters.first({ uuid: filterUuid, listId: list.id })).filterTree : null;
+  const textOf = (entry: StoredEntry, element?: ListElement): string =>
+    escapeText((element && (entry[`${element.uuid}_searchText`] ?? entry[`${element.uuid}_text`])) ?? '');
+
+  const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && date && entry[`${date.uuid}_date`]);
+  const events = matchingEntries(list, dated, filter).flatMap((entry) => [
+    'BEGIN:VEVENT',
+    `UID:${entry.uuid}`,
+    `DTSTAMP:${toTime(entry.updated_at)}`,
+    ...spanOf(entry, date!),
+    `SUMMARY:${textOf(entry, summary)}`,
+    ...(textOf(entry, description) ? [`DESCRIPTION:${textOf(entry, description)}`] : []),
+    'END:VEVENT',
+  ]);
+  const lines = [
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Tavrin//List feed//EN',
+    `X-WR-CALNAME:${escapeText(list.name)}`,
+    ...events,
+    'END:VCALENDAR',
+  ];
+  return lines.map((line) => `${fold(line)}\r\n`).join('');
+}

@@ -1,0 +1,68 @@
+import ICAL from 'ical.js';
+import { expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
+import { ask, makeList, startWith, uuid } from '../testing';
+
+it('serves dated entries as a calendar to whoever has the current link', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
+  const { Title, Due } = list.byName;
+  const hostile = `Größe, 1;2 \\ \nEND:VEVENT ${'é'.repeat(90)}`;
+  for (const [text, values] of [
+    [hostile, { date: '2030-02-27', endDate: '2030-02-28' }],
+    ['Call', { date: '2030-03-01T09:30:00.000Z', hasTime: true }],
+    ['Some day', {}],
+  ] as const) {
+    const dated = Object.fromEntries(Object.entries(values).map(([key, value]) => [`${Due.uuid}_${key}`, value]));
+    await ask(ada, 'POST', `${list.path}/entries`, { uuid: uuid(), [`${Title.uuid}_text`]: text, ...dated });
+  }
+  const get = (rest: string) => fetch(`${service.url}/api/v1/${list.path}/ical/${rest}`);
+  await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'secret', summaryElementId: Title.id, dateElementId: Due.id } } });
+
+  const calendar = new ICAL.Component(ICAL.parse(await (await get('secret')).text()));
+  const events = calendar.getAllSubcomponents('vevent').map((component) => new ICAL.Event(component));
+  expect(events.map(({ summary, startDate, endDate }) => [summary.replace(/\s+/g, ' '), `${startDate}`, `${endDate}`])).toEqual([
+    [hostile.replace(/\s+/g, ' '), '2030-02-27', '2030-03-01'],
+    ['Call', '2030-03-01T09:30:00Z', '2030-03-01T09:30:00Z'],
+  ]);
+
+  expect((await get('guess')).status).toBe(404);
+  expect((await get(`secret?filter=${uuid()}`)).status).toBe(404);
+  await ask(ada, 'PUT', list.path, { settings: { iCalLink: null } });
+  expect((await get('secret')).status).toBe(404);
+});
+
+it('makes an entry of a mail to the address of a member', async () => {
+  const [service, ada, bob] = await startWith('Ada', 'Bob');
+  const list = await makeList(ada, [
+    { name: 'Notes', elementcategory: 1 },
+    { name: 'Who', elementcategory: 14 },
+    { name: 'Files', elementcategory: 15 },
+  ]);
+  const { Title, Notes, Who, Files } = list.byName;
+  const elementIds = { subject: Title.id, body: Notes.id, assignTo: Who.id, attachments: Files.id, sender: -1 };
+  await ask(ada, 'PUT', list.path, { settings: { emails: { hash: 'h1', position: 'top', elementIds } } });
+  const [me, stranger] = await Promise.all([ada, bob].map((user) => ask(user, 'GET', 'auth/currentuser')));
+
+  async function send(localPart: string) {
+    const body = new FormData();
+    for (const [name, value] of Object.entries({ to: `${localPart}@lists.localhost`, subject: 'Hello', text: '<b>Hi</b>' }))
+      body.set(name, value);
+    body.set('file', new File(['abc'], 'a.txt'));
+    return (await fetch(`${service.url}/mails`, { method: 'POST', body })).status;
+  }
+  expect(await send(`${me.username}+${list.id}+wrong`)).toBe(404);
+  expect(await send(`${stranger.username}+${list.id}+h1`)).toBe(404);
+  expect(await send(`${me.username}+${me.username}+${list.id}+h1`)).toBe(200);
+
+  expect(await ask(ada, 'POST', `${list.path}/entries/filter`, {})).toMatchObject([
+    {
+      displayString: 'Hello',
+      created_by: me.id,
+      [`${Notes.uuid}_text`]: '<b>Hi</b>',
+      [`${Notes.uuid}_textType`]: CODES.textTypes.PLAIN,
+      [`${Who.uuid}_persons`]: [me.id],
+      [`${Files.uuid}_files`]: [expect.any(Number)],
+    },
+  ]);
+});

@@ -1,0 +1,59 @@
+import type { ListElement } from '../../src/shared/records';
+import { grantOf } from '../access/rights';
+import { hashToken } from '../auth/secrets';
+import { lists, users } from '../db/tables';
+import { makeEntry } from '../entries/changes';
+import { storeFile } from '../files/files';
+import { seenBy } from '../http/caller';
+import { failure } from '../http/errors';
+import type { Upload } from '../http/route';
+import { categoryOf, elementsOf, isVisible } from './elements';
+
+export interface InboundMail {
+  to: string;
+  from: string;
+  subject: string;
+  text: string;
+  attachment?: Upload;
+}
+
+/** `creator[+assignee]+listId+hash@host`. Every fault gives the same answer, so that addresses cannot be explored. */
+function readAddress(address: string) {
+  const [, creatorName = '', assigneeName, listId, hash = ''] = /^([^+@]+)(?:\+([^+@]+))?\+(\d{1,9})\+(\w+)@/.exec(address.trim()) ?? [];
+  const list = listId ? lists.get(Number(listId)) : undefined;
+  const settings = list?.settings?.emails;
+  const creator = users.first({ username: creatorName });
+  const grant = list && creator && !creator.deprecated_at && grantOf({ userId: creator.id }, 'list', list.id);
+  if (!settings || hashToken(hash) !== hashToken(String(settings.hash)) || !grant || !grant.permissions.includes('createListEntries')) {
+    throw failure('NOT_FOUND', 'No list takes mail at this address.');
+  }
+  const assignee = assigneeName ? users.first({ username: assigneeName }) : undefined;
+  return { list, settings, creator, grant, assignee: assignee && grantOf({ userId: assignee.id }, 'list', list.id) ? assignee : undefined };
+}
+
+/** Makes an entry of a mail, in the name of the member whom the address names. */
+export function receiveMail({ to, from, subject, text, attachment }: InboundMail): void {
+  const { list, settings, creator, grant, assignee } = readAddress(to);
+
+  seenBy(creator, () => {
+    const values: Record<string, unknown> = {};
+    /** `byCategory` gives the value for each category of field that can hold this part of the mail. */
+    function put(mailField: string, byCategory: Record<string, (element: ListElement) => Record<string, unknown>>) {
+      const element = elementsOf(list.id).find(({ id }) => id === settings.elementIds?.[mailField]);
+      if (!element || !isVisible(element, grant)) return;
+      for (const [suffix, value] of Object.entries(byCategory[categoryOf(element).name]?.(element) ?? {}))
+        values[`${element.uuid}_${suffix}`] = value;
+    }
+    const plainText = (content: string) => () => ({ text: content, textType: 'plain' });
+
+    put('subject', { Textfield: plainText(subject) });
+    put('body', { Textfield: plainText(text) });
+    if (from) put('sender', { Textfield: plainText(from), Link: () => ({ link: `mailto:${from}` }) });
+    put('date', { Date: () => ({ date: new Date().toISOString(), hasTime: true }) });
+    if (assignee) put('assignTo', { Persons: () => ({ persons: [assignee.id] }) });
+    if (attachment && grant.permissions.includes('createListFiles')) {
+      put('attachments', { Files: ({ id }) => ({ files: [storeFile(attachment, { listId: list.id, elementId: id }).id] }) });
+    }
+    makeEntry(list, grant, { ...values, sortOrder: settings.position === 'bottom' ? 'highest' : 'lowest' });
+  });
+}
