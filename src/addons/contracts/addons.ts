@@ -1,45 +1,62 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { List, ListElement, ListEntry } from '../../shared/records';
+import type { Addon as CatalogueEntry } from '../../shared/constants/addons';
+import type { CurrentUser, List, ListElement, ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** Something that a user or a list can switch on. */
-export interface Addon {
-  id: string;
-  name: string;
-  iconClassNames: string;
-  /** The settings key that holds its settings. */
-  key: string;
+/** Something that a user or a list can switch on, as it was when the record was asked for. */
+export interface Addon extends CatalogueEntry {
+  /** False for what is announced and has no settings yet. */
+  available: boolean;
   enabled: boolean;
-  [more: string]: any;
 }
+
+type AddonDialog = PromiseLike<DialogHandle> | null;
 
 export interface TavrinAddonService {
   getUserAddon(id: string): Addon;
-  openSettingsForUserAddon(addon: Addon): unknown;
-  getSettingsDialogForUserAddon(addon: Addon): DialogHandle | PromiseLike<DialogHandle> | null | undefined;
-  getListAddons(list: List): Addon[];
+  /** Without two-factor authentication, which the profile opens. */
+  getUserAddons(): Addon[];
+  getSettingsDialogForUserAddon(addon: Addon): AddonDialog;
+  openSettingsForUserAddon(addon: Addon, containerKey?: string): PromiseLike<unknown>;
+  /** Reports a failure itself. */
+  disableUserAddon(user: CurrentUser | null, addon: Addon): PromiseLike<unknown>;
   getListAddon(list: List, id: string): Addon;
-  openSettingsForListAddon(list: List, addon: Addon): PromiseLike<unknown>;
-  getSettingsDialogForListAddon(list: List, addon: Addon): DialogHandle | PromiseLike<DialogHandle> | null | undefined;
+  getListAddons(list: List): Addon[];
+  getSettingsDialogForListAddon(list: List, addon: Addon): AddonDialog;
+  openSettingsForListAddon(list: List, addon: Addon, containerKey?: string): PromiseLike<unknown>;
+  disableListAddon(list: List, addon: Pick<Addon, 'id' | 'key'>): PromiseLike<unknown>;
   /** The list's connected calendar. */
-  getEnabledSynchronizationAddonForList(list: List): Addon | null | undefined;
+  getEnabledSynchronizationAddonForList(list: List | null | undefined): Addon | undefined;
   areRecentListsVisibleOnHomeScreen(): boolean;
   areRecentListsVisibleInNavigationBarListsMenu(): boolean;
 }
 
+type ListAddonDialog = (parameters: { list: List; addon: Addon }) => DialogHandle;
+type UserAddonDialog = (parameters: { addon: Addon }) => DialogHandle;
+
 export interface TavrinColorfulEntriesService {
   /** Give the colours back with the returned function. */
   requestColorsForList(list: List): Unsubscribe;
+  releaseColorsForList(list: List): void;
   getColorfulCategoryId(parameters: { list: List; listElements: readonly ListElement[]; listEntry: ListEntry }): number | null;
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
     TavrinAddonService: TavrinAddonService;
+    /** Keeps the style sheet of a list's colours up to date until the returned function is called. */
+    TavrinColorfulEntries: (parameters: { list: List }) => Unsubscribe;
     TavrinColorfulEntriesService: TavrinColorfulEntriesService;
 
     // of the lazy module "tavrin.dialogs"
     TavrinListAddonsDialog: (parameters: { list: List }) => DialogHandle;
     TavrinUserAddonsDialog: () => DialogHandle;
+    TavrinThemesAddonDialog: ListAddonDialog;
+    TavrinTaskAddonDialog: ListAddonDialog;
+    ColorfulEntriesAddonDialog: ListAddonDialog;
+    TavrinEmailsAddonDialog: ListAddonDialog;
+    TavrinICalLinkAddonDialog: (parameters: { list: List }) => DialogHandle;
+    TavrinDefaultUserAddonDialog: UserAddonDialog;
+    TavrinUserTagsAddonDialog: UserAddonDialog;
   }
 }

@@ -61,7 +61,7 @@ lazyModule('tavrin.dialogs')
         return () =>
           createDialog($injector, {
             title: $translate.instant('UNINSTALL_APP_CONFIRMATION.HEADING', { appName: SharedAppLogic.getAppName(appType) }),
-            explanationId: 'UNINSTALL_APP_CONFIRMATION.EXPLANATION',
+            explanationId: 'UNINSTALL_APP_CONFIRMATION.OWNED_LISTS',
             lists$: allLists$,
             workspacesById$,
             isAffected: (list, workspace, userId) =>

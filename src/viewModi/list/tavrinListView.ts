@@ -169,9 +169,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       const isHintWanted =
         !AuthenticationService.isGuest() &&
         !utils.isTaskList({ list: given.list }) &&
-        AuthenticationService.getUserSettings().taskAddonInfoDismissed === false &&
-        // nobody is invited to what cannot be switched on
-        !$injector.get('TavrinAddonService').getListAddon(given.list, listAddons.TASKS.id).isToCome;
+        AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
       const isHintVisible$ = ObservableValue(isHintWanted);
       const taskOnboarding = {
         get visible() {

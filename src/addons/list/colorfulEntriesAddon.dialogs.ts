@@ -1,0 +1,68 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import type { List, ListElement } from '../../shared/records';
+import type { Addon } from '../contracts';
+
+/** Every other close saves. */
+const discarding: unknown[] = [reasonsToCloseDialog.cancelButtonClicked, reasonsToCloseDialog.clickOutside];
+
+lazyModule('tavrin.dialogs').factory(
+  'ColorfulEntriesAddonDialog',
+  inject(
+    ['$translate', 'AddonSettingsLogic', 'TavrinStore', 'TavrinUiDialogService', 'TavrinUiSelectDialog'],
+    ($translate, logic, TavrinStore, TavrinUiDialogService, TavrinUiSelectDialog) =>
+      ({ list, addon }: { list: List; addon: Addon }) => {
+        const ColorfulEntriesAddonController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          const storedUuid = list.settings?.colorfulEntries?.categoriesElementUuid;
+          const options$ = ObservableValue<ListElement[]>([]);
+          const element$ = ObservableValue<ListElement>();
+          const savingInProgress$ = ObservableValue<boolean>(false);
+
+          TavrinStore.elements({ listId: list.id })
+            .load()
+            .then((elements) => {
+              options$.setValue(elements.filter(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Categories'));
+              element$.setValue(elements.find(({ uuid }) => uuid === storedUuid) ?? options$.getValue()[0]);
+            }, console.error);
+
+          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+            const uuid = element$.getValue()?.uuid;
+            if (isCancel && (!uuid || discarding.includes(reasonToClose))) return reject();
+            if (!uuid) return;
+            if (uuid !== storedUuid) {
+              savingInProgress$.setValue(true);
+              await logic
+                .saveListSettings(list, addon, { categoriesElementUuid: uuid })
+                .catch((error) => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED', error));
+              savingInProgress$.setValue(false);
+            }
+            resolve();
+          });
+
+          expose($scope, {
+            addon,
+            element$,
+            savingInProgress$,
+            getElementDialog: () =>
+              TavrinUiSelectDialog({
+                titleTranslateId: 'ELEMENTCATEGORIES.CATEGORIES',
+                options: options$,
+                key: 'uuid',
+                displayKey: 'name',
+                initialOption: element$.getValue(),
+              }),
+            disable: () => logic.remove({ $scope, $dialog, addon, list }),
+          });
+        });
+
+        return TavrinUiDialogService.createDialog({
+          title: $translate.instant(addon.name),
+          templateUrl: '/templates/addons/tavrin-colorful-entries-addon',
+          controller: ColorfulEntriesAddonController,
+        });
+      },
+  ),
+);

@@ -1,0 +1,55 @@
+import { emailFields } from '../../shared/constants/addons';
+import { apps } from '../../shared/editions';
+import type { AppType, ListElement } from '../../shared/records';
+import { findByResourceTag } from '../../shared/utils/tasks';
+
+export type EmailField = (typeof emailFields)[keyof typeof emailFields];
+/** By mail field. A missing key: nobody has chosen yet. */
+export type ElementIds = Record<string, number>;
+type CategoryOf = (element: ListElement) => string | undefined;
+
+/** The id that stands for a field that is left out on purpose. */
+export const UNASSIGNED = -1;
+
+const acceptedCategories: Record<EmailField, readonly unknown[]> = {
+  subject: ['Textfield'],
+  body: ['Textfield'],
+  sender: ['Textfield', 'Link'],
+  attachments: ['Files'],
+  date: ['Date'],
+  assignTo: ['Persons'],
+};
+
+/** The elements of a fitting category that no other mail field has. */
+export function getPossibleElementsForEmailField(
+  field: EmailField,
+  elementIds: ElementIds,
+  elements: readonly ListElement[],
+  categoryOf: CategoryOf,
+) {
+  const taken = Object.entries(elementIds).flatMap(([key, id]) => (key === field ? [] : [id]));
+  return elements.filter((element) => acceptedCategories[field].includes(categoryOf(element)) && !taken.includes(element.id));
+}
+
+export function withDefaultElements(
+  stored: ElementIds,
+  elements: readonly ListElement[],
+  categoryOf: CategoryOf,
+  appType: AppType,
+): ElementIds {
+  const fallbacks: Partial<Record<EmailField, (element: ListElement) => boolean>> = {
+    subject: ({ isPrimary }) => isPrimary,
+    body: (element) => !element.isPrimary && categoryOf(element) === 'Textfield',
+    attachments: (element) => categoryOf(element) === 'Files',
+    assignTo: (element) => categoryOf(element) === 'Persons',
+  };
+  const elementIds = { ...stored };
+  for (const field of Object.values(emailFields)) {
+    const fallback = fallbacks[field];
+    if (!fallback || field in stored) continue;
+    const tag = apps[appType].interfaces?.emailToList?.[field];
+    const element = (tag && findByResourceTag(elements, { appType, tag })) || elements.find(fallback);
+    if (element) elementIds[field] = element.id;
+  }
+  return elementIds;
+}

@@ -1,0 +1,147 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { CODES, type List, type ListElement, type PredefinedCategory } from '../../shared/records';
+import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/tasks';
+import type { Addon } from '../contracts';
+
+const { LIST, LIST_ELEMENT, CATEGORY } = CODES.resourceTypes;
+/** The add-on writes the tags of the general edition. */
+const tagged = (tag: string) => ({ appType: 'fendra' as const, tag });
+const categoriesOf = (element: ListElement | undefined) => element?.elementData?.predefinedCategories ?? [];
+
+lazyModule('tavrin.dialogs').factory(
+  'TavrinTaskAddonDialog',
+  inject(
+    [
+      '$translate',
+      'AddonSettingsLogic',
+      'CollectionService',
+      'globals',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'TavrinUiSelectDialog',
+      'ToastService',
+    ],
+    (
+      $translate,
+      logic,
+      { getIconClassNamesForListElement },
+      { appType },
+      TavrinStore,
+      TavrinUiDialogService,
+      TavrinUiSelectDialog,
+      ToastService,
+    ) =>
+      ({ list, addon }: { list: List; addon: Addon }) => {
+        const TavrinTaskAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          const listId = list.id;
+          const elementcategories = Object.values(TavrinStore.getEcMap());
+          const listElements$ = ObservableValue<ListElement[]>([]);
+          const candidates$ = computed($scope, [listElements$], (listElements) =>
+            getPossibleTaskElements({ elementcategories, listElements }),
+          );
+          const element$ = ObservableValue<ListElement>();
+          const todo$ = ObservableValue<PredefinedCategory>();
+          const done$ = ObservableValue<PredefinedCategory>();
+          const errorMessage$ = ObservableValue<string | null>(null);
+          const savingInProgress$ = ObservableValue<boolean>(false);
+          const isAmbiguous$ = computed($scope, [todo$, done$], (todo, done) => Boolean(todo) && todo?.id === done?.id);
+
+          function chooseElement(element: ListElement | undefined) {
+            const categories = categoriesOf(element);
+            const todo = findByResourceTag(categories, tagged('todo')) ?? categories[0];
+            const done = findByResourceTag(categories, tagged('done')) ?? categories.at(-1);
+            if (!todo || todo === done) return void errorMessage$.setValue(TavrinErrorCodes.LIST_HAS_NO_TASK_ELEMENT.description);
+            element$.setValue(element);
+            todo$.setValue(todo);
+            done$.setValue(done);
+          }
+
+          const elements = TavrinStore.elements({ listId });
+          onScopeEnd(
+            $scope,
+            elements.subscribe((change) => listElements$.setValue(change.elements)),
+          );
+          elements.load().then(
+            (loaded) => {
+              listElements$.setValue(loaded);
+              chooseElement(findByResourceTag(candidates$.getValue(), tagged('stage')) ?? candidates$.getValue()[0]);
+            },
+            (error: Error) => errorMessage$.setValue(error.message),
+          );
+
+          $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+            if (isCancel) return reject();
+            // with one category for both, no entry could ever be ticked
+            if (savingInProgress$.getValue() || isAmbiguous$.getValue()) return;
+            const [element, todo, done] = [element$.getValue(), todo$.getValue(), done$.getValue()];
+            if (!element || !todo || !done) return reject();
+            const current = getTaskData({ list, listElements: listElements$.getValue(), elementcategories, appType });
+            if (current?.listElement.id === element.id && current.todo?.id === todo.id && current.done?.id === done.id) return resolve();
+
+            const elementId = element.id;
+            try {
+              await TavrinStore.addResourceTags([
+                { resourceType: LIST, tag: 'tasks', listId },
+                { resourceType: LIST_ELEMENT, tag: 'stage', listId, elementId },
+                { resourceType: CATEGORY, tag: 'todo', listId, elementId, categoryId: todo.id },
+                { resourceType: CATEGORY, tag: 'done', listId, elementId, categoryId: done.id },
+              ]);
+              resolve();
+            } catch (error) {
+              const message = (error as Error).message || $translate.instant('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
+              ToastService.create({ type: 'error', message, showOkayButton: true });
+            }
+          });
+
+          const choice = { key: 'uuid', displayKey: 'name' };
+          expose($scope, {
+            addon,
+            element$,
+            todo$,
+            done$,
+            errorMessage$,
+            isAmbiguous$,
+            savingInProgress$,
+            getIconClassNamesForListElement,
+            chooseElement,
+            getElementDialog: () =>
+              TavrinUiSelectDialog({
+                ...choice,
+                titleTranslateId: 'LIST_ADD_ONS.TASKS.CATEGORY_ELEMENT',
+                options: candidates$,
+                initialOption: element$.getValue(),
+                getIconClassNamesForOption: getIconClassNamesForListElement,
+              }),
+            getCategoryDialog: (titleTranslateId: string, initialOption: PredefinedCategory) =>
+              TavrinUiSelectDialog({
+                ...choice,
+                titleTranslateId,
+                options: categoriesOf(element$.getValue()),
+                initialOption,
+                getIconClassNamesForOption: () => getIconClassNamesForListElement(element$.getValue()),
+              }),
+            async disable() {
+              if (!(await logic.confirmRemoval(addon))) return;
+              savingInProgress$.setValue(true);
+              // field and categories keep their tags, and are offered again next time
+              await TavrinStore.removeResourceTags([{ resourceType: LIST, tag: 'tasks', listId }]).catch(() =>
+                logic.showError('ADD_ONS.ERRORS.DISABLE_FAILED'),
+              );
+              savingInProgress$.setValue(false);
+              $dialog.cancel();
+            },
+          });
+        });
+
+        return TavrinUiDialogService.createDialog({
+          title: $translate.instant(addon.name),
+          templateUrl: '/templates/addons/tavrin-task-addon-settings',
+          controller: TavrinTaskAddonSettingsController,
+        });
+      },
+  ),
+);

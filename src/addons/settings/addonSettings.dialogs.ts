@@ -1,0 +1,126 @@
+import { isCancel } from '../../binding/ignoreCancel';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import type { DialogContainerController, DialogPage } from '../../ui/contracts';
+import type { Addon } from '../contracts';
+
+/** A save that the leaving page starts comes first. */
+const DISABLE_DELAY = 500;
+
+type Named = Pick<Addon, 'id' | 'key' | 'name'>;
+
+/** What the settings pages of all add-ons share. */
+export interface AddonSettingsLogic {
+  /** False for every answer but the remove button. */
+  confirmRemoval(addon: Named): PromiseLike<boolean>;
+  /** Asks, leaves the page and switches the add-on off: that of the list, or without one the user's. */
+  remove(page: { $scope: angular.IScope; $dialog: DialogPage; addon: Addon; list?: List; onConfirmed?: () => void }): Promise<void>;
+  /** Replaces the add-on's value in the settings that the list has now. */
+  saveListSettings(list: List, addon: Named, value: object): Promise<unknown>;
+  /** With the server's description of the failure if there is one. */
+  showError(fallbackId: string, error?: unknown): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    AddonSettingsLogic: AddonSettingsLogic;
+  }
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'AddonSettingsLogic',
+  inject(
+    [
+      '$timeout',
+      '$translate',
+      'AuthenticationService',
+      'TavrinAddonService',
+      'TavrinConfirmService',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'ToastService',
+    ],
+    (
+      $timeout,
+      $translate,
+      AuthenticationService,
+      TavrinAddonService,
+      TavrinConfirmService,
+      { makeDialog },
+      TavrinStore,
+      ToastService,
+    ): AddonSettingsLogic => {
+      const loadList = ({ id }: List) => TavrinStore.list({ id }).load();
+
+      function showError(fallbackId: string, error?: unknown) {
+        const description = (error as { data?: { error?: { description?: string } } } | undefined)?.data?.error?.description;
+        ToastService.create({ type: 'error', message: description ?? $translate.instant(fallbackId), showOkayButton: true });
+      }
+
+      const confirmRemoval = ({ name }: Named) =>
+        TavrinConfirmService.confirmDelete({
+          title: $translate.instant('LIST_ADD_ONS.REMOVE_CONFIRMATION.TITLE', { name: $translate.instant(name) }),
+          text: $translate.instant('LIST_ADD_ONS.REMOVE_CONFIRMATION.TEXT'),
+          okButtonText: $translate.instant('BUTTONS.REMOVE'),
+        }).catch(() => false);
+
+      async function showOverview({ containerKey }: DialogPage, list?: List) {
+        const overview = list
+          ? makeDialog('tavrin.dialogs', 'TavrinListAddonsDialog')({ list })
+          : makeDialog('tavrin.dialogs', 'TavrinUserAddonsDialog')();
+        await (await overview).open({ containerKey, useAsDetails: true });
+      }
+
+      return {
+        confirmRemoval,
+        showError,
+        async saveListSettings(list, { key }, value) {
+          const { settings } = await loadList(list);
+          return TavrinStore.dispatch(TavrinStore.list({ id: list.id }).update({ settings: { ...settings, [key]: value } }));
+        },
+        async remove({ $scope, $dialog, addon, list, onConfirmed }) {
+          if (!(await confirmRemoval(addon))) return;
+          onConfirmed?.();
+          // the overview may load slowly, and the page saves when it is replaced: the delay counts from its end
+          const hasLeft = new Promise((resolve) => $scope.$on('$destroy', resolve));
+          const container = $scope.$eval('dialogContainerController') as DialogContainerController;
+          if (container.masterDialog$.getValue()) showOverview($dialog, list).catch((reason) => isCancel(reason) || $dialog.cancel());
+          else $dialog.cancel();
+
+          try {
+            await hasLeft;
+            await $timeout(DISABLE_DELAY);
+            if (list) await TavrinAddonService.disableListAddon(await loadList(list), addon);
+            else await TavrinAddonService.disableUserAddon(AuthenticationService.currentUser, addon);
+          } catch {
+            showError('ADD_ONS.ERRORS.DISABLE_FAILED');
+          }
+        },
+      };
+    },
+  ),
+);
+
+/** Icon, name and submit button of a page that has `addon` and `savingInProgress$` on its scope. */
+lazyModule('tavrin.dialogs').directive(
+  'tavrinAddonSettingsHeader',
+  inject([], () => ({
+    restrict: 'E',
+    template: (
+      _element: JQLite,
+      { submitTitle = 'BUTTONS.SAVE', submitDisabled = 'false' }: angular.IAttributes,
+    ) => `<tavrin-ui-dialog-header>
+      <tavrin-ui-dialog-title>
+        <span><i ng-class="::addon.iconClassNames"></i> <span ng-bind="::addon.name | translate"></span></span>
+      </tavrin-ui-dialog-title>
+      <tavrin-ui-dialog-submit-button>
+        <button type="button" class="tavrin-button-primary tavrin-button-small" tav-disabled="${submitDisabled}"
+          ng-click="$dialog.submit($dialog.reasonsToClose.submitButtonClicked)">
+          <i class="tvi tvi-spinner fa-spin" tav-if="savingInProgress$"></i>
+          <span tav-if="!savingInProgress$" ng-bind="::(addon.enabled ? '${submitTitle}' : 'BUTTONS.ENABLE') | translate"></span>
+        </button>
+      </tavrin-ui-dialog-submit-button>
+    </tavrin-ui-dialog-header>`,
+  })),
+);

@@ -1,0 +1,12 @@
+import { sample, sortBy } from 'lodash-es';
+import { userAddons } from '../../shared/constants/addons';
+import { categoryColors } from '../../shared/constants/lists';
+import type { UserSettings, UserTag } from '../../shared/records';
+
+export const sortTags = (tags: readonly UserTag[]) => sortBy(tags, 'sortOrder', 'id');
+
+/** Otherwise the user works with the primary tag alone. */
+export const hasMultipleTags = (settings: UserSettings) =>
+  (settings[userAddons.USER_TAGS.key] as { multiple?: unknown } | null)?.multiple === true;
+
+export const pickTagColor = () => sample(categoryColors)!.colorHex;

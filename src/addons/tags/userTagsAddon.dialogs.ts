@@ -1,0 +1,124 @@
+import { isEqual } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import type { UserTag } from '../../shared/records';
+import type { Addon } from '../contracts';
+import { pickTagColor } from './tagRules';
+
+/** A tag that is not saved yet has no id. */
+type EditedTag = Partial<UserTag> & Pick<UserTag, 'uuid' | 'name'>;
+
+lazyModule('tavrin.dialogs').factory(
+  'TavrinUserTagsAddonDialog',
+  inject(
+    [
+      '$translate',
+      'AddonSettingsLogic',
+      'AuthenticationService',
+      'TavrinConfirmService',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'TavrinUserTagsService',
+      'utils',
+    ],
+    ($translate, logic, AuthenticationService, TavrinConfirmService, TavrinStore, TavrinUiDialogService, service, utils) =>
+      ({ addon }: { addon: Addon }) => {
+        const TavrinUserTagsAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          const storedSettings = () => AuthenticationService.getUserSettings()[addon.key] as { multiple?: boolean } | null | undefined;
+          const addonSettings$ = ObservableValue(storedSettings() ?? {});
+          const newName$ = ObservableValue<string>('');
+          const savingInProgress$ = ObservableValue<boolean>(false);
+          let reference = service.getTags();
+          // a drop sorts this array in its place
+          const tags$ = ObservableValue<EditedTag[]>([...reference]);
+          const deleted: EditedTag[] = [];
+          const areTagsEdited = () => deleted.length > 0 || !isEqual(tags$.getValue(), reference);
+
+          onScopeEnd(
+            $scope,
+            service.onTagsChanged(() => {
+              if (areTagsEdited()) return;
+              reference = service.getTags();
+              tags$.setValue([...reference]);
+            }),
+          );
+
+          const changeTag = (uuid: string, change: Partial<UserTag>) =>
+            tags$.setValue(tags$.getValue().map((tag) => (tag.uuid === uuid ? { ...tag, ...change } : tag)));
+
+          function createTag() {
+            const name = newName$.getValue().trim();
+            if (name)
+              tags$.setValue([...tags$.getValue(), { uuid: utils.createUUID(), name, colorHex: pickTagColor(), deprecated_at: null }]);
+            newName$.setValue('');
+          }
+
+          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+            const settings = addonSettings$.getValue();
+            const isEdited = areTagsEdited() || !isEqual(settings, storedSettings() ?? {});
+            if (reasonToClose === reasonsToCloseDialog.clickOutside && $dialog.mode === 'dropdown' && isEdited) return;
+            if (isCancel && reasonToClose !== reasonsToCloseDialog.replacedDetailsDialogs) return reject();
+
+            // a name that was typed without Enter is not lost
+            createTag();
+            const tags = [...tags$.getValue(), ...deleted].map((tag, index) => ({ ...tag, sortOrder: index + 1 }));
+            savingInProgress$.setValue(true);
+            await Promise.all([
+              isEqual(settings, storedSettings()) || AuthenticationService.updateUserSettings({ [addon.key]: settings }),
+              isEqual(tags, reference) || TavrinStore.dispatch(TavrinStore.userTags().update(tags)),
+            ]).catch(() => logic.showError('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED'));
+            savingInProgress$.setValue(false);
+            resolve();
+          });
+
+          expose($scope, {
+            addon,
+            addonSettings$,
+            tags$,
+            newName$,
+            savingInProgress$,
+            changeTag,
+            dndConfig: {
+              name: 'tavrin-user-tags-dnd',
+              options: { mirrorContainer: document.body, direction: 'vertical', axis: 'y' },
+              on: { 'drop-model': () => tags$.setValue([...tags$.getValue()]) },
+            },
+            toggleMultiple: () => addonSettings$.setValue({ ...addonSettings$.getValue(), multiple: !addonSettings$.getValue().multiple }),
+            /** The server refuses an empty name, so the former one stays. */
+            rename({ uuid, name }: EditedTag, input: HTMLInputElement) {
+              input.value = input.value.trim() || name;
+              changeTag(uuid, { name: input.value });
+            },
+            onNewTagKey(event: JQuery.KeyDownEvent) {
+              if (event.key !== 'Enter') return;
+              event.preventDefault();
+              event.stopPropagation();
+              createTag();
+            },
+            async deleteTag(tag: EditedTag) {
+              const question = {
+                title: $translate.instant('USER_ADD_ONS.USER_TAGS.CONFIRM.TITLE'),
+                text: $translate.instant('USER_ADD_ONS.USER_TAGS.CONFIRM.TEXT'),
+              };
+              if (!(await ignoreCancel(TavrinConfirmService.confirmDelete(question)))) return;
+              if (tag.id) deleted.push({ ...tag, deprecated_at: new Date().toISOString() });
+              tags$.setValue(tags$.getValue().filter(({ uuid }) => uuid !== tag.uuid));
+            },
+            disable: () => logic.remove({ $scope, $dialog, addon }),
+          });
+        });
+
+        return TavrinUiDialogService.createDialog({
+          title: $translate.instant(addon.name),
+          templateUrl: '/templates/addons/tavrin-user-tags-addon-settings',
+          isForm: true,
+          submitOnEnter: false,
+          controller: TavrinUserTagsAddonSettingsController,
+        });
+      },
+  ),
+);

@@ -1,0 +1,98 @@
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { listAddons, userAddons } from '../shared/constants/addons';
+import type { List } from '../shared/records';
+import { isTaskList } from '../shared/utils/taskLists';
+import type { DialogHandle } from '../ui/contracts';
+import type { Addon, TavrinAddonService } from './contracts';
+import { readUserAddons } from './userAddonState';
+
+const { THEMES, TASKS, CALENDAR_SYNC, ICAL_LINK, COLORFUL_ENTRIES, EMAILS } = listAddons;
+const { RECENT_LISTS, USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES, TWO_FACTOR_AUTHENTICATION } = userAddons;
+
+/** In the order of the overview, each with the flag by which an edition offers it. */
+const offers = [
+  [THEMES, 'supportsListAddon.themes'],
+  [TASKS, 'supportsListAddon.tasks'],
+  [CALENDAR_SYNC, 'supportsListAddon.calendarSync'],
+  [ICAL_LINK, 'supportsListAddon.iCalLink'],
+  [COLORFUL_ENTRIES, 'supportsListAddon.colorfulEntries'],
+  [EMAILS, 'supportsListAddon.emailToList'],
+] as const;
+
+const isSet = (value: unknown) => value !== null && value !== undefined;
+
+module('tavrin.addons').factory(
+  'TavrinAddonService',
+  inject(
+    ['$q', '$translate', 'appConfig', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'ToastService'],
+    ($q, $translate, appConfig, AuthenticationService, { appType }, { makeDialog }, TavrinStore, ToastService): TavrinAddonService => {
+      const userState = readUserAddons(AuthenticationService, appType);
+
+      const listDialogs: Record<string, (parameters: { list: List; addon: Addon }) => PromiseLike<DialogHandle>> = {
+        [THEMES.id]: makeDialog('tavrin.dialogs', 'TavrinThemesAddonDialog'),
+        [TASKS.id]: makeDialog('tavrin.dialogs', 'TavrinTaskAddonDialog'),
+        [ICAL_LINK.id]: makeDialog('tavrin.dialogs', 'TavrinICalLinkAddonDialog'),
+        [COLORFUL_ENTRIES.id]: makeDialog('tavrin.dialogs', 'ColorfulEntriesAddonDialog'),
+        [EMAILS.id]: makeDialog('tavrin.dialogs', 'TavrinEmailsAddonDialog'),
+      };
+
+      function isEnabled(list: List, { id, key }: Pick<Addon, 'id' | 'key'>) {
+        if (id === THEMES.id) return isSet(list.backgroundId);
+        return id === TASKS.id ? isTaskList({ list, appType }) : isSet(list.settings?.[key]);
+      }
+
+      function getListAddon(list: List, id: string): Addon {
+        if (!list) throw new Error('TavrinAddonService.getListAddon: list is required');
+        const entry = Object.values(listAddons).find((candidate) => candidate.id === id);
+        if (!entry) throw new Error('List add-on not supported');
+        return { available: id in listDialogs, enabled: isEnabled(list, entry), ...entry };
+      }
+
+      function getSettingsDialogForListAddon(list: List, addon: Addon) {
+        if (addon.available) return listDialogs[addon.id]({ list, addon });
+        console.log('Nice try but this addon is not available, yet.');
+        return null;
+      }
+
+      function getSettingsDialogForUserAddon(addon: Addon) {
+        if (addon.id === TWO_FACTOR_AUTHENTICATION.id) return makeDialog('tavrin.dialogs', 'TwoFactorAuthenticationDialog')();
+        if (addon.id === USER_TAGS.id) return makeDialog('tavrin.dialogs', 'TavrinUserTagsAddonDialog')({ addon });
+        return makeDialog('tavrin.dialogs', 'TavrinDefaultUserAddonDialog')({ addon });
+      }
+
+      const open = (dialog: PromiseLike<DialogHandle> | null, containerKey?: string) =>
+        dialog
+          ? dialog.then((handle) => handle.open(containerKey ? { containerKey } : {}))
+          : $q.reject(new Error('This addon does not seem to have any settings.'));
+
+      return {
+        ...userState,
+        getUserAddons: () =>
+          [RECENT_LISTS, USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES].map(({ id }) => userState.getUserAddon(id)),
+        getSettingsDialogForUserAddon,
+        openSettingsForUserAddon: (addon, containerKey) => open(getSettingsDialogForUserAddon(addon), containerKey),
+        // null, since the edition's default would fill a missing key again
+        disableUserAddon: (_user, { key }) =>
+          AuthenticationService.updateUserSettings({ [key]: null }).catch(() => {
+            ToastService.create({ type: 'error', message: $translate.instant('ADD_ONS.ERRORS.DISABLE_FAILED'), showOkayButton: true });
+          }),
+
+        getListAddon,
+        getListAddons: (list) => offers.filter(([, flag]) => appConfig.get(flag)).map(([{ id }]) => getListAddon(list, id)),
+        getSettingsDialogForListAddon,
+        openSettingsForListAddon: (list, addon, containerKey) => open(getSettingsDialogForListAddon(list, addon), containerKey),
+        disableListAddon(list, { id, key }) {
+          const model = TavrinStore.list({ id: list.id });
+          return TavrinStore.dispatch(
+            id === THEMES.id
+              ? model.updateBackground({ backgroundId: null })
+              : model.update({ settings: { ...list.settings, [key]: null } }),
+          );
+        },
+        getEnabledSynchronizationAddonForList: (list) =>
+          list && isEnabled(list, CALENDAR_SYNC) ? getListAddon(list, CALENDAR_SYNC.id) : undefined,
+      };
+    },
+  ),
+);
