@@ -19,7 +19,7 @@ export default defineConfig({
   optimizeDeps,
   test: {
     // services and browsers start slowly on a busy machine
-    hookTimeout: 60_000,
+    hookTimeout: 120_000,
     // several worktrees are tested at once while people work; a whole run may take the machine
     maxWorkers: process.env.CI ? undefined : 2,
     testTimeout: 60_000,

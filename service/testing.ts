@@ -1,5 +1,7 @@
 import { WebSocket } from 'ws';
 import { ask, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+// Loaded with the test file: compiling it inside a hook can exceed the hook's timeout while the test runner warms up.
+import './service';
 
 export { ask, meet } from '../tests/fixtures/service';
 

@@ -13,7 +13,6 @@ export default {
 
 /** Written, and waiting for the dialogs that will use them. */
 export const templates = [
-  '/lazy-modules/tavrin.dialogs/entry-restriction-control',
   '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
   '/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog',
   '/templates/organizations/settings/tavrin-organization-create-group-dialog',

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { module } from '../../framework/modules';
 import { draw, testInjector } from '../../framework/testing';
+import '../../activity/activityElements';
 import '../../shell/apps/dynamicComponent';
 import '../testing/all';
 import { ObservableValue } from '../observableValue';

@@ -1,4 +1,5 @@
 import { inject } from '../../framework/injectables';
+import { secondPart } from '../../framework/secondPart';
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { makeDialogSlot } from './dialogSlot';
@@ -37,9 +38,11 @@ export function makeEntrySubState() {
         if (!entryAllId) return $q.reject(invalidLink);
         return TavrinStore.entries({ listId: initialList.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
       }),
-      setRecentListEntries: inject(['TavrinRecentListEntriesService', 'initialListEntry'], (TavrinRecentListEntriesService, listEntry) => {
-        // nobody waits for it
-        TavrinRecentListEntriesService.setMostRecentListEntry({ listEntry });
+      setRecentListEntries: inject(['$injector', 'initialListEntry'], ($injector, listEntry) => {
+        // nobody waits for it; after a reload its service may still be on its way
+        Promise.resolve(secondPart($injector))
+          .then(() => $injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry }))
+          .catch(() => {});
       }),
     },
 

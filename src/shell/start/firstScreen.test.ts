@@ -81,6 +81,7 @@ const ofOtherScreens = [
   'tavrinListViewTabs',
   'tavrinViewSettingsDropdown',
   'tavrinWorkspaceUsersDialogToggle',
+  'tavrinWorkspaceViewTabs',
 ];
 
 test('what the first screen draws is there from the start', async () => {

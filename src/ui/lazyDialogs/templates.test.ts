@@ -54,11 +54,9 @@ test('the ways in which a notification comes are switched one by one', async () 
 });
 
 test('what of a list an access shows is told in words', async () => {
-  const restrictionFilter$ = ObservableValue({ terms: 2 });
   const kit = await show('/lazy-modules/tavrin.dialogs/entry-restriction-control', {
-    restrictionFilter$,
-    getRestrictionFilterDisplayString: (filter: any) => `${filter.terms} terms`,
-    SelectFilterDialog: () => null,
+    displayText$: ObservableValue('2 terms'),
+    getFilterDialog: () => null,
   });
   expect(kit.rows()).toEqual(['FILTER 2 terms']);
 });

@@ -1,8 +1,8 @@
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-import { TavrinControlsShared } from '../../shared/constants';
-import type { Activity } from '../../shared/records';
-import { computed, expose, onScopeEnd } from '../screen';
+import { computed, expose, onScopeEnd } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { TavrinControlsShared } from '../shared/constants';
+import type { Activity } from '../shared/records';
 
 const comment = TavrinControlsShared.activityTypes.TYPE.COMMENT;
 
