@@ -70,7 +70,7 @@ test('what was written while the session ended elsewhere is saved after signing 
   await page.getByLabel('E-mail or user name').fill(emails[0].email);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
-  await page.getByRole('link', { name: 'Errands' }).first().click();
+  // signing in leads back to the list
   await expect(titles(page)).toHaveText(['Chimney', 'Lamp', 'Boiler']);
   const { body } = await ada.request('POST', '/api/v1/auth/login', { emailOrUsername: emails[0].email, password });
   const authorization = `Bearer ${body.token}`;
