@@ -203,16 +203,12 @@ test('an edition is uninstalled with the right password only', async ({ page, se
   await openProfile(page);
   await button(page, /^General/).click();
   await button(page, 'Remove this app').click();
+  await button(page, 'Done').click();
   await page.getByPlaceholder('Password').fill('wrong');
   await expectAccessible(page);
   await button(page, 'Remove this app').click();
-  await expect(
-    page
-      .getByText(/password/i)
-      .and(page.locator('[class*=toast] *'))
-      .first(),
-  ).toBeVisible();
-  await expectAccessible(page);
+  await expect(page.getByRole('alertdialog')).toContainText('Incorrect password');
+  await button(page, 'Discard').click();
   expect(await installed()).toBe(2);
   await page.getByPlaceholder('Password').fill(password);
   await Promise.all([page.waitForEvent('load'), button(page, 'Remove this app').click()]);
