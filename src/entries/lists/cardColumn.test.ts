@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { ListEntry } from '../../shared/records';
+import { findDepthRange, type Neighbour } from '../../shared/utils/subentryDepths';
 import { makeCardColumn, type Slots } from './cardColumn';
-import { findDepthRange, type Neighbour } from './subentryDepths';
 
 const entry = (sortOrder: number, more: Partial<ListEntry> = {}) =>
   ({ uuid: `e${sortOrder}`, listId: 1, sortOrder, created_at: '2020-01-01T00:00:00Z', ...more }) as ListEntry;

@@ -6,10 +6,10 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
+import { findDepthRange, type Neighbour } from '../../shared/utils/subentryDepths';
 import { subentryPathToDepth } from '../../shared/utils/subentryPaths';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SubentriesDragAndDrop, SubentriesDragAndDropParameters } from '../contracts';
-import { findDepthRange, type Neighbour } from './subentryDepths';
 
 const AUTO_OPEN_DELAY_MS = 1000;
 

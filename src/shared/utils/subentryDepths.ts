@@ -1,4 +1,4 @@
-import { baseLengthOfHierarchyValue } from '../../shared/constants/filters';
+import { baseLengthOfHierarchyValue } from '../constants/filters';
 
 /** A row beside the place where an entry would be dropped. Depths are those on screen. */
 export interface Neighbour {

@@ -1,0 +1,109 @@
+import type { DragAdapter, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
+import type { Injector } from '../../framework/injectables';
+import type { ListEntry } from '../../shared/records';
+import type { Drake } from '../../ui/contracts';
+import type { RowPool } from './rowPool';
+
+export type EntryScroller = ReturnType<typeof makeEntryScroller>;
+
+/** A virtually scrolled list of rows. It keeps its rows while it is not mounted; a drag moves them in place. */
+export function makeEntryScroller($injector: Injector, pool: RowPool) {
+  const VirtualScroller = $injector.get('VirtualScroller');
+  let rows: ListEntry[] = [];
+  let scroller: VirtualScrollerApi | undefined;
+  let container: Wrapper | undefined;
+  let dragAdapter: DragAdapter | undefined;
+  /** During a redraw: the rows that have not been asked for again. The others never leave the page, so they keep focus and caret. */
+  let unclaimed: Set<Element> | undefined;
+
+  const contains = (element: Element) => Boolean(container?.[0].contains(element));
+  const resizeObserver = new ResizeObserver((resized) => {
+    const isOutdated = ({ target, borderBoxSize: [{ blockSize }] }: ResizeObserverEntry) => {
+      if (target === container?.[0]) return true;
+      const rowIndex = Number(target.getAttribute(VirtualScroller.ATTRIBUTES.index));
+      return contains(target) && blockSize > 0 && Math.abs((scroller?.getSize({ rowIndex }) ?? 0) - blockSize) >= 1;
+    };
+    // In the next frame: measuring renders more rows, which the observer may not report within this one.
+    if (resized.some(isOutdated)) requestAnimationFrame(() => scroller?.sizeChanged());
+  });
+
+  function release(row: Element) {
+    resizeObserver.unobserve(row);
+    // The other list may have taken the row already.
+    if (contains(row)) pool.park(row);
+  }
+
+  function redraw() {
+    if (!scroller) return;
+    unclaimed = new Set();
+    scroller.rerenderViewport({ newRowCount: rows.length });
+    unclaimed.forEach(release);
+    unclaimed = undefined;
+    scroller.sizeChanged();
+  }
+
+  return {
+    contains,
+    getRows: (): readonly ListEntry[] => rows,
+    getApi: () => scroller,
+
+    /** `draggedIndex` is the new place of the row in transit. */
+    show(next: readonly ListEntry[], draggedIndex?: number) {
+      const isSameOrder = next.length === rows.length && next.every(({ uuid }, index) => uuid === rows[index].uuid);
+      rows = [...next];
+      rows.forEach(pool.update);
+      if (draggedIndex !== undefined) dragAdapter?.setDragIndex(draggedIndex);
+      if (!isSameOrder) redraw();
+    },
+
+    followDrags(drake: Drake) {
+      dragAdapter = VirtualScroller.DragulaRowAdapter({
+        drake,
+        moveDataOfRow: ({ oldRowIndex, newRowIndex }) => rows.splice(newRowIndex, 0, ...rows.splice(oldRowIndex, 1)),
+        removeDataOfRow: ({ rowIndex }) => rows.splice(rowIndex, 1),
+        addDataOfRow({ row, rowIndex }) {
+          const entry = pool.entryOf(row[0]);
+          if (entry) rows.splice(rowIndex, 0, entry);
+          resizeObserver.observe(row[0]);
+        },
+      });
+    },
+
+    /** Returns the function that unmounts it. */
+    mount(element: Wrapper) {
+      const config: ScrollerConfig = {
+        container: element,
+        rowCount: rows.length,
+        rowHeight: $injector.get('TavrinBadgeUtils').getMinHeightForBadge(),
+        dynamicRowHeight: true,
+        preRenderRows: 5,
+        minHeightScrollbarY: 20,
+        skipParameterValidation: true,
+        useNativeScrollingWhenPossible: $injector.get('tavrinIsOnMobile'),
+        renderRow({ rowIndex }) {
+          const row = pool.take(rows[rowIndex]);
+          unclaimed?.delete(row[0]);
+          resizeObserver.observe(row[0]);
+          return row;
+        },
+        onBeforeRowRemoved({ row }) {
+          const uuid = pool.uuidOf(row[0]);
+          if (unclaimed && rows.some((entry) => entry.uuid === uuid)) unclaimed.add(row[0]);
+          else release(row[0]);
+          return false;
+        },
+      };
+      const mounted = VirtualScroller(dragAdapter?.attachToConfig(config) ?? config);
+      [container, scroller] = [element, mounted];
+      resizeObserver.observe(element[0]);
+      return () => {
+        pool.discardRowsIn(element[0]);
+        mounted.destroy({ clearDOM: false });
+        // Docking opens the new dialog before the old one has ended.
+        if (scroller !== mounted) return;
+        resizeObserver.disconnect();
+        [container, scroller] = [undefined, undefined];
+      };
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import type { ObservableValue as Observable, Wrapper } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { expose, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import type { ListEntry, Uuid } from '../../shared/records';
+
+/** Rows kept outside the page. The oldest are destroyed, so that memory does not grow with the list. */
+const MAX_PARKED_ROWS = 100;
+
+interface Row {
+  element: Wrapper;
+  scope: angular.IScope;
+  listEntry$: Observable<ListEntry>;
+}
+
+export type RowPool = ReturnType<typeof makeRowPool>;
+
+/** One row per entry, shared by the tree and the unconnected entries, because a dragged row moves from one to the other. */
+export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
+  const linkRow = $injector.get('$compile')(
+    '<div class="tavrin-badge-with-subentries tavrin-hierarchy-view-item" role="treeitem"><div tavrin-hierarchy-view-row></div></div>',
+  );
+  const rows = new Map<Uuid, Row>();
+  const parked = new Set<Uuid>();
+  const uuidOf = (element: Element) => element.getAttribute('selection-key') ?? '';
+
+  function create(entry: ListEntry): Row {
+    const scope = viewScope.$new();
+    const { listEntry$ } = expose(scope, { listEntry$: ObservableValue(entry) });
+    const element = linkRow(scope, (clone) => clone?.attr('selection-key', entry.uuid));
+    // The scroller asks for rows outside the digest.
+    scope.$evalAsync();
+    return { element: jQuery(element[0]), scope, listEntry$ };
+  }
+
+  function discard(uuid: Uuid) {
+    rows.get(uuid)?.scope.$destroy();
+    rows.get(uuid)?.element.remove();
+    rows.delete(uuid);
+    parked.delete(uuid);
+  }
+  onScopeEnd(viewScope, () => [...rows.keys()].forEach(discard));
+
+  function update(entry: ListEntry) {
+    const listEntry$ = rows.get(entry.uuid)?.listEntry$;
+    if (listEntry$ && listEntry$.getValue() !== entry) listEntry$.setValue(entry);
+  }
+
+  return {
+    update,
+    uuidOf,
+    entryOf: (element: Element) => rows.get(uuidOf(element))?.listEntry$.getValue(),
+    take(entry: ListEntry) {
+      const row = rows.get(entry.uuid) ?? create(entry);
+      rows.set(entry.uuid, row);
+      parked.delete(entry.uuid);
+      update(entry);
+      return row.element;
+    },
+    park(element: Element) {
+      element.remove();
+      parked.add(uuidOf(element));
+      if (parked.size > MAX_PARKED_ROWS) discard([...parked][0]);
+    },
+    discardRowsIn(container: Element) {
+      for (const [uuid, { element }] of rows) if (container.contains(element[0])) discard(uuid);
+    },
+  };
+}

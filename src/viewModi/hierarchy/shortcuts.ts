@@ -1,0 +1,86 @@
+import { isTextField } from '../../binding/focus';
+import type { Injector } from '../../framework/injectables';
+import type { ListElement, ListEntry } from '../../shared/records';
+import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
+import type { EntryScroller } from './entryScroller';
+import { indexOfUuid, type Place, planReorder } from './tree';
+
+interface Options {
+  $injector: Injector;
+  listId: number;
+  tree: EntryScroller;
+  getSubentriesElement(): ListElement;
+  getAddEntryControl(): JQLite;
+  mayUpdate(): boolean;
+  move(entry: ListEntry, place: Place): PromiseLike<unknown>;
+  changeDepth(entry: ListEntry, amount: number): void;
+  setCollapsed(entry: ListEntry, isCollapsed: boolean): void;
+}
+
+/** The keys of the tree: move the selection, reorder among siblings, change the depth, fold. */
+export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
+
+  function scrollTo(uuid: string) {
+    const rowIndex = indexOfUuid(tree.getRows(), uuid);
+    if (rowIndex !== -1) tree.getApi()?.scrollTo({ rowIndex, minimalMovement: true });
+  }
+  function select(uuid: string) {
+    selection.replaceSelection({ listId, selectedUuids: [uuid] });
+    scrollTo(uuid);
+  }
+
+  function toSteps({ amount = 1, direction }: ShortcutAction) {
+    const sign = direction === -1 ? -1 : 1;
+    if (amount === 'AMOUNT_AS_MUCH_AS_POSSIBLE') return sign * tree.getRows().length;
+    if (amount === 'AMOUNT_ONE_PAGE') return sign * Math.max(1, tree.getApi()?.getViewport().rows.completelyVisible.total ?? 1);
+    return sign * amount;
+  }
+
+  function moveSelection(action: ShortcutAction, index: number) {
+    const rows = tree.getRows();
+    // Above the first row is the line in which entries are added.
+    const lowest = !action.extend && action.amount !== 'AMOUNT_AS_MUCH_AS_POSSIBLE' ? -1 : 0;
+    const next = Math.max(lowest, Math.min(index + toSteps(action), rows.length - 1));
+    if (next === -1) {
+      selection.resetSelection({ listId });
+      view.getAddEntryControl().trigger('focus');
+    } else if (rows[next]) {
+      view.getAddEntryControl().trigger('blur');
+      select(rows[next].uuid);
+    }
+  }
+
+  function onShortcut(action: ShortcutAction, event: KeyboardEvent) {
+    const target = event.target as Element;
+    const leavesAddLine = action.type === 'SELECT' && action.amount === 1 && view.getAddEntryControl()[0] === target;
+    if (isTextField(target) && !leavesAddLine) return;
+    const uuids = getSelectedUuids();
+    if (!['SELECT', 'REORDER', 'CHANGE_DEPTH', 'FOLD'].includes(action.type) || (action.type === 'SELECT' && uuids.length > 1)) return;
+    event.preventDefault();
+
+    const index = uuids.length === 1 ? indexOfUuid(tree.getRows(), uuids[0]) : -1;
+    const entry: ListEntry | undefined = tree.getRows()[index];
+    if (action.type === 'SELECT') moveSelection(action, leavesAddLine ? -1 : index);
+    else if (entry && action.type === 'FOLD') view.setCollapsed(entry, action.direction === -1);
+    else if (entry && view.mayUpdate()) moveEntry(entry, action);
+  }
+
+  function moveEntry(entry: ListEntry, action: ShortcutAction) {
+    if (action.type === 'CHANGE_DEPTH') {
+      view.changeDepth(entry, toSteps(action));
+      return;
+    }
+    const place = planReorder(tree.getRows(), entry, toSteps(action), view.getSubentriesElement());
+    if (place) void view.move(entry, place).then(() => scrollTo(entry.uuid));
+  }
+
+  const selectionFocus: SelectionFocus = {
+    getCursor: () => getSelectedUuids().at(-1),
+    isSelected: (listEntryUuid) => selection.isListEntrySelected({ listId, listEntryUuid }),
+    select,
+    onChange: (callback) => selection.onChange(callback),
+  };
+  return { onShortcut, selectionFocus };
+}

@@ -1,0 +1,291 @@
+import { debounce } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { toEntryValues } from '../../shared/utils/entryValue';
+import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import { followEntryCounts } from '../list/entryCounts';
+import { makeDragAndDrop } from './dragAndDrop';
+import { makeEntryScroller } from './entryScroller';
+import { makeRowPool } from './rowPool';
+import { makeShortcuts } from './shortcuts';
+import type { RowContext } from './tavrinHierarchyViewRow';
+import {
+  collapseAround,
+  findVisibleRows,
+  hasChildren,
+  INSET_PER_LEVEL,
+  indexOfUuid,
+  type Place,
+  planDepthChange,
+  sortOrderOf,
+} from './tree';
+import { followTreeEntries } from './treeEntries';
+import { makeUnconnectedEntriesDialog } from './unconnectedEntriesDialog';
+
+const FILTER_DELAY_MS = 500;
+const SORT_ORDER_STEP = 0.000001;
+const distinct = { distinctUntilChanged: true };
+
+interface Bindings {
+  list: List;
+  listElements: ListElement[];
+  view: ViewModel;
+  filter?: ListFilter | null;
+}
+
+/** The entries of a list as an indented tree along one Subentries field. */
+lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.hierarchy/hierarchy-view',
+  controller: inject(
+    ['$attrs', '$element', '$injector', '$scope', '$translate', 'CollectionService', 'TavrinStore', 'tavgularComponentBindings'],
+    ($attrs, $element, $injector, $scope, $translate, CollectionService, TavrinStore, tavgularComponentBindings) => {
+      const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
+      const { list, view } = given;
+      const listId = list.id;
+      const isOnMobile = $injector.get('tavrinIsOnMobile');
+      const ecMap = TavrinStore.getEcMap();
+      const elementcategories = Object.values(ecMap);
+      const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
+      const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
+      const settings$ = ObservableValue(view.getSettings());
+      const followPermission = (permission: 'updateListEntries' | 'deprecateListEntries') =>
+        followResource(
+          $scope,
+          TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
+          false,
+        );
+      const mayUpdate$ = followPermission('updateListEntries');
+
+      /* ------------------------------------------------------------------ tree field */
+
+      function findTreeField(): ListElement | undefined {
+        const fields = listElements$.getValue().filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+        return fields.find(({ shortId }) => shortId === view.getSettings().subentriesElementShortId) ?? fields[0];
+      }
+      const firstField = findTreeField();
+      if (!firstField) {
+        console.error('No subentries element found.');
+        return;
+      }
+      const selectedElement$ = ObservableValue(firstField);
+      function chooseTreeField() {
+        const field = findTreeField();
+        if (!field) return;
+        if (field.id !== selectedElement$.getValue().id) selectedElement$.setValue(field);
+        if (view.getSettings().subentriesElementShortId) return;
+        view.extendSettings({ subentriesElementShortId: field.shortId });
+        void view.save();
+      }
+      onScopeEnd(
+        $scope,
+        view.onChange(() => settings$.setValue(view.getSettings())),
+        ObservableValue.onChange([settings$, listElements$], chooseTreeField),
+      );
+
+      /* --------------------------------------------------------------------- entries */
+
+      const query$ = ObservableValue<string | null>('');
+      function getQueryTerms() {
+        const [value, listElements] = [query$.getValue(), listElements$.getValue()];
+        const primary = listElements.find(({ isPrimary }) => isPrimary);
+        return value && primary ? [makeFilterTreeBuilder({ listElements, elementcategories }).term({ elementId: primary.id, value })] : [];
+      }
+      const source = { $injector, scope: $scope, listId, selectedElement$, listElements$ };
+      const connected = followTreeEntries({ ...source, connected: true });
+      const unconnected = followTreeEntries({ ...source, connected: false, getTerms: getQueryTerms });
+
+      // The timeline and the mind map of this list use the same key.
+      const collapsedEntryUuids$ = $scope.PersistedObservableValue<Uuid[]>({
+        key: `tavrin-collapsed-entry-uuids--list-${listId}`,
+        value: [],
+      });
+      const collapsed$ = computed($scope, [collapsedEntryUuids$], (uuids) => new Set(uuids));
+      const connectedListEntries$ = computed($scope, [connected.entries$, selectedElement$, collapsed$], findVisibleRows);
+      const isCollapsed = ({ uuid }: ListEntry) => collapsed$.getValue().has(uuid);
+      function setCollapsed({ uuid }: ListEntry, shouldCollapse: boolean) {
+        const others = collapsedEntryUuids$.getValue().filter((other) => other !== uuid);
+        collapsedEntryUuids$.setValue(shouldCollapse ? [...others, uuid] : others);
+      }
+
+      // The store reports a failed action and reverts it; the rows follow its change sets.
+      const entryModel = ({ uuid }: ListEntry) => TavrinStore.entry({ listId, uuid });
+      const move = (entry: ListEntry, place: Place) =>
+        TavrinStore.dispatch(entryModel(entry).updatePath({ ...place, elementAllId: selectedElement$.getValue().uuid })).catch(
+          console.warn,
+        );
+
+      function changeDepth(entry: ListEntry, amount: number) {
+        const rows = connectedListEntries$.getValue();
+        const index = indexOfUuid(rows, entry.uuid);
+        const place = planDepthChange(rows, index, amount, selectedElement$.getValue());
+        if (!place) return;
+        // Otherwise the entry would vanish in its new parent.
+        if (amount > 0) setCollapsed(rows[index - 1], false);
+        void move(entry, place);
+      }
+
+      const valuesOfText = ({ text }: { text: string }) =>
+        CollectionService.getListEntryUpdateOrCreateParams({ text, list: list$.getValue(), listElements: listElements$.getValue() });
+      function createListEntryPrototype({ text, indexInBuffer }: { text: string; indexInBuffer: number }) {
+        const [field, [first]] = [selectedElement$.getValue(), connected.entries$.getValue()];
+        const sortOrder = first ? sortOrderOf(first, field) - SORT_ORDER_STEP * (indexInBuffer + 1) : 1;
+        return { ...valuesOfText({ text }), ...toEntryValues(field, { connected: true, sortOrder }) };
+      }
+
+      /* ---------------------------------------------------------------------- filter */
+
+      const filterTree$ = ObservableValue.withOptions<FilterTree>(given.filter?.buildFilterCriteria() ?? {}, distinct);
+      function findMatches(listEntries: readonly ListEntry[]) {
+        const filter = filterTree$.getValue();
+        if (isFilterEmpty(filter)) return listEntries;
+        const { currentUser } = $injector.get('AuthenticationService');
+        const listElements = listElements$.getValue();
+        return TavrinStore.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, elementcategories, currentUser });
+      }
+      const hasFilter = () => !isFilterEmpty(filterTree$.getValue());
+      const collapseByFilter = (rows: ListEntry[]) =>
+        collapsedEntryUuids$.setValue(hasFilter() ? collapseAround(rows, findMatches(rows), selectedElement$.getValue()) : []);
+      const collapseByFilterSoon = debounce(() => $scope.$apply(() => collapseByFilter(connectedListEntries$.getValue())), FILTER_DELAY_MS);
+      onScopeEnd(
+        $scope,
+        CollectionService.onSelectedFilterChanged((filter) => filterTree$.setValue(filter?.buildFilterCriteria() ?? {})),
+        filterTree$.onChange(collapseByFilterSoon),
+        collapseByFilterSoon.cancel,
+        followEntryCounts({
+          baseFilterTree$: filterTree$,
+          count: (filter) => TavrinStore.entries({ listId }).count({ filter }),
+          page: CollectionService,
+          delay: FILTER_DELAY_MS,
+        }),
+      );
+
+      /* ------------------------------------------------------------------------ rows */
+
+      const pool = makeRowPool($injector, $scope);
+      const [tree, unconnectedScroller] = [makeEntryScroller($injector, pool), makeEntryScroller($injector, pool)];
+      const toInset = (depth: number) => `${depth * INSET_PER_LEVEL + (isOnMobile ? 0 : 30)}px`;
+      const availableWidthForBadges$ = ObservableValue(0);
+      const maxVisualDepth$ = computed(
+        $scope,
+        [availableWidthForBadges$],
+        (width) => Math.max(1, Math.round((width - (isOnMobile ? 250 : 300)) / INSET_PER_LEVEL)),
+        distinct,
+      );
+      const { dndListEntry$, dndTargetDepth$, ...dragAndDrop } = makeDragAndDrop({
+        $injector,
+        scope: $scope,
+        pool,
+        tree,
+        unconnected: unconnectedScroller,
+        selectedElement$,
+        connectedListEntries$,
+        mayDrag: mayUpdate$.getValue,
+        isCollapsed,
+        setCollapsed,
+        move,
+        toInset,
+      });
+      const { onShortcut, selectionFocus } = makeShortcuts({
+        $injector,
+        listId,
+        tree,
+        getSubentriesElement: selectedElement$.getValue,
+        getAddEntryControl: () => $element.find('.tavrin-add-item-control .tavrin-ui-dynamic-input'),
+        mayUpdate: mayUpdate$.getValue,
+        move,
+        changeDepth,
+        setCollapsed,
+      });
+
+      function onLoadStateChanged(state: string) {
+        if (state === 'loaded') {
+          if (hasFilter()) collapseByFilter(connected.entries$.getValue());
+          if (!tree.getApi()) onScopeEnd($scope, tree.mount($element.find('.tavrin-hierarchy-view__scroller')));
+        } else if (state === 'failed') {
+          const ToastService = $injector.get('ToastService');
+          const message = $translate.instant('HIERARCHY_VIEW.LOAD_FAILED');
+          const toast = ToastService.create({ type: ToastService.ERROR, message, showReloadButton: true });
+          onScopeEnd($scope, () => toast.dismiss());
+        }
+      }
+      onScopeEnd(
+        $scope,
+        ObservableValue.stream([connectedListEntries$, unconnected.entries$, dndListEntry$], (rows, unconnectedRows, dragged) => {
+          // Under a drag the rows stay where they are; only collapsing and opening change them.
+          if (dragged) return;
+          tree.show(rows);
+          unconnectedScroller.show(unconnectedRows);
+          CollectionService.setVisibleEntries([...unconnectedRows, ...rows]);
+        }),
+        collapsed$.onChange(dragAndDrop.refreshRows),
+        connected.state$.onChange(onLoadStateChanged),
+      );
+      void connected.reload();
+
+      const rowContext: RowContext = {
+        selectedElement$,
+        collapsed$,
+        filterTree$,
+        maxVisualDepth$,
+        dndListEntry$,
+        dndTargetDepth$,
+        findMatches,
+        toInset,
+      };
+      expose($scope, {
+        list,
+        list$,
+        view,
+        settings$,
+        rowContext,
+        availableWidthForBadges$,
+        mayUpdate$,
+        mayArchive$: followPermission('deprecateListEntries'),
+        dragAndDrop: dragAndDrop.config,
+        onShortcut,
+        selectionFocus,
+        isEmpty$: computed($scope, [connected.state$, connected.entries$], (state, { length }) => state === 'loaded' && length === 0),
+        numberOfValidBadgeElements$: computed(
+          $scope,
+          [listElements$],
+          (listElements) => listElements.filter(({ elementcategory }) => ecMap[elementcategory]?.isStatic === false).length,
+        ),
+        useDialogForCreationOfEntriesInList$: computed($scope, [list$], (current) =>
+          $injector.get('EntryService').useDialogForCreationOfEntriesInList({ list: current }),
+        ),
+
+        toggleEntryCollapsed: (entry: ListEntry) => setCollapsed(entry, !isCollapsed(entry)),
+        openAllEntries: () => collapsedEntryUuids$.setValue([]),
+        collapseAllEntries() {
+          const parents = connectedListEntries$.getValue().filter((entry) => hasChildren(entry, selectedElement$.getValue()));
+          collapsedEntryUuids$.setValue(parents.map(({ uuid }) => uuid));
+        },
+        connectListEntry: (entry: ListEntry) => move(entry, { beforeAnchorAllId: null, targetDepth: 0, connected: true }),
+        disconnectListEntry: (entry: ListEntry) => move(entry, { beforeAnchorAllId: null, targetDepth: 0, connected: false }),
+        deprecateListEntry: (entry: ListEntry) => TavrinStore.dispatch(entryModel(entry).deprecate()).catch(console.warn),
+        increaseDepthOfConnectedListEntry: (entry: ListEntry) => changeDepth(entry, 1),
+        decreaseDepthOfConnectedListEntry: (entry: ListEntry) => changeDepth(entry, -1),
+        createListEntryPrototype,
+        getAddEntryDialog: () =>
+          $injector.get('appConfig').getInContext('GlobalAddEntryDialog')?.({
+            selectedList: list$.getValue(),
+            showListSelection: false,
+            getListEntryDefaults: () => createListEntryPrototype({ text: '', indexInBuffer: 0 }),
+          }),
+        getUnconnectedEntriesDialog: () =>
+          makeUnconnectedEntriesDialog($injector, {
+            list,
+            query$,
+            entries: unconnected,
+            scroller: unconnectedScroller,
+            createListEntryPrototype: valuesOfText,
+          }),
+      });
+    },
+  ),
+});

@@ -1,0 +1,66 @@
+/** The rules of the tree. Paths are computed by the SDK and the server; these functions only read them. */
+import { clamp } from 'lodash-es';
+import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
+import { subentryPathToDepth } from '../../shared/utils/subentryPaths';
+
+export type TreeField = Pick<ListElement, 'uuid'>;
+
+/** Where an entry goes: below the anchor's row, at this depth. */
+export interface Place {
+  beforeAnchorAllId: Uuid | null;
+  targetDepth: number;
+  connected: boolean;
+}
+
+export const INSET_PER_LEVEL = 25;
+
+export const pathOf = (entry: ListEntry, field: TreeField) => getEntryValue(entry, field, 'path');
+export const depthOf = (entry: ListEntry, field: TreeField) => subentryPathToDepth(pathOf(entry, field));
+export const ancestorsOf = (entry: ListEntry, field: TreeField): readonly Uuid[] => getEntryValue(entry, field, 'parents') ?? [];
+export const hasChildren = (entry: ListEntry, field: TreeField) => Boolean(getEntryValue(entry, field, 'references')?.length);
+export const isConnected = (entry: ListEntry, field: TreeField) => Boolean(getEntryValue(entry, field, 'connected'));
+export const sortOrderOf = (entry: ListEntry, field: TreeField) => Number(getEntryValue(entry, field, 'sortOrder') ?? 0);
+export const indexOfUuid = (rows: readonly ListEntry[], uuid: Uuid | undefined) => rows.findIndex((row) => row.uuid === uuid);
+
+export function sortByPath(entries: readonly ListEntry[], field: TreeField): ListEntry[] {
+  return entries
+    .map((entry) => ({ entry, path: pathOf(entry, field) ?? '' }))
+    .sort((one, other) => {
+      if (one.path !== other.path) return one.path < other.path ? -1 : 1;
+      return sortOrderOf(one.entry, field) - sortOrderOf(other.entry, field) || one.entry.id - other.entry.id;
+    })
+    .map(({ entry }) => entry);
+}
+
+/** The entries that are not hidden below a collapsed one. */
+export function findVisibleRows(entries: ListEntry[], field: TreeField, collapsed: ReadonlySet<Uuid>): ListEntry[] {
+  return collapsed.size === 0 ? entries : entries.filter((entry) => !ancestorsOf(entry, field).some((uuid) => collapsed.has(uuid)));
+}
+
+/** The rows to collapse so that only the paths down to the matches stay open. */
+export function collapseAround(rows: readonly ListEntry[], matches: readonly ListEntry[], field: TreeField): Uuid[] {
+  const open = new Set(matches.flatMap((match) => ancestorsOf(match, field)));
+  return rows.map(({ uuid }) => uuid).filter((uuid) => !open.has(uuid));
+}
+
+/** Undefined when the row cannot go that many levels in or out. */
+export function planDepthChange(rows: readonly ListEntry[], index: number, amount: number, field: TreeField): Place | undefined {
+  if (index < 1) return undefined;
+  const anchor = rows[index - 1];
+  const targetDepth = depthOf(rows[index], field) + amount;
+  if (targetDepth < 0 || targetDepth > depthOf(anchor, field) + 1) return undefined;
+  return { beforeAnchorAllId: anchor.uuid, targetDepth, connected: true };
+}
+
+/** Moves an entry among its siblings. Undefined when it stays where it is. */
+export function planReorder(rows: readonly ListEntry[], entry: ListEntry, steps: number, field: TreeField): Place | undefined {
+  const parentUuid = ancestorsOf(entry, field).at(-1);
+  // The parent counts as the first candidate: it is the anchor of a first child.
+  const candidates = rows.filter((row) => row.uuid === parentUuid || ancestorsOf(row, field).at(-1) === parentUuid);
+  const index = indexOfUuid(candidates, entry.uuid);
+  const target = clamp(index + steps, 0, candidates.length - 1);
+  if (target === index || (target === 0 && parentUuid)) return undefined;
+  const anchor: ListEntry | undefined = candidates[target < index ? target - 1 : target];
+  return { beforeAnchorAllId: anchor?.uuid ?? null, targetDepth: depthOf(entry, field), connected: true };
+}

@@ -1,0 +1,96 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { FilterTerm, ListElement, ListEntry } from '../../shared/records';
+import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import type { EntryChanges } from '../../shell/contracts';
+import { isConnected, sortByPath } from './tree';
+
+const PAGE_SIZE = 500;
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  listId: number;
+  selectedElement$: ReadOnlyObservableValue<ListElement>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  connected: boolean;
+  /** Further conditions, read at each load. */
+  getTerms?(): FilterTerm[];
+}
+
+export type TreeEntries = ReturnType<typeof followTreeEntries>;
+
+/** All entries inside the tree, or all outside it, in path order. Nothing is loaded or followed before the first `reload`. */
+export function followTreeEntries({ $injector, scope, listId, selectedElement$, listElements$, connected, getTerms }: Options) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const model = TavrinStore.entries({ listId });
+  const entries$ = ObservableValue<ListEntry[]>([]);
+  const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
+  let latestLoad = 0;
+  /** Changes that arrived during the running load, whose pages may be older. */
+  let missed: EntryChanges[] | undefined;
+  let terms: FilterTerm[] = [];
+
+  const getContext = () => ({ listElements: listElements$.getValue(), elementcategories: Object.values(TavrinStore.getEcMap()) });
+
+  function merge(entries: ListEntry[], changeSets: EntryChanges[]) {
+    const field = selectedElement$.getValue();
+    const byUuid = new Map(entries.map((entry) => [entry.uuid, entry]));
+    for (const { added, changed, removed } of changeSets) {
+      const touched = [...(added ?? []), ...(changed ?? [])];
+      for (const { uuid } of touched) byUuid.delete(uuid);
+      const listEntries = touched.filter((entry) => !entry.deprecated_at && isConnected(entry, field) === connected);
+      const filter = { AND: { TERMS: terms } };
+      for (const entry of terms.length ? model.applyFilterSync({ listEntries, filter, ...getContext() }) : listEntries) {
+        byUuid.set(entry.uuid, entry);
+      }
+      for (const { uuid } of removed ?? []) byUuid.delete(uuid);
+    }
+    return sortByPath([...byUuid.values()], field);
+  }
+
+  async function reload() {
+    const load = ++latestLoad;
+    const elementId = selectedElement$.getValue().id;
+    const builder = makeFilterTreeBuilder(getContext());
+    terms = getTerms?.() ?? [];
+    const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected }), ...terms] });
+    const loaded: ListEntry[] = [];
+    missed = [];
+    if (state$.getValue() !== 'loaded') state$.setValue('loading');
+    try {
+      for (let skip = 0; skip === loaded.length; skip += PAGE_SIZE) {
+        loaded.push(...(await model.load({ filter, skip, limit: PAGE_SIZE, orderBy: [{ elementId, direction: 'asc' }] })));
+        if (load !== latestLoad) return;
+      }
+    } catch (error) {
+      if (load !== latestLoad) return;
+      console.warn('The entries of the hierarchy could not be loaded.', error);
+      missed = undefined;
+      state$.setValue('failed');
+      return;
+    }
+    const changeSets = missed ?? [];
+    missed = undefined;
+    entries$.setValue(merge(loaded, changeSets));
+    state$.setValue('loaded');
+  }
+
+  function reloadIfStarted() {
+    if (state$.getValue() !== 'idle') void reload();
+  }
+
+  onScopeEnd(
+    scope,
+    model.subscribe((changes) => {
+      missed?.push(changes);
+      if (state$.getValue() === 'loaded') entries$.setValue(merge(entries$.getValue(), [changes]));
+    }),
+    model.onReloadNeeded(reloadIfStarted),
+    selectedElement$.onChange(reloadIfStarted),
+    () => latestLoad++,
+  );
+  return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload };
+}

@@ -1,0 +1,154 @@
+import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+const tree = (page: Page) => page.getByRole('tree', { name: 'Hierarchy' });
+const panel = (page: Page) => page.getByRole('tree', { name: 'Unconnected' });
+const row = (page: Page, title: string) => page.getByRole('tree').getByRole('treeitem').filter({ hasText: title });
+
+/** One dash per level. */
+const expectTree = (page: Page, expected: string) =>
+  expect
+    .poll(() =>
+      tree(page)
+        .getByRole('treeitem')
+        .evaluateAll((items) =>
+          items
+            .map((item) => '-'.repeat(Math.max(0, Number(item.ariaLevel) - 1)) + item.querySelector('.tavrin-badge-heading')?.textContent)
+            .join(' '),
+        ),
+    )
+    .toBe(expected);
+
+async function pointIn(page: Page, title: string, share = 0.5) {
+  const box = (await row(page, title).boundingBox())!;
+  return { x: box.x + 200, y: box.y + box.height * share };
+}
+async function pickUp(page: Page, title: string) {
+  const point = await pointIn(page, title);
+  await page.mouse.move(point.x, point.y);
+  await page.mouse.down();
+  await page.mouse.move(point.x + 8, point.y, { steps: 3 });
+  await expect(page.locator('body')).toHaveClass(/hierarchy-view-drag-and-drop-in-progress/);
+}
+async function holdBelow(page: Page, title: string, sideways = 0) {
+  // Twice: the target moves when the dragged row arrives above it.
+  for (const steps of [4, 2]) {
+    const { x, y } = await pointIn(page, title, 0.85);
+    await page.mouse.move(x + sideways, y, { steps });
+  }
+}
+
+async function makeTree(service: { url: string }) {
+  const user = await signUp(service);
+  const list = await makeList(user, { name: 'Exhibition plan' });
+  const field = await makeField(user, list, 'Subtasks', 'Subentries');
+  let beforeAnchorAllId = null;
+  for (const line of ['Rooms', '-Floor', '-Cases', 'Loans', '-Model', 'Texts']) {
+    const { uuid } = await makeEntry(user, list, line.replace('-', ''));
+    const place: object = { beforeAnchorAllId, targetDepth: Number(line.startsWith('-')), connected: true, elementAllId: field.uuid };
+    await ask(user, 'PUT', `lists/${list.id}/entries/${uuid}/path`, place);
+    beforeAnchorAllId = uuid;
+  }
+  for (const title of ['Piano', 'Bench']) await makeEntry(user, list, title);
+  return { user, list, path: await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy') };
+}
+
+test.use({ viewport: { width: 1440, height: 900 } });
+
+test('entries are folded, indented and reordered, offline too, and a second user sees the same tree', async ({
+  page,
+  browser,
+  service,
+}) => {
+  const { user, list, path } = await makeTree(service);
+  const member = await signUp(service);
+  await shareList(user, list, member);
+  await signIn(page, user);
+  await page.goto(path);
+  await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
+
+  await row(page, 'Loans').getByRole('button', { name: 'Collapse' }).click();
+  await page.reload();
+  await expectTree(page, 'Rooms -Floor -Cases Loans Texts');
+  await row(page, 'Texts').hover();
+  await row(page, 'Texts').getByRole('button', { name: 'Indent' }).click();
+  await expectTree(page, 'Rooms -Floor -Cases Loans -Texts -Model');
+
+  const other = await browser.newPage();
+  await signIn(other, member, service.url);
+  await other.goto(service.url + path);
+  await expectTree(other, 'Rooms -Floor -Cases Loans -Texts -Model');
+
+  await page.context().setOffline(true);
+  await page.locator('.tavrin-hierarchy-view .tavrin-ui-dynamic-input').click();
+  await page.keyboard.type('Party\n');
+  await expectTree(page, 'Party Rooms -Floor -Cases Loans -Texts -Model');
+  for (const [key, expected] of [
+    ['ArrowDown', 'Party Rooms -Floor -Cases Loans -Texts -Model'],
+    ['Alt+ArrowDown', 'Rooms -Floor -Cases Party Loans -Texts -Model'],
+    ['Alt+ArrowRight', 'Rooms -Floor -Cases -Party Loans -Texts -Model'],
+    ['Alt+ArrowUp', 'Rooms -Floor -Party -Cases Loans -Texts -Model'],
+  ]) {
+    await page.keyboard.press(key);
+    await expectTree(page, expected);
+  }
+  await expect(row(page, 'Party')).toBeFocused();
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Control+ArrowLeft');
+  await expectTree(page, 'Rooms Loans -Texts -Model');
+  await page.context().setOffline(false);
+  await expectTree(other, 'Rooms -Floor -Party -Cases Loans -Texts -Model');
+  await other.close();
+});
+
+test('entries are dragged between levels, and into and out of the tree', async ({ page, service }) => {
+  const { user, path } = await makeTree(service);
+  await signIn(page, user);
+  await page.goto(path);
+  await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
+
+  await pickUp(page, 'Rooms');
+  await expectTree(page, 'Rooms Loans -Model Texts');
+  await holdBelow(page, 'Texts', 30);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
+
+  await pickUp(page, 'Rooms');
+  await holdBelow(page, 'Texts', 35);
+  await page.screenshot({ path: '/tmp/h/drag.png' }); //SHOT
+  await page.mouse.up();
+  await expectTree(page, 'Loans -Model Texts -Rooms --Floor --Cases');
+
+  // Pointing deeper than allowed opens the collapsed entry above.
+  await row(page, 'Loans').getByRole('button', { name: 'Collapse' }).click();
+  await expectTree(page, 'Loans Texts -Rooms --Floor --Cases');
+  await pickUp(page, 'Cases');
+  await holdBelow(page, 'Loans', 30);
+  await expect(row(page, 'Model')).toBeVisible();
+  await page.mouse.up();
+  await expectTree(page, 'Loans -Cases -Model Texts -Rooms --Floor');
+
+  if (!(await panel(page).isVisible())) await page.getByRole('button', { name: 'Unconnected' }).click();
+  await expect(panel(page).getByRole('treeitem')).toHaveCount(2);
+  await row(page, 'Model').hover(); //SHOT
+  await page.screenshot({ path: '/tmp/h/tree.png' }); //SHOT
+  await expectAccessible(page);
+  await pickUp(page, 'Piano');
+  await holdBelow(page, 'Floor', -150);
+  await page.mouse.up();
+  await expect(tree(page).getByRole('treeitem').last()).toContainText('Piano');
+  await pickUp(page, 'Loans');
+  await holdBelow(page, 'Bench');
+  await page.mouse.up();
+  await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench', 'Loans', 'Cases', 'Model']);
+  await page.emulateMedia({ colorScheme: 'dark' }); //SHOT
+  await page.getByRole('searchbox', { name: 'Find an entry' }).fill('ben');
+  await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench']);
+  await page.screenshot({ path: '/tmp/h/dark.png' }); //SHOT
+});
