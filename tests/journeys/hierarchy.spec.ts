@@ -36,11 +36,12 @@ async function pickUp(page: Page, title: string) {
   await expect(page.locator('body')).toHaveClass(/hierarchy-view-drag-and-drop-in-progress/);
 }
 async function holdBelow(page: Page, title: string, sideways = 0) {
-  // Twice: the target moves when the dragged row arrives above it.
-  for (const steps of [4, 2]) {
+  // The target moves when the dragged row arrives above it.
+  await expect(async () => {
     const { x, y } = await pointIn(page, title, 0.85);
-    await page.mouse.move(x + sideways, y, { steps });
-  }
+    await page.mouse.move(x + sideways, y, { steps: 2 });
+    expect(await row(page, title).evaluate((item) => item.nextElementSibling?.className)).toContain('drag-placeholder');
+  }).toPass({ timeout: 15_000 });
 }
 
 async function makeTree(service: { url: string }) {

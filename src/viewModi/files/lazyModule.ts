@@ -1,0 +1,7 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+export default {
+  name: 'tavrin.viewModi.files',
+  viewTypes: ['FILES'],
+  dependencies: ['tavrin.viewModi.genericFilesView'],
+} satisfies LazyModule;

@@ -1,0 +1,12 @@
+export interface FilesGroupOption {
+  key: string;
+  /** "created_at", "type", "userDisplayName", "workspaceId", or another property of a file. */
+  column: string;
+  /** Translated. */
+  name: string;
+  iconClassNames: string;
+}
+
+export interface FilesOrderOption extends FilesGroupOption {
+  direction: 'asc' | 'desc';
+}

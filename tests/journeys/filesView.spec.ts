@@ -1,0 +1,53 @@
+import { listViewModi } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeList, makeView } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { signUp } from '../fixtures/service';
+
+const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><circle cx="45" cy="30" r="30" fill="teal"/></svg>';
+const file = (name: string, mimeType: string, content: string) => ({ name, mimeType, buffer: Buffer.from(content) });
+
+test.use({ viewport: { width: 1440, height: 900 } });
+
+test('files are uploaded, sorted, grouped, searched and previewed', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(user);
+  await signIn(page, user);
+  await page.goto(await makeView(user, list, listViewModi.FILES, 'Files'));
+  await expect(page.getByText('No files found')).toBeVisible();
+  const names = page.locator('.tavrin-file-tile__name');
+  const choose = async (button: string, option: string) => {
+    await page.getByRole('button', { name: button }).click();
+    await page.getByRole('dialog').getByText(option, { exact: true }).click();
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+  };
+
+  const hostile = 'a <img src=x onerror=alert(1)> with a very long name.txt';
+  await page.getByRole('button', { name: 'Upload files' }).click();
+  await page
+    .locator('.tavrin-ui-files-select__file-row input')
+    .setInputFiles([
+      file('notes.txt', 'text/plain', 'Salt and sail'),
+      file('circle.svg', 'image/svg+xml', picture),
+      file(hostile, 'text/plain', 'x'),
+    ]);
+  await expect(names).toHaveCount(3);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await choose('Sorted by', 'Name');
+  await expect(names).toHaveText([/^\s*a .*name\.txt/, 'circle.svg', 'notes.txt']);
+  await expect(names.locator('img')).toHaveCount(0);
+  await choose('Not grouped', 'Type');
+  await expect(page.locator('.tavrin-generic-files-view__title-row')).toHaveText(['Images', 'Other']);
+  await page.screenshot({ path: '/tmp/h/files.png' }); //SHOT
+  await expectAccessible(page);
+
+  await page.emulateMedia({ colorScheme: 'dark' }); //SHOT
+  await page.reload();
+  await expect(names).toHaveText(['circle.svg', /name\.txt/, 'notes.txt']);
+  await page.getByRole('searchbox', { name: 'Find a file' }).fill('note');
+  await expect(names).toHaveText(['notes.txt']);
+  await page.screenshot({ path: '/tmp/h/files-dark.png' }); //SHOT
+  await names.click();
+  await expect(page.locator('.tavrin-file-preview-dialog__content')).toHaveText('Salt and sail');
+});
