@@ -122,7 +122,6 @@ test('entries are dragged between levels, and into and out of the tree', async (
 
   await pickUp(page, 'Rooms');
   await holdBelow(page, 'Texts', 35);
-  await page.screenshot({ path: '/tmp/h/drag.png' }); //SHOT
   await page.mouse.up();
   await expectTree(page, 'Loans -Model Texts -Rooms --Floor --Cases');
 
@@ -137,8 +136,6 @@ test('entries are dragged between levels, and into and out of the tree', async (
 
   if (!(await panel(page).isVisible())) await page.getByRole('button', { name: 'Unconnected' }).click();
   await expect(panel(page).getByRole('treeitem')).toHaveCount(2);
-  await row(page, 'Model').hover(); //SHOT
-  await page.screenshot({ path: '/tmp/h/tree.png' }); //SHOT
   await expectAccessible(page);
   await pickUp(page, 'Piano');
   await holdBelow(page, 'Floor', -150);
@@ -148,8 +145,29 @@ test('entries are dragged between levels, and into and out of the tree', async (
   await holdBelow(page, 'Bench');
   await page.mouse.up();
   await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench', 'Loans', 'Cases', 'Model']);
-  await page.emulateMedia({ colorScheme: 'dark' }); //SHOT
   await page.getByRole('searchbox', { name: 'Find an entry' }).fill('ben');
   await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench']);
-  await page.screenshot({ path: '/tmp/h/dark.png' }); //SHOT
+});
+
+test('a long tree is loaded in pages and drawn only in part', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(user);
+  const { uuid } = await makeField(user, list, 'Subtasks', 'Subentries');
+  const entries = Array.from({ length: 1100 }, (_, index) => ({
+    uuid: crypto.randomUUID(),
+    [list.titleKey]: `Entry ${index}.`,
+    [`${uuid}_connected`]: true,
+    [`${uuid}_sortOrder`]: index,
+  }));
+  await ask(user, 'POST', `lists/${list.id}/entries-bulk`, entries);
+  await signIn(page, user);
+  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  await expect(row(page, 'Entry 0.')).toBeVisible();
+  await page.keyboard.press('End');
+  await expect(row(page, 'Entry 1099.')).toBeInViewport({ ratio: 0.9 });
+  expect(await tree(page).getByRole('treeitem').count()).toBeLessThan(50);
+  await row(page, 'Entry 1098.').hover();
+  await row(page, 'Entry 1098.').getByRole('button', { name: 'Archive' }).click();
+  await expect(row(page, 'Entry 1098.')).toHaveCount(0);
+  await expect(row(page, 'Entry 1097.')).toBeInViewport();
 });

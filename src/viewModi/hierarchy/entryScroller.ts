@@ -1,8 +1,9 @@
 import type { DragAdapter, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
 import type { Drake } from '../../ui/contracts';
 import type { RowPool } from './rowPool';
+import { indexOfUuid } from './tree';
 
 export type EntryScroller = ReturnType<typeof makeEntryScroller>;
 
@@ -15,6 +16,8 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
   let dragAdapter: DragAdapter | undefined;
   /** During a redraw: the rows that have not been asked for again. The others never leave the page, so they keep focus and caret. */
   let unclaimed: Set<Element> | undefined;
+  /** Stays in view while estimated row heights give way to real ones, until the user takes the pointer. */
+  let revealedUuid: Uuid | undefined;
 
   const contains = (element: Element) => Boolean(container?.[0].contains(element));
   const resizeObserver = new ResizeObserver((resized) => {
@@ -24,8 +27,17 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
       return contains(target) && blockSize > 0 && Math.abs((scroller?.getSize({ rowIndex }) ?? 0) - blockSize) >= 1;
     };
     // In the next frame: measuring renders more rows, which the observer may not report within this one.
-    if (resized.some(isOutdated)) requestAnimationFrame(() => scroller?.sizeChanged());
+    if (revealedUuid || resized.some(isOutdated)) requestAnimationFrame(measure);
   });
+
+  function scrollToRevealed() {
+    const rowIndex = indexOfUuid(rows, revealedUuid);
+    if (rowIndex !== -1) scroller?.scrollTo({ rowIndex, minimalMovement: true });
+  }
+  function measure() {
+    scroller?.sizeChanged();
+    scrollToRevealed();
+  }
 
   function release(row: Element) {
     resizeObserver.unobserve(row);
@@ -46,6 +58,10 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
     contains,
     getRows: (): readonly ListEntry[] => rows,
     getApi: () => scroller,
+    reveal(uuid: Uuid) {
+      revealedUuid = uuid;
+      scrollToRevealed();
+    },
 
     /** `draggedIndex` is the new place of the row in transit. */
     show(next: readonly ListEntry[], draggedIndex?: number) {
@@ -96,6 +112,10 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
       const mounted = VirtualScroller(dragAdapter?.attachToConfig(config) ?? config);
       [container, scroller] = [element, mounted];
       resizeObserver.observe(element[0]);
+      const forgetRevealed = () => {
+        revealedUuid = undefined;
+      };
+      for (const type of ['wheel', 'pointerdown']) element[0].addEventListener(type, forgetRevealed, { capture: true, passive: true });
       return () => {
         pool.discardRowsIn(element[0]);
         mounted.destroy({ clearDOM: false });

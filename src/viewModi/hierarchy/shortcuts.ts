@@ -22,13 +22,9 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
 
-  function scrollTo(uuid: string) {
-    const rowIndex = indexOfUuid(tree.getRows(), uuid);
-    if (rowIndex !== -1) tree.getApi()?.scrollTo({ rowIndex, minimalMovement: true });
-  }
   function select(uuid: string) {
     selection.replaceSelection({ listId, selectedUuids: [uuid] });
-    scrollTo(uuid);
+    tree.reveal(uuid);
   }
 
   function toSteps({ amount = 1, direction }: ShortcutAction) {
@@ -73,7 +69,7 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
       return;
     }
     const place = planReorder(tree.getRows(), entry, toSteps(action), view.getSubentriesElement());
-    if (place) void view.move(entry, place).then(() => scrollTo(entry.uuid));
+    if (place) void view.move(entry, place).then(() => tree.reveal(entry.uuid));
   }
 
   const selectionFocus: SelectionFocus = {
