@@ -2,12 +2,16 @@ import { uniqueId } from 'lodash-es';
 
 /** A widget's name belongs to the control inside it. One without a name of its own is called like the row it stands in. */
 export function nameControl(control: JQLite, widget: JQLite) {
-  const name = widget.attr('aria-label');
-  if (name) {
+  function moveName() {
+    const name = widget.attr('aria-label');
+    if (!name) return false;
     widget.removeAttr('aria-label');
-    control.attr('aria-label', name);
-    return;
+    control.attr('aria-label', name).removeAttr('aria-labelledby');
+    return true;
   }
+  if (moveName()) return;
+  // A translated name arrives after linking.
+  new MutationObserver(moveName).observe(widget[0], { attributeFilter: ['aria-label'] });
   const title = control.closest('.tavrin-ui-list__row').find('.tavrin-ui-list__row__title').first();
   if (title.length === 0 || title.has(control[0]).length > 0) return;
   if (!title.attr('id')) title.attr('id', uniqueId('tavrin-ui-list-row-title-'));
