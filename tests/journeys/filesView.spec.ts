@@ -39,15 +39,13 @@ test('files are uploaded, sorted, grouped, searched and previewed', async ({ pag
   await expect(names.locator('img')).toHaveCount(0);
   await choose('Not grouped', 'Type');
   await expect(page.locator('.tavrin-generic-files-view__title-row')).toHaveText(['Images', 'Other']);
-  await page.screenshot({ path: '/tmp/h/files.png' }); //SHOT
+  await expect(page.locator('tavrin-list-filter-toggle')).toBeHidden();
   await expectAccessible(page);
 
-  await page.emulateMedia({ colorScheme: 'dark' }); //SHOT
   await page.reload();
   await expect(names).toHaveText(['circle.svg', /name\.txt/, 'notes.txt']);
   await page.getByRole('searchbox', { name: 'Find a file' }).fill('note');
   await expect(names).toHaveText(['notes.txt']);
-  await page.screenshot({ path: '/tmp/h/files-dark.png' }); //SHOT
   await names.click();
   await expect(page.locator('.tavrin-file-preview-dialog__content')).toHaveText('Salt and sail');
 });
