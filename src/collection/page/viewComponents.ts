@@ -6,7 +6,7 @@ interface ViewComponent {
   needs?: readonly ElementCategoryName[];
 }
 
-const { KANBAN, CALENDAR, TABLE, MINDMAP, MINDMAP_V2, HIERARCHY, OUTLINE, WIKI, FORM, GANTT, FILES } = listViewModi;
+const { KANBAN, CALENDAR, TABLE, MINDMAP, MINDMAP_V2, HIERARCHY, OUTLINE, WIKI, FORM, GANTT, FILES, BADGE, GRAPH } = listViewModi;
 
 /** What draws a view, and the fields without which it has nothing to draw. Every other type is drawn as a list. */
 const components: Partial<Record<ViewType, ViewComponent>> = {
@@ -21,6 +21,8 @@ const components: Partial<Record<ViewType, ViewComponent>> = {
   [FORM]: { component: 'tavrin-form-view' },
   [GANTT]: { component: 'tavrin-gantt-view', needs: ['Subentries', 'Date', 'Dependencies'] },
   [FILES]: { component: 'tavrin-files-view' },
+  [BADGE]: { component: 'tavrin-badge-view' },
+  [GRAPH]: { component: 'tavrin-graph-view' },
 };
 
 interface Options {

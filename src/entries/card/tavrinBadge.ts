@@ -184,7 +184,7 @@ module('tavrin.ui').directive(
 
           customSplitElements$: computed(scope, [list$, listEntry$], (list, entry) => [
             ...appConfig.get('tavrinUiBadge.getCustomSplitElements')({ list, listEntry: entry }),
-            ...(customSplitElements?.($parent, { list }) ?? []),
+            ...(customSplitElements?.($parent, { list, listEntry: entry }) ?? []),
           ]),
           maxListElements$: computed(scope, [bound.maxListElements$, listElements$], (maximum, elements) => {
             const total = elements?.length ?? 0;

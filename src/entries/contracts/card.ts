@@ -21,7 +21,7 @@
  * | open-as-modal            | opens the details dialog instead of the entry's URL                         | false    |
  * | on-open                  | called with `args`: `openAsModal`, `listEntry`                                  | none     |
  * | split-elements-filter    | called with `args`: `listElement`, `listEntry`; a falsy result hides that field | all      |
- * | custom-split-elements    | evaluated with `list`: more fields at the end of the card                       | none     |
+ * | custom-split-elements    | evaluated with `list`, `listEntry`: more fields at the end of the card          | none     |
  * | checkbox-mode            | stands on the task checkbox as an attribute, for the styles of a view           | "hidden" |
  * | show-comment-count       | "false" leaves it out                                                           | shown    |
  * | start-in-edit-mode       | the title is edited from the start                                              | off      |
