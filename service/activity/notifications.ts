@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
 import { minimalNewNotificationColumns, originProviders } from '../../src/shared/constants/activities';
+import { usernameToMentionAllUsers } from '../../src/shared/constants/texts';
 import {
   type AppType,
   CODES,
@@ -22,6 +23,7 @@ import { caller, seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
 import { activities, readable, type StoredActivity, toActivity, touchActivity } from './activities';
+import { sendMail } from './mails';
 import { isOfChat, notifications, type StoredNotification } from './notificationStore';
 import { reminders, toReminder } from './reminders';
 import { follow, followerIdsOf } from './subscriptions';
@@ -148,6 +150,27 @@ export function notify(receiverId: number, news: News): void {
   const shown = seenBy(receiver, () => toNotification(stored));
   if (shown) pushToUser(receiverId, 'notifications', 'create', [shown]);
   else notifications.remove(stored.id);
+  if (shown && !isListMuted && settings.notificationSettings?.[trigger]?.email) mailNotification(receiver, shown);
+}
+
+const mailSubjects: Record<NotificationType, string> = {
+  [notificationTypes.SUBSCRIPTION]: 'There is news in something that you follow',
+  [notificationTypes.LIST_SHARE]: 'A list was shared with you',
+  [notificationTypes.WORKSPACE_SHARE]: 'You were added to a workspace',
+  [notificationTypes.PERSON_ADDED]: 'You were assigned to an entry',
+  [notificationTypes.MENTION]: 'You were mentioned in a comment',
+  [notificationTypes.REMINDER]: 'A reminder is due',
+  [notificationTypes.PRIVATE_CHAT]: 'You have a new message',
+  [notificationTypes.GROUP_CHAT]: 'There is a new message in your group',
+  [notificationTypes.REACTION]: 'Somebody reacted to your comment',
+};
+
+/** The mail names no content, because the local server shows all mails on one page. Its link needs a sign-in. */
+function mailNotification(receiver: StoredUser, { notificationType, listShortId, listEntryShortId, workspaceShortId }: Notification): void {
+  const address = toUser(receiver).email;
+  const inList = listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : `/c/${listShortId}`;
+  if (address)
+    sendMail(address, mailSubjects[notificationType], 'Open the link to see it.', listShortId ? inList : `/w/${workspaceShortId}`);
 }
 
 /** The people who were put into fields of an entry by a change, with the field. */
@@ -190,6 +213,7 @@ function notifyOf(activity: StoredActivity): void {
   }
   const members = new Set(isComment ? userIdsOf(listId ? { listId } : { workspaceId: workspaceId! }) : []);
   for (const username of isComment ? parseMentionUsernames(message) : []) {
+    if (username === usernameToMentionAllUsers) for (const id of members) reasons.set(id, { type: notificationTypes.MENTION });
     const named = users.first({ username });
     if (named && members.has(named.id)) reasons.set(named.id, { type: notificationTypes.MENTION });
   }

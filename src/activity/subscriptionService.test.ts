@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../binding/observableValue';
 import { sendEvent, testInjector } from '../framework/testing';
 import '../workspaces/lists/subscriptionModelService';
 import './subscriptionService';
@@ -10,7 +11,7 @@ const injector = testInjector({
   modules: ['tavrin.subscriptions'],
   provide: {
     $translate: { instant: (id: string) => id },
-    AuthenticationService: { isGuest: () => isGuest },
+    AuthenticationService: { isGuest: () => isGuest, currentUser$: ObservableValue({ id: 1 }) },
     TavrinRest: rest,
     TavrinUiDialogService: {},
     ToastService: { ERROR: 'error', create: toast },

@@ -5,6 +5,7 @@ import type { ListEntry, Subscription } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import { errorOf } from '../shared/utils/errorOf';
 import type { SubscriptionService } from './contracts';
+import { onUserChange } from './onUserChange';
 
 /** Answers that are known: true or false by what is followed. */
 type Known = Map<string, boolean>;
@@ -62,6 +63,8 @@ module('tavrin.subscriptions').factory(
         for (const subscription of [message.data ?? []].flat()) remember(subscription);
         triggerChange(undefined);
       });
+
+      onUserChange(AuthenticationService, () => known.clear());
 
       const model = SubscriptionModelService;
       const service: SubscriptionService = {

@@ -30,7 +30,10 @@ export default {
     meanwhile: 'The phone gives no ticks.',
     make: () => ({ isSupported: () => false, triggerSelection() {} }),
   },
-  TavrinMobilePushNotificationService: { meanwhile: 'The phone gets no messages.', make: () => ({ getDevice: () => null }) },
+  TavrinMobilePushNotificationService: {
+    meanwhile: 'The phone gets no messages.',
+    make: () => ({ getDevice: () => null, isSupported: () => false, isEnabled: async () => false }),
+  },
   TavrinDesktopService: {
     meanwhile: 'The page counts as running in a browser.',
     make: () => ({

@@ -14,6 +14,5 @@ export default {
 /** Written, and waiting for the dialogs that will use them. */
 export const templates = [
   '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
-  '/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog',
   '/templates/organizations/settings/tavrin-organization-create-group-dialog',
 ];

@@ -1,56 +1,107 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { Duration, List, ListElement, ListEntry } from '../../shared/records';
-import type { DialogHandle } from '../../ui/contracts';
+import type { Moment, MomentInput } from '../../shared/dateTime';
+import type { Duration, List, ListElement, ListEntry, Reminder, ReminderTemplate, Uuid } from '../../shared/records';
+import type { ActionParams } from '../../shell/contracts';
+import type { DialogHandle, Toast } from '../../ui/contracts';
 
-/** A reminder with the instant at which it rings. */
-export type ReminderOnPage = Record<string, any> & { uuid: string };
+type Observable<Value> = ReadOnlyObservableValue<Value>;
 
+export type ReminderOnPage = Reminder;
+
+export interface ReminderModalParameters {
+  mode: 'add' | 'change';
+  /** Without a date field the reminder is absolute. */
+  listElement?: Partial<ListElement>;
+  listEntry: Pick<ListEntry, 'id'>;
+  listId: number;
+  reminder?: Reminder | null;
+  initialDateForAbsoluteReminder?: MomentInput;
+}
+
+/** All reminders of the current user, in memory. */
 export interface ReminderService {
   init(): void;
-  getReminders(filter?: { listId?: number; entryIds?: readonly number[]; elementId?: number | null }): ReminderOnPage[];
-  onChange(callback: () => void): Unsubscribe;
+  /** Only alarm dates, offsets and done marks count as changes. */
+  onChange(callback: (change?: { oldReminders: Reminder[]; newReminders: Reminder[]; changedReminders: Reminder[] }) => void): Unsubscribe;
+  /** `listId` and `entryIds` only work together. */
+  getReminders(filter?: { listId?: number; entryIds?: readonly number[]; elementId?: number }): Reminder[];
+  loadReminders(): Promise<Reminder[]>;
+  getOverdueReminders(page?: { skip?: number; limit?: number }): PromiseLike<{ reminders: Reminder[]; remainingReminderCount: number }>;
   /** Null when nothing has changed. */
   buildActionForReminderUpdate(parameters: {
-    oldReminder: ReminderOnPage | null | undefined;
+    oldReminder: Reminder | null | undefined;
     updatedReminder: { offset: Duration; uuid?: string } | null | undefined;
     listId: number;
     elementId: number;
     entryId: number;
-  }): any;
-  ReminderModal(parameters: {
-    mode: 'add' | 'change';
-    listElement?: ListElement;
-    listEntry?: ListEntry;
-    listId: number;
-    reminder?: ReminderOnPage;
-    initialDateForAbsoluteReminder?: any;
-  }): DialogHandle;
+  }): ActionParams | null;
+  ReminderModal(parameters: ReminderModalParameters): DialogHandle;
+  openReminderModal(parameters: ReminderModalParameters): PromiseLike<unknown>;
+  /** `timeToPostpone` is a duration or "forever". */
+  postponeReminder(uuid: Uuid, options: { timeToPostpone: string }): PromiseLike<unknown>;
+  markReminderAsDone(reminder: Reminder): PromiseLike<unknown>;
+  markReminderAsNotDone(reminder: Reminder): PromiseLike<unknown>;
+  markAllRemindersAsDone(): PromiseLike<unknown>;
 }
 
+/** Shows the reminders that have gone off: at most five single toasts, and one that counts the rest. */
+export interface ReminderToastService {
+  init(): void;
+  getReminders(): Reminder[];
+  areThereMoreResults(): boolean;
+  deleteReminder(reminder: Reminder, toast?: Toast): Promise<void>;
+  loadMore(): Promise<Reminder[]>;
+  renderReminder(reminder: Reminder): void;
+  /** Adds to the count, or replaces it. */
+  renderReminderAggregation(count: number, replacesCount?: boolean): void;
+}
+
+export interface ReminderTemplateModalParameters {
+  mode: 'add' | 'change';
+  listElement: ListElement;
+  listId: number;
+  reminderTemplate?: ReminderTemplate | null;
+}
+
+type TemplateChange = { oldTemplates: ReminderTemplate[]; newTemplates: ReminderTemplate[] };
+
+/** The current user's default reminders of date fields. */
 export interface ReminderTemplateService {
   init(): void;
-  getReminderTemplate(parameters: { listId: number; elementId: number }): any;
-  onChange(callback: () => void): Unsubscribe;
-  openReminderTemplateModal(parameters: {
-    mode: 'add' | 'change';
-    listElement: ListElement;
-    listId: number;
-    reminderTemplate?: any;
-  }): angular.IPromise<any>;
+  onChange(callback: (change?: TemplateChange) => void): Unsubscribe;
+  triggerChange(change: TemplateChange): void;
+  loadReminderTemplates(): Promise<ReminderTemplate[]>;
+  getReminderTemplate(filter: { listId?: number; elementId?: number }): ReminderTemplate | undefined;
+  addReminderAsTemplate(reminder: Reminder): PromiseLike<unknown>;
+  openReminderTemplateModal(parameters: ReminderTemplateModalParameters): angular.IPromise<unknown>;
+}
+
+type Preventable = { preventDefault(): void };
+
+/** The absolute reminders of one entry. */
+export interface ListEntryReminders {
+  /** Ticks every second. */
+  now$: Observable<Moment>;
+  absoluteReminders$: Observable<Reminder[]>;
+  reminderUuidsWithPendingUpdate$: Observable<Uuid[]>;
+  reminderUuidsWithPendingDeletion$: Observable<Uuid[]>;
+  getReminderClassNames(parameters: { reminder: Reminder; now: Moment }): string[];
+  getCheckboxClassNames(parameters: { reminder: Reminder; reminderUuidsWithPendingUpdate: Uuid[] }): string;
+  isUpdateInProgress(parameters: { reminder: Reminder; reminderUuidsWithPendingUpdate: Uuid[] }): boolean;
+  isDeletionInProgress(parameters: { reminder?: Reminder; reminderUuidsWithPendingDeletion: Uuid[] }): boolean;
+  getTitleForReminder(reminder: Reminder): string;
+  CreateAbsoluteReminderDialog(parameters?: { initialDateForAbsoluteReminder?: MomentInput }): DialogHandle;
+  EditAbsoluteReminderDialog(reminder: Reminder): DialogHandle;
+  toggleReminderChecked(event: Preventable, reminder: Reminder): Promise<void>;
+  deleteReminder(parameters: { event?: Preventable; reminder: Reminder }): Promise<void>;
+  destroy(): void;
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
     ReminderService: ReminderService;
-    ReminderToastService: { init(): void };
+    ReminderToastService: ReminderToastService;
     ReminderTemplateService: ReminderTemplateService;
-    ListEntryRemindersLogic: (parameters: {
-      listEntry$: ReadOnlyObservableValue<ListEntry | null | undefined>;
-      list$: ReadOnlyObservableValue<List | null | undefined>;
-    }) => {
-      absoluteReminders$: ReadOnlyObservableValue<ReminderOnPage[]>;
-      CreateAbsoluteReminderDialog(parameters?: { initialDateForAbsoluteReminder?: any }): DialogHandle;
-      destroy(): void;
-    };
+    ListEntryRemindersLogic: (parameters: { listEntry$: Observable<ListEntry>; list$: Observable<List> }) => ListEntryReminders;
   }
 }

@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { ListEntry, Subscription } from '../../shared/records';
+import type { ListEntry, SubscriptionDetails } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** What the current user follows. Failures are shown as toasts. */
@@ -14,7 +14,7 @@ export interface SubscriptionService {
   subscribeMeToFilter(listId: number, filterId: number): angular.IPromise<any>;
   unsubscribeMeFromFilter(listId: number, filterId: number): angular.IPromise<any>;
   /** Everything that the user follows. */
-  getSubscriptionsForMe(): PromiseLike<Subscription[]>;
+  getSubscriptionsForMe(): PromiseLike<SubscriptionDetails[]>;
   setUserIsSubscribedToList(parameters: { listId: number; isSubscribed: boolean; triggerChange?: boolean }): void;
   onChange(callback: () => void): Unsubscribe;
   triggerChange(value?: any): any;

@@ -82,8 +82,7 @@ const makeController = (parameters: Parameters) =>
         parameters.duration ? units.find(({ value }) => value === unitName) : DURATION_UNITS.DAY,
       );
 
-      // nobody could set its offset as long as there are no reminders
-      const canRemind = parameters.showReminder && AuthenticationService.isRegistered() && $injector.has('reminderOffsetControlDirective');
+      const canRemind = parameters.showReminder && AuthenticationService.isRegistered();
       const hasReminder$ = ObservableValue<boolean>(parameters.showReminder && Boolean(parameters.reminder));
       const reminder: { offset: string | null } = { offset: parameters.reminder?.offset ?? '1 day' };
 

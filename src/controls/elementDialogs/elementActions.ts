@@ -119,6 +119,6 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
       );
     },
     getReminderDialog: () =>
-      $injector.get('ReminderService').ReminderModal({ mode: 'add', listElement: element$.getValue(), listEntry: entry, listId }),
+      entry && $injector.get('ReminderService').ReminderModal({ mode: 'add', listElement: element$.getValue(), listEntry: entry, listId }),
   };
 }

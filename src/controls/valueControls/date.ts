@@ -1,5 +1,6 @@
 import type { ReminderOnPage } from '../../activity/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -170,12 +171,14 @@ lazyModule('tavrin.controls.values').directive(
             const reminderTemplate = reminderTemplate$.getValue();
             const listElement = listElement$.getValue();
             if (!reminderTemplate) return;
-            ReminderTemplateService.openReminderTemplateModal({
-              mode: 'change',
-              listElement,
-              listId: listElement.listId,
-              reminderTemplate,
-            });
+            return ignoreCancel(
+              ReminderTemplateService.openReminderTemplateModal({
+                mode: 'change',
+                listElement,
+                listId: listElement.listId,
+                reminderTemplate,
+              }),
+            );
           },
 
           getReminderText: (reminder: ReminderOnPage | null) => (reminder ? DateControlService.getReminderDisplayString(reminder) : ''),

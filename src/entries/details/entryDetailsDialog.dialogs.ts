@@ -1,5 +1,4 @@
 import { sortBy } from 'lodash-es';
-import type { ReminderOnPage } from '../../activity/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
@@ -315,7 +314,7 @@ const makeController = (
       const absoluteRemindersLogic = ListEntryRemindersLogic({ list$, listEntry$ });
       onScopeEnd($scope, () => {
         recurrenceLogic.destroy();
-        absoluteRemindersLogic?.destroy();
+        absoluteRemindersLogic.destroy();
       });
 
       expose($scope, {
@@ -343,10 +342,7 @@ const makeController = (
         recurrenceLogic,
         recurrenceRule$: recurrenceLogic.rule$,
         absoluteRemindersLogic,
-        getReminderDialog: (reminder: ReminderOnPage) =>
-          $injector
-            .get('ReminderService')
-            .ReminderModal({ mode: 'change', reminder, listId: list$.getValue().id, listEntry: listEntry$.getValue() }),
+        canRemind: AuthenticationService.isRegistered(),
 
         showActivities,
         chatInputLogic,

@@ -60,6 +60,10 @@ declare module '../../framework/injectables' {
     TavrinMobileService: TavrinMobileService;
     TavrinMobileFileService: TavrinMobileFileService;
     TavrinMobileHapticFeedbackService: { isSupported(): boolean; triggerSelection(): void };
-    TavrinMobilePushNotificationService: { getDevice(): { deviceToken: string; operatingSystem: 'iOS' | 'Android' } | null };
+    TavrinMobilePushNotificationService: {
+      isSupported(): boolean;
+      isEnabled(): PromiseLike<boolean>;
+      getDevice(): { deviceToken: string; operatingSystem: 'iOS' | 'Android' } | null;
+    };
   }
 }

@@ -127,6 +127,7 @@ export function initSocketHandlers(options: Options): void {
       tellPages('socket::push::notifications', message);
     },
     'socket::push::subscriptions': (message) => tellPages('socket::push::subscriptions', message),
+    'socket::push::remindertemplates': (message) => tellPages('socket::push::remindertemplates', message),
     'socket::push::reminders'({ data: reminder, action }) {
       const publishType = publishTypes[action ?? ''];
       if (publishType) resourceHandlers.REMINDERS.publish({ identifiers: {}, publishType, resource: reminder ? [reminder] : null });

@@ -3,6 +3,7 @@ import type {
   List,
   ListElement,
   ListEntry,
+  Notification,
   RecurrenceRule,
   Subscription,
   User,
@@ -26,7 +27,8 @@ export type DataEvents = Record<`tavrin-collection-listentries-${Change | 'delet
 
 declare module '../../framework/rootScope' {
   interface RootScopeEvents extends DataEvents {
-    'socket::push::notifications': [message: { action?: string; data?: unknown }];
+    'socket::push::notifications': [message: { action?: string; data?: Notification[] }];
+    'socket::push::remindertemplates': [];
     'socket::push::subscriptions': [message: { action?: string; data?: Subscription | Subscription[] }];
     'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
     /** A listener that prevents the default stops the load. */

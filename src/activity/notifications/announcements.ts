@@ -1,0 +1,94 @@
+/** Toasts and desktop notifications for pushed notifications. Both are withdrawn when the notification is read, wherever that happens. */
+import { differenceBy } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { runBlock } from '../../framework/runBlocks';
+import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
+import type { Notification as UserNotification } from '../../shared/records';
+import { getNotificationTriggerTypeId } from '../../shared/utils/notifications';
+import type { Toast } from '../../ui/contracts';
+import type { NotificationService } from '../contracts';
+import { isClickUsed } from '../isClickUsed';
+import { isChannelOn } from './rules';
+
+function onWithdrawn(service: NotificationService, withdraw: (id: number) => void) {
+  let previous = service.getNewNotifications();
+  service.onChange(() => {
+    const current = service.getNewNotifications();
+    for (const { id } of differenceBy(previous, current, 'id')) withdraw(id);
+    previous = current;
+  });
+}
+
+runBlock(
+  'tavrin.notifications',
+  'notificationToasts',
+  inject(['AuthenticationService', 'NotificationService', 'ToastService'], (AuthenticationService, NotificationService, ToastService) => {
+    const toasts = new Map<number, Toast>();
+
+    NotificationService.onNewNotification((notification) => {
+      const { id } = notification;
+      const trigger = getNotificationTriggerTypeId(notification);
+      // reminders have toasts of their own
+      if (trigger === notificationTriggers.REMINDERS.id || toasts.has(id)) return;
+      if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.TOAST.id)) return;
+      const toast = ToastService.create({
+        ...NotificationService.formatNotification(notification),
+        uniqueKey: `notification-toast-${id}`,
+        showOkayButton: true,
+        onOkayButtonClicked(event) {
+          event.preventDefault();
+          toast.dismiss();
+          void NotificationService.markAsRead({ notificationId: id });
+        },
+        onClick(event) {
+          if (isClickUsed(event)) return;
+          toast.dismiss();
+          NotificationService.openNotification(notification);
+        },
+        onClose: () => void toasts.delete(id),
+      });
+      toasts.set(id, toast);
+    });
+    onWithdrawn(NotificationService, (id) => toasts.get(id)?.dismiss());
+  }),
+);
+
+runBlock(
+  'tavrin.notifications',
+  'desktopNotifications',
+  inject(
+    ['$injector', '$translate', 'AuthenticationService', 'NotificationService', 'TavrinUrlService'],
+    ($injector, $translate, AuthenticationService, NotificationService, TavrinUrlService) => {
+      const open = new Map<number, Notification>();
+
+      async function show(notification: UserNotification) {
+        const { id } = notification;
+        if (!('Notification' in window) || Notification.permission === 'denied') return;
+        if (Notification.permission !== 'granted' && (await Notification.requestPermission()) !== 'granted') return;
+        if (open.has(id)) return;
+        const { title, message } = NotificationService.formatNotification(notification);
+        const shown = new Notification(title ?? message, {
+          body: title ? message : undefined,
+          icon: $injector.get('TavrinDesktopService').isDesktopApp() ? undefined : TavrinUrlService.getCurrentAppIconPath(),
+          tag: String(id),
+          lang: $translate.use(),
+        });
+        shown.onclick = () => {
+          shown.close();
+          window.focus();
+          NotificationService.openNotification(notification);
+        };
+        shown.onclose = () => open.delete(id);
+        open.set(id, shown);
+      }
+
+      NotificationService.onNewNotification((notification) => {
+        const trigger = getNotificationTriggerTypeId(notification);
+        if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.DESKTOP_NOTIFICATION.id)) return;
+        // browsers on phones have the interface but refuse its constructor
+        show(notification).catch((error) => console.warn('The desktop notification could not be shown.', error));
+      });
+      onWithdrawn(NotificationService, (id) => open.get(id)?.close());
+    },
+  ),
+);

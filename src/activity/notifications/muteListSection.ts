@@ -1,0 +1,33 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { List, UserSettings } from '../../shared/records';
+
+const perListOf = (settings: UserSettings) =>
+  (settings.notificationSettingsPerList ?? {}) as Record<number, { muted_at?: string | null } | undefined>;
+
+module('tavrin.notifications').component('tavrinMuteListNotificationsSection', {
+  templateUrl: '/templates/notifications/tavrin-mute-list-notifications-section',
+  controller: inject(
+    ['$attrs', '$scope', 'AuthenticationService', 'TavrinStore', 'tavgularComponentBindings'],
+    ($attrs, $scope, { userSettings$ }, TavrinStore, tavgularComponentBindings) => {
+      const { list$ } = tavgularComponentBindings<{ list$: ReadOnlyObservableValue<List | undefined> }>($scope, $attrs, { list$: '<' });
+      const isMuted$ = computed($scope, [list$, userSettings$], (list, settings) =>
+        Boolean(list && perListOf(settings)[list.id]?.muted_at),
+      );
+      expose($scope, {
+        isMuted$,
+        toggleIsMuted() {
+          const list = list$.getValue();
+          if (!list) return;
+          const perList = perListOf(userSettings$.getValue());
+          const ofList = { ...perList[list.id], muted_at: isMuted$.getValue() ? null : new Date().toISOString() };
+          const action = TavrinStore.currentUser().updateSettings({ notificationSettingsPerList: { ...perList, [list.id]: ofList } });
+          // the store reports a failure
+          TavrinStore.dispatch(action).catch(() => {});
+        },
+      });
+    },
+  ),
+});

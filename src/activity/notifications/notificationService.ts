@@ -1,0 +1,149 @@
+import { filter, isEmpty, isNil, omitBy, pick } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { activityTypes, notificationTypes } from '../../shared/constants/activities';
+import type { MinimalNotification, Notification } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { escapeMarkup } from '../../shared/utils/html';
+import { buildInitialsFromFullname } from '../../shared/utils/names';
+import type { NotificationService, WrapValues } from '../contracts';
+import { onUserChange } from '../onUserChange';
+import { isShownTo } from './rules';
+
+const { TYPE, CREATED_IN } = activityTypes;
+
+const wrapEach = (names: string[], before: string, after: string): WrapValues =>
+  Object.fromEntries(names.map((name) => [name, [before, after]]));
+const rowWrapValues = {
+  ...wrapEach(['sender', 'user', 'entry', 'element'], '<span class="tavrin-bold-text">', '</span>'),
+  ...wrapEach(['workspace', 'message', 'title', 'added', 'removed', 'checklist', 'checklistItem'], '"', '"'),
+};
+
+const toPlainText = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.textContent;
+
+function getPlaceOfComment({ notificationType, activityCreated_in: createdIn, ...names }: Notification): string | undefined {
+  if (notificationType === notificationTypes.PRIVATE_CHAT) return undefined;
+  if (createdIn === CREATED_IN.WORKSPACE) return names.workspaceName;
+  if (createdIn === CREATED_IN.LIST) return names.listName;
+  return createdIn === CREATED_IN.LIST_ENTRY ? names.listEntryDisplayString : undefined;
+}
+
+module('tavrin.notifications').factory(
+  'NotificationService',
+  inject(
+    ['$injector', '$rootScope', '$translate', 'AuthenticationService', 'TavrinStore', 'TavrinUrlService', 'appConfig', 'globals'],
+    ($injector, $rootScope, $translate, AuthenticationService, TavrinStore, TavrinUrlService, appConfig, globals): NotificationService => {
+      const model = TavrinStore.minimalNewNotifications();
+      const minimalNewNotifications$ = ObservableValue<MinimalNotification[]>([]);
+      const areLoading$ = ObservableValue(false);
+      const newNotifications = ChangeCallbackMixin<Notification>();
+
+      /** Raised by everything that makes a running load out of date. */
+      let version = 0;
+      function show(notifications: MinimalNotification[] | null | undefined) {
+        version += 1;
+        minimalNewNotifications$.setValue(notifications ?? []);
+      }
+
+      async function load() {
+        const requested = version;
+        areLoading$.setValue(true);
+        try {
+          const loaded = await model.load();
+          if (requested === version) show(loaded);
+        } catch (error) {
+          console.warn('The new notifications could not be loaded; the next synchronization brings them.', error);
+        }
+        areLoading$.setValue(false);
+      }
+
+      model.subscribe(show);
+      onUserChange(AuthenticationService, (userId) => {
+        show([]);
+        if (userId) void load();
+      });
+      $rootScope.$on('socket::push::notifications', (_event, { action, data }) => {
+        if (action !== 'create') return;
+        for (const notification of data ?? []) {
+          if (isShownTo(notification, AuthenticationService.getCurrentUserId(), globals.appType))
+            newNotifications.triggerChange(notification);
+        }
+      });
+
+      const getProviderName = ({ provider }: Notification) =>
+        $injector.get('TavrinActivityService').getActivityProviderName({ originProvider: provider });
+
+      function toHtml(notification: Notification, wrapValues?: WrapValues): string {
+        const { translateId, translateValues } = $injector.get('TavrinSharedActivityFormatter').getTranslationParamsForNotification({
+          notification,
+          wrapValues,
+          userSettings: AuthenticationService.getUserSettings(),
+          defaultValues: $injector.get('TavrinActivityService').getFormatterDefaults(),
+        });
+        return $translate.instant(translateId ?? 'NOTIFICATIONS.TEXTS.UNKNOWN', translateValues);
+      }
+
+      const getNewNotifications: NotificationService['getNewNotifications'] = (wanted = {}) =>
+        filter(minimalNewNotifications$.getValue(), wanted);
+
+      return {
+        minimalNewNotifications$: minimalNewNotifications$.readOnly(),
+        minimalNewNotificationsAreLoading$: areLoading$.readOnly(),
+        onChange: (callback) => minimalNewNotifications$.onChange(() => callback()),
+        onNewNotification: newNotifications.onChange,
+        getNewNotifications,
+        getNewNotificationsCount: (wanted) => getNewNotifications(wanted).length,
+
+        markAsRead(selection) {
+          // without any key left, the server would mark every notification
+          const where = omitBy(pick(selection, 'notificationId', 'workspaceId', 'listId', 'listEntryId', 'activityType'), isNil);
+          if (isEmpty(where)) {
+            throw new Error('You have to specify either a specific notificationId, the activityType or a workspaceId/listId/listEntryId');
+          }
+          // the SDK reverts a failed mark
+          return TavrinStore.dispatch(model.markAsRead({ where }), { failSilently: true, addToUndoStack: false }).catch(() => {});
+        },
+
+        openNotification(notification) {
+          const handler = appConfig.getInContext('notificationClickHandler');
+          if (handler) return handler(notification);
+          const { workspaceShortId, listShortId, listEntryShortId } = notification;
+          if (listShortId && listEntryShortId) return TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId });
+          if (listShortId) return TavrinUrlService.goToListState({ listShortId });
+          if (workspaceShortId) return TavrinUrlService.goToWorkspaceState({ workspaceShortId });
+          return console.warn('Unhandled notification click:', notification);
+        },
+
+        formatNotification(notification) {
+          if (notification.activityType !== TYPE.COMMENT) return { message: toPlainText(toHtml(notification)) };
+          const sender = notification.senderId ? notification.senderDisplayname || 'Unknown User' : getProviderName(notification);
+          const place = getPlaceOfComment(notification);
+          return { title: place ? `${sender} (${place})` : sender, message: notification.activityMessage ?? '' };
+        },
+
+        getNotificationHtml(notification) {
+          const { listShortId } = notification;
+          const link =
+            listShortId && wrapEach(['list'], `<a href="${escapeMarkup(TavrinUrlService.getListHref({ listShortId }))}">`, '</a>');
+          return toHtml(notification, { ...rowWrapValues, ...link });
+        },
+
+        getNotificationUser(notification) {
+          if (!notification.senderId) {
+            const displayname = getProviderName(notification);
+            return { id: -1, displayname, initials: buildInitialsFromFullname(displayname), isImagePreferred: false };
+          }
+          return {
+            id: notification.senderId,
+            displayname: notification.senderDisplayname,
+            imageLink: notification.senderImageLink,
+            initials: notification.senderInitials,
+            username: notification.senderUsername,
+            isImagePreferred: notification.senderIsImagePreferred,
+          };
+        },
+      };
+    },
+  ),
+);

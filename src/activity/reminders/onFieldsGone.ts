@@ -1,0 +1,16 @@
+import type { Injectables } from '../../framework/injectables';
+import type { ListElement } from '../../shared/records';
+
+type OfField = { listId: number; elementId: number | null };
+
+/** Calls back with a test for the records whose list or date field no longer exists, or is no longer a date field. */
+export function onFieldsGone(
+  { $rootScope, TavrinStore }: Pick<Injectables, '$rootScope' | 'TavrinStore'>,
+  drop: (isGone: (record: OfField) => boolean) => void,
+) {
+  const dropFields = (elements: ListElement[]) => drop(({ elementId }) => elements.some(({ id }) => id === elementId));
+  const isOfOtherCategory = ({ elementcategory }: ListElement) => (TavrinStore.getEcMap()[elementcategory]?.name ?? 'Date') !== 'Date';
+  $rootScope.$on('tavrin-list-elements-changed', (_event, elements) => dropFields(elements.filter(isOfOtherCategory)));
+  $rootScope.$on('tavrin-list-elements-removed', (_event, elements) => dropFields(elements));
+  $rootScope.$on('tavrin-list-removed', (_event, { list }) => drop(({ listId }) => listId === list?.id));
+}

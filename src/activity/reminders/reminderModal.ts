@@ -1,0 +1,111 @@
+import { isEmpty } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { type Moment, moment } from '../../shared/dateTime';
+import { splitDurationString } from '../../shared/utils/durations';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { ActionParams } from '../../shell/contracts';
+import type { CloseRequest } from '../../ui/contracts';
+import type { ReminderModalParameters } from '../contracts';
+
+export const defaultOffset = '1 day';
+export const isMode = (mode: unknown) => mode === 'add' || mode === 'change';
+
+const headers = { add: 'REMINDERS.REMINDER_MODAL.ADD_PERSONAL_REMINDER', change: 'REMINDERS.REMINDER_MODAL.CHANGE_PERSONAL_REMINDER' };
+
+/** Null when a picker holds no valid value. */
+function combine({ date, time }: { date: Moment | null; time: Moment | null }): Moment | null {
+  const [day, clock] = [moment(date), moment(time)];
+  return day.isValid() && clock.isValid() ? day.set({ hour: clock.hours(), minute: clock.minutes(), second: 0, millisecond: 0 }) : null;
+}
+
+const makeController = ({ listElement, listEntry, listId, reminder, initialDateForAbsoluteReminder }: ReminderModalParameters) =>
+  inject(
+    ['$dialog', '$scope', '$translate', 'DateControlService', 'ReminderTemplateService', 'TavrinStore', 'utils'],
+    ($dialog, $scope, $translate, DateControlService, ReminderTemplateService, TavrinStore, utils) => {
+      const elementId = listElement?.id;
+      const model = TavrinStore.reminder({ uuid: reminder?.uuid ?? utils.createUUID() });
+      const start = moment(reminder?.alarmDate ?? initialDateForAbsoluteReminder ?? moment().add(1, 'day'));
+      // the picker shows minutes in steps of five
+      if (!reminder) start.minutes(Math.ceil(start.minutes() / 5) * 5);
+      const draft = { offset: (reminder?.offset ?? defaultOffset) as string | null, date: start, time: start.clone() };
+
+      const isBusy$ = ObservableValue(false);
+      const isValid$ = ObservableValue(true);
+      $scope.$watch(() => Boolean(elementId ? draft.offset : combine(draft)), isValid$.setValue);
+
+      function buildAction(): ActionParams {
+        const ofEntry = { listId, entryId: listEntry.id };
+        const { offset } = draft;
+        if (elementId) return reminder ? model.update({ reminder: { offset } }) : model.create({ ...ofEntry, elementId, offset });
+        const alarm = combine(draft);
+        const alarmDate = alarm?.toISOString();
+        if (!reminder) return model.create({ ...ofEntry, alarmDate });
+        // a done or snoozed reminder that moves into the future is pending again
+        return model.update({ reminder: { alarmDate, ...(alarm?.isAfter() && { isPostponement: false, checked_at: null }) } });
+      }
+
+      let isDeleting = false;
+      $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }: CloseRequest) => {
+        if (!isSubmit) return reject();
+        if (!isDeleting && !isValid$.getValue()) return;
+        if (!isDeleting && elementId && reminder?.offset === draft.offset) return resolve(reminder);
+        isBusy$.setValue(true);
+        // the store reports a failure
+        await TavrinStore.dispatch(isDeleting ? model.deprecate() : buildAction()).then(resolve, () => reject());
+      });
+
+      function describeDefault() {
+        const pair = elementId && splitDurationString(ReminderTemplateService.getReminderTemplate({ listId, elementId })?.offset);
+        const unit = pair && Object.values(DateControlService.DURATION_UNITS).find(({ value }) => value === pair[1]);
+        if (!unit) return null;
+        const offset = `${pair[0]} ${$translate.instant(unit.translateIds[pair[0] > 1 ? 'plural' : 'singular'])}`;
+        return $translate.instant('REMINDERS.REMINDER_MODAL.DEFAULT_IS_SET', { offset });
+      }
+
+      function describePostponement() {
+        if (!reminder?.isPostponement) return null;
+        if (!reminder.alarmDate) return $translate.instant('REMINDERS.REMINDER_MODAL.POSTPONED_IGNORED');
+        return $translate.instant('REMINDERS.REMINDER_MODAL.POSTPONED_TO', {
+          date: moment(reminder.alarmDate).format(DateControlService.getFormat('full')),
+        });
+      }
+
+      // the picker moves a value that lies before its minimum, and opening a past reminder must not change it
+      const minDate = moment.min(moment(), start).clone().startOf('day');
+      expose($scope, {
+        draft,
+        minDate,
+        isAbsolute: !elementId,
+        isStored: Boolean(reminder),
+        notes: [describePostponement(), describeDefault()].filter(Boolean),
+        isBusy$,
+        submitDisabled$: computed($scope, [isBusy$, isValid$], (isBusy, isValid) => isBusy || !isValid),
+        deleteReminder() {
+          if (isBusy$.getValue()) return;
+          isDeleting = true;
+          $dialog.submit();
+        },
+      });
+    },
+  );
+
+/** Adds, changes or deletes one reminder of an entry. */
+export function makeReminderModal($injector: Injector, parameters: ReminderModalParameters) {
+  const { mode, listEntry, listId, listElement, reminder } = parameters;
+  validateParameters(
+    { mode, listEntry, listId },
+    { mode: { customCheck: isMode }, listEntry: { type: 'object' }, listId: { type: 'number' } },
+  );
+  if (mode === 'change' && isEmpty(reminder)) throw new Error('Reminder to edit required');
+  const isAbsolute = !listElement?.id;
+  return $injector.get('TavrinUiDialogService').createDialog({
+    title: $injector.get('$translate').instant(headers[mode]),
+    templateUrl: '/templates/notifications/reminder-modal',
+    dialogClassNames: ['tavrin-reminder-modal', ...(isAbsolute ? ['tavrin-ui-dialog--small'] : [])],
+    isForm: true,
+    resolve: { picker: isAbsolute && $injector.get('tavrinLazyLoad').load('tavrin.controls.dateTimePicker') },
+    controller: makeController({ ...parameters, reminder: mode === 'change' ? reminder : null }),
+  });
+}

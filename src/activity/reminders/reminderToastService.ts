@@ -1,0 +1,182 @@
+import { reject, unionBy, upperFirst } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
+import { moment } from '../../shared/dateTime';
+import type { Reminder, Uuid } from '../../shared/records';
+import type { Toast } from '../../ui/contracts';
+import type { ReminderToastService } from '../contracts';
+import { isClickUsed } from '../isClickUsed';
+import { isChannelOn } from '../notifications/rules';
+import { onUserChange } from '../onUserChange';
+
+const reminderLimit = 5;
+const refreshInterval = 10_000;
+
+const snoozeOptions = [
+  { prefix: '8 ', translateId: 'DATE_AND_TIME.DURATION_UNITS.MINUTES', timeToPostpone: '8 minutes' },
+  { prefix: '1 ', translateId: 'DATE_AND_TIME.DURATION_UNITS.HOUR', timeToPostpone: '1 hour' },
+  { prefix: '1 ', translateId: 'DATE_AND_TIME.DURATION_UNITS.DAY', timeToPostpone: '1 day' },
+  { prefix: '', translateId: 'REMINDERS.IGNORE', timeToPostpone: 'forever' },
+];
+
+function describeTime({ date, alarmDate }: Reminder) {
+  const due = moment(date ?? alarmDate);
+  return { message: upperFirst(due.fromNow()), type: due.isBefore() ? ('error' as const) : ('warning' as const) };
+}
+
+module('tavrin.reminders').factory(
+  'ReminderToastService',
+  inject(
+    ['$translate', 'AuthenticationService', 'ReminderService', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'globals'],
+    ($translate, AuthenticationService, ReminderService, TavrinStore, TavrinUrlService, ToastService, globals): ReminderToastService => {
+      let activeReminders: Reminder[] = [];
+      const toasts = new Map<Uuid, Toast>();
+      /** A reminder is taken out by its button and again by the SDK's change; it may lower the count only once. */
+      const takenOut = new Set<Uuid>();
+      let aggregate: { toast: Toast; count: number } | undefined;
+      let thereAreMoreResults = false;
+      let isLoading = false;
+      let resetId = 0;
+
+      const wantsToasts = () =>
+        isChannelOn(AuthenticationService.getUserSettings(), notificationTriggers.REMINDERS.id, notificationUiTypes.TOAST.id);
+      const isActive = ({ uuid }: Reminder) => activeReminders.some((active) => active.uuid === uuid);
+
+      function takeOut(reminder: Reminder) {
+        const { uuid } = reminder;
+        if (!isActive(reminder) && !takenOut.has(uuid)) renderReminderAggregation(-1);
+        takenOut.add(uuid);
+        activeReminders = reject(activeReminders, { uuid });
+        toasts.get(uuid)?.dismiss();
+      }
+
+      function reset() {
+        resetId += 1;
+        isLoading = false;
+        activeReminders = [];
+        for (const toast of [...toasts.values(), aggregate?.toast]) toast?.dismiss();
+      }
+
+      function renderReminder(reminder: Reminder) {
+        const { uuid, listShortId, listEntryShortId } = reminder;
+        if (toasts.has(uuid) || !reminder.appTypes.includes(globals.appType) || !wantsToasts()) return;
+        const timer = setInterval(() => toast.update(describeTime(reminder)), refreshInterval);
+        const done = () => takeOut(reminder);
+        const toast = ToastService.create({
+          ...describeTime(reminder),
+          title: reminder.title,
+          uniqueKey: `reminder_${uuid}`,
+          onClick: (event) => isClickUsed(event) || TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId }),
+          showOkayButton: true,
+          okayButtonTitle: $translate.instant('REMINDERS.MARK_AS_DONE'),
+          onOkayButtonClicked(event) {
+            event.preventDefault();
+            ReminderService.markReminderAsDone(reminder).then(done, done);
+          },
+          customDropdown: {
+            title: $translate.instant('REMINDERS.SLEEP'),
+            iconClass: 'tvi tvi-time',
+            options: snoozeOptions.map(({ prefix, translateId, timeToPostpone }) => ({
+              text: prefix + $translate.instant(translateId),
+              onClick(event) {
+                event.preventDefault();
+                // the store reports a failure, and the toast stays
+                ReminderService.postponeReminder(uuid, { timeToPostpone }).then(done, () => {});
+              },
+            })),
+          },
+          onClose() {
+            clearInterval(timer);
+            toasts.delete(uuid);
+          },
+        });
+        toasts.set(uuid, toast);
+      }
+
+      function renderReminderAggregation(given: number, replacesCount = false) {
+        const count = replacesCount ? given : given + (aggregate?.count ?? 0);
+        if (count < 1) return aggregate?.toast.dismiss();
+        if (!wantsToasts()) return;
+        const message = $translate.instant(count > 1 ? 'REMINDERS.THERE_ARE_MORE_REMINDERS' : 'REMINDERS.THERE_IS_ONE_MORE_REMINDER', {
+          count,
+        });
+        aggregate?.toast.update({ message });
+        aggregate = { count, toast: aggregate?.toast ?? createAggregateToast(message) };
+      }
+
+      const createAggregateToast = (message: string) =>
+        ToastService.create({
+          message,
+          title: $translate.instant('REMINDERS.REMINDER'),
+          uniqueKey: 'reminder_aggregation',
+          renderOnTop: true,
+          onClick: false,
+          showOkayButton: true,
+          okayButtonTitle: $translate.instant('REMINDERS.MARK_ALL_AS_DONE'),
+          onOkayButtonClicked: () =>
+            ToastService.createSpinner(ReminderService.markAllRemindersAsDone(), {
+              title: $translate.instant('REMINDERS.CHECKING_REMINDERS'),
+            }).then(
+              reset,
+              // the toasts stay for another try
+              () => {},
+            ),
+          showReloadButton: true,
+          reloadButtonTitle: $translate.instant('LOAD_MORE'),
+          onReloadButtonClicked: loadMore,
+          onClose() {
+            aggregate = undefined;
+          },
+        });
+
+      function activate(reminder: Reminder) {
+        takenOut.delete(reminder.uuid);
+        if (!isActive(reminder) && activeReminders.length >= reminderLimit) return renderReminderAggregation(1);
+        activeReminders = unionBy(activeReminders, [reminder], 'uuid');
+        renderReminder(reminder);
+      }
+
+      async function loadMore() {
+        const skip = activeReminders.length;
+        if (isLoading || skip >= reminderLimit) return activeReminders;
+        const requestId = resetId;
+        isLoading = true;
+        try {
+          const { reminders, remainingReminderCount } = await ReminderService.getOverdueReminders({ skip, limit: reminderLimit - skip });
+          if (requestId !== resetId) return activeReminders;
+          thereAreMoreResults = remainingReminderCount > 0;
+          renderReminderAggregation(remainingReminderCount, true);
+          for (const reminder of reminders) activate(reminder);
+        } catch (error) {
+          console.warn('The overdue reminders could not be loaded.', error);
+        }
+        isLoading = false;
+        return activeReminders;
+      }
+
+      return {
+        init() {
+          TavrinStore.reminders().subscribe(({ activated, changed, removed }) => {
+            for (const reminder of activated ?? []) activate(reminder);
+            for (const reminder of [...(removed ?? []), ...(changed ?? [])]) takeOut(reminder);
+          });
+          onUserChange(AuthenticationService, (userId) => {
+            reset();
+            if (userId) void loadMore();
+          });
+        },
+        getReminders: () => activeReminders,
+        areThereMoreResults: () => thereAreMoreResults,
+        async deleteReminder(reminder, toast) {
+          await TavrinStore.dispatch(TavrinStore.reminder({ uuid: reminder.uuid }).deprecate());
+          takeOut(reminder);
+          toast?.dismiss();
+        },
+        loadMore,
+        renderReminder,
+        renderReminderAggregation,
+      };
+    },
+  ),
+);

@@ -1,0 +1,138 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { details, signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
+const bell = (page: Page) => page.locator('[data-onboarding-anchor-id="tavrin-navigation-sidebar:notifications"]');
+const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+
+test('mentions arrive as badge, toast and mail, are read in the popup, and obey the settings', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const list = await makeList(bob);
+  const entry = await makeEntry(bob, list, '<img src=x> Paint');
+  await shareList(bob, list, ada);
+  const { username, email } = await ask(ada, 'GET', 'users/me');
+  const comment = (message: string) => ask(bob, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, { message });
+  const mailCount = async () =>
+    (await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).split('You were mentioned').length - 1;
+  await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await expect(bell(page)).toHaveText('1');
+
+  await comment(`@${username} which colour?`);
+  await expect(toasts(page)).toContainText('Bob (<img src=x> Paint)');
+  await comment('@all and when?');
+  await expect(bell(page)).toHaveText('3');
+  expect(await mailCount()).toBe(2);
+
+  await bell(page).click();
+  const rows = page.locator('.tavrin-notification-row');
+  await expect(rows).toHaveText([/and when/, /which colour/, /shared the list/]);
+  await expectAccessible(page);
+  await rows.first().getByTitle('Mark as read').click();
+  await expect(bell(page)).toHaveText('2');
+  await rows.first().getByTitle('Mark as unread').click();
+  await expect(bell(page)).toHaveText('3');
+  await page.getByText('Mark all as read').click();
+  await expect(page.locator('.tavrin-notification-row--new')).toHaveCount(0);
+  await rows.first().getByTitle('Open').click();
+  await expect(details(page)).toBeVisible();
+
+  await page.goto(list.path);
+  await bell(page).click();
+  await page.getByText('Notification settings').click();
+  await page.getByText('What you follow', { exact: true }).click();
+  await page.locator('.tavrin-ui-dialog').getByTitle('Stop following').click();
+  await page.getByText('Stop following').click();
+  await expect(page.getByText('You follow nothing yet')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.getByText('Mentions', { exact: true }).click();
+  await page.getByText('Email', { exact: true }).click();
+  await page.keyboard.press('Escape');
+  await expect.poll(async () => (await ask(ada, 'GET', 'users/me')).settings.notificationSettings?.mentions.email).toBe(false);
+  await comment(`@${username} hello?`);
+  await expect(bell(page)).toHaveText('1');
+  expect(await mailCount()).toBe(2);
+});
+
+test('reminders ring, at most five at a time, and are snoozed or marked as done', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const remind = async (title: string, alarmDate: string) => {
+    const reminder = { uuid: crypto.randomUUID(), listId: list.id, entryId: (await makeEntry(ada, list, title)).id, alarmDate };
+    await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
+    return () => ask(ada, 'GET', `reminder/${reminder.uuid}`);
+  };
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await expect(bell(page)).toBeVisible();
+  const call = await remind('Call the plumber', inHours(0.001));
+  const toast = toasts(page).filter({ hasText: 'Call the plumber' });
+  await toast.getByTitle('Remind me again in').click({ timeout: 15_000 });
+  await page.getByText('1 hour').click();
+  await expect(toast).toHaveCount(0);
+  expect(await call()).toMatchObject({ isPostponement: true, checked_at: null });
+
+  for (let index = 1; index <= 7; index++) await remind(`Chore ${index}`, inHours(0.001));
+  await expect.poll(async () => (await ask(ada, 'GET', 'users/me/reminders?overdue=true')).reminders.length).toBe(7);
+  await expect(toasts(page)).toHaveCount(6);
+  await page.reload();
+  const chores = toasts(page).filter({ hasText: 'Chore' });
+  await expect(chores).toHaveCount(5);
+  const more = toasts(page).filter({ hasText: 'more reminder' });
+  await chores.first().getByTitle('Mark the reminder as done').click();
+  await expect(chores).toHaveCount(4);
+  await expect(more).toContainText('There are 2 more reminders.');
+  await more.getByTitle('Show more').click();
+  await expect(chores).toHaveCount(5);
+  await expect(more).toContainText('There is one more reminder.');
+  await more.getByTitle('Mark all reminders as done').click();
+  await expect(toasts(page)).toHaveCount(0);
+  expect((await ask(ada, 'GET', 'users/me/reminders?overdue=true')).reminders).toEqual([]);
+});
+
+test('reminders are set for a time, relative to a date, and as the default of a field', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const due = await makeField(ada, list, 'Due', 'Date');
+  const entry = await makeEntry(ada, list, 'Paint', { [`${due.uuid}_date`]: inHours(100), [`${due.uuid}_hasTime`]: true });
+  const stored = () => ask(ada, 'GET', 'users/me/reminders');
+  const modal = page.locator('.tavrin-reminder-modal');
+  await signIn(page, ada);
+  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+
+  await details(page).getByText('Remind me of this entry').click();
+  await expectAccessible(page);
+  await modal.getByRole('button', { name: 'Save' }).click();
+  await details(page).getByTitle('Mark the reminder as done').click();
+  await expect.poll(stored).toMatchObject([{ elementId: null, checked_at: expect.any(String) }]);
+  await details(page).getByTitle('Remove the reminder').click();
+  await expect.poll(stored).toEqual([]);
+  await expect(modal).toHaveCount(0);
+
+  await details(page).getByText('Due', { exact: true }).click();
+  await page.getByText('Remind me of this date').click();
+  await modal.getByLabel('Amount').fill('');
+  await expect(modal.getByRole('button', { name: 'Save' })).toBeDisabled();
+  await modal.getByLabel('Amount').fill('3');
+  await modal.getByRole('button', { name: 'days' }).click();
+  await page.getByText('hours', { exact: true }).click();
+  await modal.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(stored).toMatchObject([{ elementId: due.id, offset: '3 hour' }]);
+
+  await page.reload();
+  await details(page).locator('.tavrin-control-date').getByText(/\d{4}/).first().click();
+  await page.locator('.tavrin-date-edit').getByLabel('Amount').fill('5');
+  await page.keyboard.press('Enter');
+  await expect.poll(stored).toMatchObject([{ elementId: due.id, offset: '5 hour' }]);
+
+  await page.reload();
+  await details(page).getByText('Due', { exact: true }).click();
+  await page.getByText('Set a default reminder').click();
+  await page.getByRole('button', { name: 'Save' }).last().click();
+  await expect.poll(() => ask(ada, 'GET', 'users/me/reminders/templates')).toMatchObject([{ elementId: due.id, offset: '1 day' }]);
+});
