@@ -1,0 +1,349 @@
+/** Everything that lies on the time axis: bars, hulls, lags, milestones, arrows and the marks of a drag. */
+import { drawElement, drawIcon } from '../../binding/drawElement';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import { categoryColors, dependencyTypes } from '../../shared/constants/lists';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getLighterColor } from '../../shared/utils/colors';
+import { getEntryValue } from '../../shared/utils/entryValue';
+import { getTaskProgress, isTaskDone } from '../../shared/utils/tasks';
+import { type Dependency, getDependencyArrow, getDependencyTag, getHeadPoints } from './dependencyArrows';
+import { drawOnChange, findPart, makeGuard, makeLayer, makeShapeLayer, place, type Shape, setAttributes } from './drawing';
+import { applyDndStateToTimeSpanStyles, getStylesForTimeSpan, getX, joinTimeSpans, ROW_HEIGHT, type TimeSpan } from './geometry';
+import type { Gestures } from './gestures';
+import type { Schedule } from './schedule';
+import type { Gantt } from './timeline';
+
+interface Bar {
+  key: string;
+  listEntry: ListEntry;
+  timeSpan: TimeSpan;
+  rowIndex: number;
+}
+
+interface Arrow {
+  key: string;
+  path: string;
+  head: string;
+  modifiers: (string | false)[];
+  dependency?: Dependency;
+}
+
+const CRITICAL_COLOR = '#fa8b1d';
+const DONE_COLOR = categoryColors.find(({ taskAddonDoneColor }) => taskAddonDoneColor)?.colorHex ?? CRITICAL_COLOR;
+const TINY_BAR_WIDTH = 50;
+const block = 'tavrin-gantt-view__';
+const drawSvg = (tag: string) => document.createElementNS('http://www.w3.org/2000/svg', tag);
+
+/** `percent` is undefined in a list that holds no tasks. */
+function getFill(isCritical: boolean, percent: number | undefined) {
+  const left = isCritical ? CRITICAL_COLOR : DONE_COLOR;
+  const right = getLighterColor(left, isCritical ? 0.2 : 0.3);
+  if (percent) return `linear-gradient(90deg, ${left} ${percent}%, ${right} ${percent}%, ${right})`;
+  if (!isCritical) return undefined;
+  return percent === undefined ? left : right;
+}
+
+export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependencyDndState$, hoveredCell$ }: Gestures) {
+  const { $injector, scope, list, element, fields, rows, timeline } = gantt;
+  const [$translate, dates] = [$injector.get('$translate'), $injector.get('DateControlService')];
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const { axis$, scrollerLogic, totalWidthOfFixedColumns$ } = timeline;
+  const { firstRenderedRowIndex$, lastRenderedRowIndex$, scrollLeft$, canvasHeight$ } = scrollerLogic;
+  const { timeSpans$, secondaryTimeSpans$, links$, criticalUuids$ } = schedule;
+
+  const getName = (listEntry: ListEntry) =>
+    $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
+  const getDateText = (entry: ListEntry, field: ListElement | undefined) =>
+    getEntryValue(entry, field, 'date') &&
+    dates.getDisplayString({
+      startDate: getEntryValue(entry, field, 'date'),
+      endDate: getEntryValue(entry, field, 'endDate'),
+      duration: getEntryValue(entry, field, 'duration'),
+      hasTime: getEntryValue(entry, field, 'hasTime'),
+    });
+  const toLines = (...lines: unknown[]) => lines.filter(Boolean).join('\n');
+  const getBox = (uuid: string, timeSpan: TimeSpan, rowIndex: number, options?: { minWidth: number }) =>
+    applyDndStateToTimeSpanStyles(
+      axis$.getValue(),
+      getStylesForTimeSpan(axis$.getValue(), timeSpan, rowIndex, options),
+      uuid,
+      dndState$.getValue(),
+    );
+
+  /* ---------------------------------------------------------------- bars */
+
+  function fillBadge(badge: HTMLAnchorElement, listEntry: ListEntry, isCritical: boolean) {
+    const taskData = fields.taskData$.getValue();
+    const children = getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'references') ?? [];
+    const stored = getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'references_sort') ?? [];
+    const listEntries = [listEntry, ...children.map((uuid) => rows.findRow(uuid) ?? stored.find((child) => child.uuid === uuid) ?? {})];
+    const background = getFill(isCritical, taskData ? getTaskProgress({ taskData, listEntries }).percentage : undefined);
+    const fill = drawElement('span', `${block}fill ${isCritical ? `${block}fill--critical` : ''}`);
+    fill.style.background = background ?? '';
+
+    const assignments = fields.assignmentsElement$.getValue();
+    const hasPeople = assignments && getEntryValue(listEntry, assignments, 'persons')?.length;
+    const people = hasPeople
+      ? [drawElement('span', `${block}people`, $injector.get('drawCellValue')({ list, listElement: assignments, listEntry }))]
+      : [];
+    const isDone = taskData && isTaskDone(listEntry, taskData);
+    badge.replaceChildren(
+      ...(background ? [fill] : []),
+      ...(isDone ? [drawIcon('tvi tvi-check')] : []),
+      drawElement('span', 'tavrin-badge-content', drawElement('span', 'tavrin-badge-heading', getName(listEntry)), ...people),
+    );
+    const entryAllId = listEntry.shortId || listEntry.uuid;
+    setAttributes(badge, {
+      'open-entry-on-click': entryAllId,
+      href: $injector.get('TavrinUrlService').getEntryHref({ listShortId: list.shortId, entryAllId }),
+      title: toLines(
+        getName(listEntry),
+        getDateText(listEntry, fields.dateElement$.getValue()),
+        schedule.isMilestone(listEntry) && $translate.instant('MILESTONE'),
+isCritical && $translate.instant('CRITICAL_PATH'),
+      ),
+    });
+  }
+
+  const drawBarNodes = makeLayer<Bar>(findPart(element, 'bars'), ({ key }) => {
+    const badge = setAttributes(drawElement('a', 'tavrin-badge tavrin-badge--one-line'), { draggable: 'false', tabindex: '-1' });
+    const node = drawElement(
+      'div',
+      `${block}badge-container`,
+      badge,
+      drawElement('span', `${block}badge-handle ${block}badge-handle--left`),
+      drawElement('span', `${block}badge-handle ${block}badge-handle--right`),
+      setAttributes(drawElement('span', `${block}add-dependency-handle`), { title: $translate.instant('GANTT_VIEW.ADD_DEPENDENCY') }),
+    );
+    node.setAttribute('list-entry-uuid', key);
+    const ifChanged = makeGuard();
+    return {
+      node,
+      update({ listEntry, timeSpan, rowIndex }) {
+        const isCritical = criticalUuids$.getValue().has(key);
+        const children = (getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'references') ?? []).map(rows.findRow);
+        const sources = [fields.taskData$, fields.dateElement$, fields.assignmentsElement$].map((source$) => source$.getValue());
+        ifChanged([listEntry, isCritical, ...sources, ...children], () => fillBadge(badge, listEntry, isCritical));
+
+        const box = getBox(key, timeSpan, rowIndex);
+        place(node, box);
+        const covered = scrollLeft$.getValue() + totalWidthOfFixedColumns$.getValue() - box.left;
+        node.style.setProperty('--covered', `${Math.max(0, Math.min(covered, box.width - 2 * TINY_BAR_WIDTH))}px`);
+        const modifiers = {
+          tiny: (timeSpan.end - timeSpan.start + 1) * axis$.getValue().widthPerDay < TINY_BAR_WIDTH,
+          milestone: schedule.isMilestone(listEntry),
+          dragged: dndState$.getValue()?.listEntry.uuid === key,
+        };
+        for (const [name, isOn] of Object.entries(modifiers)) node.classList.toggle(`${block}badge-container--${name}`, isOn);
+        badge.classList.toggle('tavrin-badge-selected', selection.isListEntrySelected({ listId: list.id, listEntryUuid: key }));
+      },
+    };
+  });
+
+  /* ---------------------------------------------------------------- behind the bars */
+
+  function getShapesOfRow(listEntry: ListEntry, rowIndex: number): Shape[] {
+    const { uuid } = listEntry;
+    const [axis, spans, secondarySpans, drag] = [
+      axis$.getValue(),
+      timeSpans$.getValue(),
+      secondaryTimeSpans$.getValue(),
+      dndState$.getValue(),
+    ];
+    const isCollapsed = rows.isListEntryCollapsed(uuid) && rows.hasChildren(listEntry);
+    const shapes: Shape[] = [];
+
+    const secondary = isCollapsed ? secondarySpans.getTimeSpanHull(uuid) : secondarySpans.own.get(uuid);
+    if (secondary) {
+      const field = fields.secondaryDateElement$.getValue();
+      const box = getStylesForTimeSpan(axis, secondary, rowIndex, { insetY: 1 });
+      shapes.push({
+        key: `secondary:${uuid}`,
+        className: `${block}secondary-time-span`,
+        title: toLines(field?.name, getDateText(listEntry, field)),
+        ...box,
+      });
+    }
+
+    let own = spans.own.get(uuid);
+    if (own && drag?.listEntry.uuid === uuid) own = { start: own.start + drag.startDateDelta, end: own.end + drag.endDateDelta };
+    const hull = isCollapsed && joinTimeSpans(own, spans.descendants.get(uuid));
+    if (hull) {
+      const title = getName(listEntry);
+      shapes.push({
+        key: `hull:${uuid}`,
+        className: `${block}hull`,
+        title,
+        text: own ? '' : title,
+        ...getStylesForTimeSpan(axis, hull, rowIndex),
+      });
+    }
+    return shapes;
+  }
+
+  function getLagShapes(first: number, last: number): Shape[] {
+    const drag = dndState$.getValue();
+    const lags = links$.getValue().lags.filter(({ rowIndex }) => rowIndex >= first && rowIndex <= last);
+    return lags.map(({ id, targetUuid, timeSpan, rowIndex, lag }) => {
+      const box = getStylesForTimeSpan(axis$.getValue(), timeSpan, rowIndex, {
+        minWidth: 5,
+        insetY: 0,
+        insetXInDayMode: 0,
+        insetXInWeekMode: 0,
+      });
+      const shift = drag?.listEntry.uuid === targetUuid && drag.dragMode !== 'start-date' ? drag.clientXDelta : 0;
+      const title = dates.getDurationDisplayString(lag);
+      return { key: id, className: `${block}lag`, title, ...box, left: box.left + shift, width: Math.max(5, box.width - 1) };
+    });
+  }
+
+  function getMilestoneShapes(): Shape[] {
+    const { widthPerDay } = axis$.getValue();
+    return schedule.milestones$.getValue().flatMap(({ uuid }) => {
+      const timeSpan = timeSpans$.getValue().own.get(uuid);
+      if (!timeSpan) return [];
+      const box = getBox(uuid, timeSpan, 0, { minWidth: 0 });
+      const [left, width] = [box.left + box.width - (5 * widthPerDay) / 8, Math.max(5, widthPerDay / 4)];
+      return { key: `milestone:${uuid}`, className: `${block}milestone`, left, width, top: 0, height: canvasHeight$.getValue() };
+    });
+  }
+
+  /* ---------------------------------------------------------------- arrows */
+
+  async function openDependencyArrowSettings({ source, target }: Dependency) {
+    const listElement = fields.dependenciesElement$.getValue();
+    if (!listElement || !fields.canUpdateListEntries$.getValue()) return;
+    const parameters = { list: fields.list$.getValue(), listElement, sourceListEntry: source.listEntry, targetListEntry: target.listEntry };
+    const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DependencySettingsDialog')(parameters);
+    await ignoreCancel(dialog.open());
+  }
+
+  const getArrowTooltip = ({ source, target, tag }: Dependency) =>
+    toLines(
+      $translate.instant('DEPENDENCIES.IS_DEPENDENT_ON', { entryA: getName(source.listEntry), entryB: getName(target.listEntry) }),
+      $translate.instant((dependencyTypes[tag.type] ?? dependencyTypes.sf).titleTranslateId),
+      tag.text,
+    );
+
+  const makeArrowLayer = (container: Element) =>
+    makeLayer<Arrow>(container, () => {
+      const [node, title, line, target, head] = ['g', 'title', 'path', 'path', 'polygon'].map(drawSvg);
+      setAttributes(line, { 'stroke-width': '2', fill: 'none' });
+      setAttributes(target, { 'stroke-width': '10', fill: 'none', class: `${block}arrow-target` });
+      node.append(title, target, line, head);
+      let dependency: Dependency | undefined;
+      node.addEventListener('click', () => dependency && void openDependencyArrowSettings(dependency));
+      return {
+        node,
+        update(arrow) {
+          if (arrow.dependency && arrow.dependency !== dependency) title.textContent = getArrowTooltip(arrow.dependency);
+          dependency = arrow.dependency;
+          const modifiers = arrow.modifiers.filter(Boolean).map((name) => ` ${block}arrow--${name}`);
+          setAttributes(node, { class: `${block}arrow${modifiers.join('')}` });
+          for (const path of [line, target]) setAttributes(path, { d: arrow.path });
+          setAttributes(head, { points: arrow.head });
+        },
+      };
+    });
+
+  function toArrow(dependency: Dependency): Arrow {
+    const { source, target } = dependency;
+    const { path, head, isValid } = getDependencyArrow(axis$.getValue(), dependency, dndState$.getValue());
+    const modifiers = [!isValid && 'invalid-timing', (source.isHidden || target.isHidden) && 'points-to-or-from-hull'];
+    return { key: `${source.listEntry.uuid}-${target.listEntry.uuid}`, path, head, modifiers, dependency };
+  }
+
+  function getPreviewArrows(): Arrow[] {
+    const [drag, cell] = [dependencyDndState$.getValue(), hoveredCell$.getValue()];
+    const source = drag && schedule.findArrowEnd(drag.sourceListEntry);
+    if (!drag || !source) return [];
+    const { targetListEntry } = drag;
+    if (!targetListEntry) {
+      const { left, top, height } = getStylesForTimeSpan(axis$.getValue(), source.timeSpan, source.rowIndex);
+      const y = top + height / 2;
+      const path = `M ${left - 5},${y}L${left + Math.min(drag.clientXDelta, -20)},${y}`;
+      return [{ key: 'dependency-dnd--no-target', path, head: getHeadPoints([left, y], -1), modifiers: ['virtual'] }];
+    }
+    const target =
+      schedule.findArrowEnd(targetListEntry) ?? (cell && schedule.findArrowEnd(targetListEntry, { start: cell.day, end: cell.day }));
+    if (!target) return [];
+    const arrow = toArrow({
+      source,
+      target,
+      tag: getDependencyTag(source.listEntry, fields.dependenciesElement$.getValue(), targetListEntry.uuid),
+    });
+    return [{ ...arrow, modifiers: ['virtual', ...arrow.modifiers] }];
+  }
+
+  /* ---------------------------------------------------------------- marks of the pointer */
+
+  function getPointerShapes(): Shape[] {
+    const [axis, drag, link, cell] = [axis$.getValue(), dndState$.getValue(), dependencyDndState$.getValue(), hoveredCell$.getValue()];
+    const shape = (name: string, box: Omit<Shape, 'key' | 'className'>): Shape => ({ key: name, className: block + name, ...box });
+    const dayWidth = Math.max(1, axis.widthPerDay);
+    const dragged = drag && timeSpans$.getValue().own.get(drag.listEntry.uuid);
+    if (drag && dragged) {
+      const day = drag.dragMode === 'end-date' ? dragged.end + drag.endDateDelta : dragged.start + drag.startDateDelta;
+      return [shape('target-day', { left: getX(axis, day), top: 0, width: dayWidth, height: canvasHeight$.getValue() })];
+    }
+    const cellBox = cell && { left: getX(axis, cell.day), top: cell.rowIndex * ROW_HEIGHT, width: dayWidth, height: ROW_HEIGHT };
+    const isUndated = cell && !timeSpans$.getValue().own.has(cell.listEntry.uuid);
+    if (!link) return cellBox && isUndated ? [shape('hovered-cell', cellBox)] : [];
+
+    const rowIndex = rows.rowIndices$.getValue().get((link.targetListEntry ?? link.sourceListEntry).uuid) ?? 0;
+    const row = shape('target-row', {
+      left: 0,
+      top: rowIndex * ROW_HEIGHT,
+      width: scrollerLogic.canvasWidth$.getValue(),
+      height: ROW_HEIGHT,
+    });
+    if (!cell || !isUndated) return [row];
+    return [
+      row,
+      shape('preview-bar', getStylesForTimeSpan(axis, { start: cell.day, end: cell.day }, cell.rowIndex, { insetXInDayMode: 15 })),
+    ];
+  }
+
+  /* ---------------------------------------------------------------- when to draw */
+
+  const [drawShapes, drawPointerShapes] = ['shapes', 'pointer-shapes'].map((name) => makeShapeLayer(findPart(element, name)));
+  const [drawArrows, drawPreviewArrows] = ['stored-arrows', 'preview-arrow'].map((name) => makeArrowLayer(findPart(element, name)));
+  const placement = [axis$, firstRenderedRowIndex$, lastRenderedRowIndex$, links$, dndState$];
+
+  function getRenderedRows() {
+    const first = Math.max(1, firstRenderedRowIndex$.getValue());
+    const entries = rows.listEntries$.getValue().slice(first - 1, lastRenderedRowIndex$.getValue());
+    return entries.map((listEntry, index) => ({ key: listEntry.uuid, listEntry, rowIndex: first + index }));
+  }
+
+  const selectionChanges$ = ObservableValue(0);
+  onScopeEnd(
+    scope,
+    selection.onChange(() => selectionChanges$.setValue(selectionChanges$.getValue() + 1)),
+  );
+  const looks = [criticalUuids$, fields.taskData$, fields.assignmentsElement$, selectionChanges$, scrollLeft$, totalWidthOfFixedColumns$];
+  drawOnChange(scope, [...placement, ...looks], () =>
+    drawBarNodes(
+      getRenderedRows().flatMap((row) => {
+        const timeSpan = timeSpans$.getValue().own.get(row.key);
+        return timeSpan ? { ...row, timeSpan } : [];
+      }),
+    ),
+  );
+
+  drawOnChange(scope, [...placement, secondaryTimeSpans$, canvasHeight$], () => {
+    const [first, last] = [firstRenderedRowIndex$.getValue(), lastRenderedRowIndex$.getValue()];
+    const ofRows = getRenderedRows().flatMap(({ listEntry, rowIndex }) => getShapesOfRow(listEntry, rowIndex));
+    drawShapes([...getMilestoneShapes(), ...getLagShapes(first, last), ...ofRows]);
+    const isInViewport = ({ source, target }: Dependency) =>
+      Math.max(source.rowIndex, target.rowIndex) >= first && Math.min(source.rowIndex, target.rowIndex) <= last;
+    drawArrows(links$.getValue().dependencies.filter(isInViewport).map(toArrow));
+  });
+
+  drawOnChange(scope, [axis$, timeSpans$, dndState$, dependencyDndState$, hoveredCell$], () => {
+    drawPointerShapes(getPointerShapes());
+    drawPreviewArrows(getPreviewArrows());
+  });
+}

@@ -1,0 +1,44 @@
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getEndDate } from '../../shared/utils/dates';
+import { formatDuration } from '../../shared/utils/durations';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import type { DndState } from './geometry';
+
+/** The values that dropping a bar writes. No result ends before it starts. */
+export function getUpdateParamsForDndState(dateElement: ListElement, dndState: Omit<DndState, 'clientXDelta'>) {
+  const { listEntry, dragMode, sourceDurationInDays, startDateDelta, endDateDelta } = dndState;
+  const changes: { date?: string; endDate?: string | null; duration?: string | null } = {};
+  if (startDateDelta === 0 && endDateDelta === 0) return {};
+
+  const hasTime = getEntryValue(listEntry, dateElement, 'hasTime');
+  const storedEnd = getEntryValue(listEntry, dateElement, 'endDate');
+  const start = moment(getEntryValue(listEntry, dateElement, 'date')).add(startDateDelta, 'days');
+  if (startDateDelta !== 0) changes.date = start.format();
+
+  if (storedEnd) {
+    const end = moment(storedEnd).add(endDateDelta, 'days');
+    if (end.isBefore(start)) changes.endDate = null;
+    else if (endDateDelta !== 0) changes.endDate = hasTime || end.isAfter(start, 'day') ? end.format() : null;
+  }
+
+  // A duration wins over a stored end date, so a value that has both needs both.
+  const usesDuration = !storedEnd || Boolean(getEntryValue(listEntry, dateElement, 'duration'));
+  if (usesDuration && !hasTime) {
+    const days = sourceDurationInDays + endDateDelta - startDateDelta;
+    changes.duration = days > 1 ? `${days} days` : null;
+  } else if (usesDuration && dragMode !== 'both') {
+    const end = getEndDate({ listEntry, listElement: dateElement }).add(endDateDelta, 'days');
+    const minutes = end.diff(start, 'minutes');
+    // Whole days stay days across a clock change.
+    const days = end.diff(start, 'days', true);
+    changes.duration = minutes <= 0 ? null : Number.isInteger(days) ? `${days} days` : formatDuration(minutes, 'minute');
+  }
+  return toEntryValues(dateElement, changes);
+}
+
+/** The first date of an undated entry, which may still hold an old end. */
+export function getUpdateParamsForNewStart(dateElement: ListElement, listEntry: ListEntry, start: Moment) {
+  const storedEnd = getEntryValue(listEntry, dateElement, 'endDate');
+  return toEntryValues(dateElement, { date: start.format(), ...(storedEnd && start.isAfter(storedEnd) ? { endDate: null } : {}) });
+}

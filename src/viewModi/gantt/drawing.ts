@@ -1,0 +1,110 @@
+/** Rows and shapes are drawn by hand: they change with every frame of a scroll or drag, which must not cost a digest. */
+import type { Observables } from '../../binding/contracts';
+import { drawElement, drawIcon } from '../../binding/drawElement';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { Box } from './geometry';
+
+export function findPart(parent: Element, name: string) {
+  const part = parent.querySelector<HTMLElement>(`.tavrin-gantt-view__${name}`);
+  if (!part) throw new Error(`The timeline has no ${name}.`);
+  return part;
+}
+
+/** Draws once after all the changes of one turn. Returns the function that asks for another drawing. */
+export function drawOnChange(scope: angular.IScope, sources: Observables, draw: () => void) {
+  let [isPending, hasEnded] = [false, false];
+  function request() {
+    if (isPending) return;
+    isPending = true;
+    queueMicrotask(() => {
+      isPending = false;
+      if (!hasEnded) draw();
+    });
+  }
+  onScopeEnd(scope, ObservableValue.stream(sources, request), () => {
+    hasEnded = true;
+  });
+  return request;
+}
+
+export interface Drawn<Item> {
+  node: Element;
+  update(item: Item): void;
+  destroy?(): void;
+}
+
+/** Keeps one node for each key, in the items' order. The node of `heldKey` stays where a drag has put it. */
+export function makeLayer<Item extends { key: string | number }>(container: Element, create: (item: Item) => Drawn<Item>) {
+  const drawn = new Map<Item['key'], Drawn<Item>>();
+  return (items: readonly Item[], heldKey?: Item['key']) => {
+    const keys = new Set<Item['key']>(items.map(({ key }) => key));
+    for (const [key, { node, destroy }] of drawn) {
+      if (keys.has(key)) continue;
+      destroy?.();
+      node.remove();
+      drawn.delete(key);
+    }
+    const held = heldKey === undefined ? undefined : drawn.get(heldKey)?.node;
+    let next = container.firstElementChild;
+    for (const item of items) {
+      const shape = drawn.get(item.key) ?? create(item);
+      drawn.set(item.key, shape);
+      shape.update(item);
+      if (shape.node === held) continue;
+      if (next && next === held) next = next.nextElementSibling;
+      if (shape.node === next) next = next.nextElementSibling;
+      else container.insertBefore(shape.node, next);
+    }
+  };
+}
+
+/** Runs the action only if one of the values is another than last time. */
+export function makeGuard() {
+  let last: readonly unknown[] | undefined;
+  return (values: readonly unknown[], action: () => void) => {
+    if (last?.length === values.length && values.every((value, index) => value === last?.[index])) return;
+    last = values;
+    action();
+  };
+}
+
+export function place(node: HTMLElement, { left, top, width, height }: Box) {
+  Object.assign(node.style, { transform: `translate(${left}px, ${top}px)`, width: `${width}px`, height: `${height}px` });
+}
+
+export function setAttributes<Target extends Element>(node: Target, attributes: Record<string, string>) {
+  for (const [name, value] of Object.entries(attributes)) if (node.getAttribute(name) !== value) node.setAttribute(name, value);
+  return node;
+}
+
+export interface Shape extends Box {
+  key: string;
+  className: string;
+  title?: string;
+  text?: string;
+}
+
+export const makeShapeLayer = (container: Element) =>
+  makeLayer<Shape>(container, ({ className }) => {
+    const node = drawElement('div', className);
+    return {
+      node,
+      update({ title = '', text = '', ...box }) {
+        place(node, box);
+        setAttributes(node, { title });
+        if (node.textContent !== text) node.textContent = text;
+      },
+    };
+  });
+
+/** Points to something outside the visible days. A click goes there. */
+export function drawMarker(side: 'left' | 'right', title: string, onClick: () => void, className = '') {
+  const marker = drawElement(
+    'button',
+    `tavrin-time-axis__marker tavrin-time-axis__marker--${side} ${className}`,
+    drawIcon('tvi tvi-scroll-left'),
+  );
+  marker.addEventListener('click', onClick);
+  return setAttributes(marker, { type: 'button', title });
+}

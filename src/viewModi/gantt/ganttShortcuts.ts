@@ -1,0 +1,92 @@
+/** The keyboard and the selection in the fixed columns. */
+import { clamp, difference } from 'lodash-es';
+import { isControl } from '../../binding/focus';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { onScopeEnd } from '../../binding/screen';
+import type { Uuid } from '../../shared/records';
+import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
+import type { Gantt } from './timeline';
+
+/** The selection after a move by `distance`, or undefined if it stays. Its last uuid is the anchor. */
+export function moveSelection(sequence: readonly Uuid[], selected: readonly Uuid[], distance: number, extend = false): Uuid[] | undefined {
+  if (sequence.length === 0 || (distance === 0 && selected.length > 0)) return undefined;
+  const anchor = sequence.indexOf(selected.at(-1) ?? '');
+  const next = clamp(anchor + distance, 0, sequence.length - 1);
+  const isNextSelected = selected.includes(sequence[next]);
+  if (!extend) return [sequence[isNextSelected && selected.length > 1 && anchor >= 0 ? anchor : next]];
+  if (next === anchor) return undefined;
+  return isNextSelected ? selected.slice(0, -1) : [...selected, sequence[next]];
+}
+
+export function makeGanttViewShortcuts({ $injector, scope, list, element, fields, rows, timeline }: Omit<Gantt, 'scroller'>) {
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const ofList = { listId: list.id };
+  const getSelectedRows = () => selection.getSelectedListEntryUuids(ofList);
+  const getSelectedFields = () => selection.getSelectedListElementUuids(ofList);
+  const findSelectedField = () => fields.visibleListElements$.getValue().find(({ uuid }) => uuid === getSelectedFields()[0]);
+
+  let formerRows = [...getSelectedRows()];
+  onScopeEnd(
+    scope,
+    selection.onChange(() => {
+      const added = difference(getSelectedRows(), formerRows);
+      formerRows = [...getSelectedRows()];
+      if (added.length === 1) timeline.ensureVisibilityOfListEntryRow(added[0]);
+    }),
+  );
+
+  function enterEditModeOfSelectedControl(initialInput?: string) {
+    const [listEntry, listElement] = [rows.findRow(getSelectedRows()[0]), findSelectedField()];
+    const domElement = element.querySelector('.tavrin-gantt-view__row--selected .tavrin-gantt-view__column--selected');
+    const isOneCell = selection.countSelectedListEntries(ofList) === 1 && getSelectedFields().length === 1;
+    if (!isOneCell || !listEntry || !listElement || !domElement || !fields.canUpdateListEntries$.getValue()) return;
+    $injector.get('enterControlEditMode')({ list: fields.list$.getValue(), listElement, listEntry, domElement, initialInput });
+  }
+
+  function select({ directionX, directionY, amount = 1, extend, tabBehavior }: ShortcutAction, event: Event) {
+    const page = Math.max(1, timeline.scrollerLogic.viewport$.getValue().rows.completelyVisible.total);
+    function move(items: readonly { uuid: Uuid }[], selected: Uuid[], direction: number | undefined) {
+      const steps = typeof amount === 'number' ? amount : amount === 'AMOUNT_ONE_PAGE' ? page : items.length;
+      return direction === undefined
+        ? undefined
+        : moveSelection(
+            items.map(({ uuid }) => uuid),
+            selected,
+            direction * steps,
+            extend,
+          );
+    }
+    const listElementUuids = move(fields.visibleListElements$.getValue(), getSelectedFields(), directionX);
+    const selectedUuids = move(rows.listEntries$.getValue(), getSelectedRows(), directionY);
+    // At the last cell Tab goes on to the next control, or the keyboard could never leave the grid.
+    if (tabBehavior && !selectedUuids && difference(listElementUuids, getSelectedFields()).length === 0) return;
+    event.preventDefault();
+    if (listElementUuids) selection.replaceElementSelection({ ...ofList, listElementUuids });
+    if (selectedUuids) selection.replaceSelection({ ...ofList, selectedUuids });
+  }
+
+  const selectionFocus: SelectionFocus = {
+    onChange: selection.onChange,
+    getCursor: () => getSelectedRows().at(-1),
+    isSelected: (listEntryUuid) => selection.isListEntrySelected({ ...ofList, listEntryUuid }),
+    select: (uuid) => selection.replaceSelection({ ...ofList, selectedUuids: [uuid] }),
+  };
+
+  return {
+    selectionFocus,
+    onShortcut(action: ShortcutAction, event: Event) {
+      const isOnControl = isControl(event.target);
+      const isInRows = event.target instanceof Element && event.target.closest('.tavrin-gantt-view__rows') !== null;
+      if (action.type === 'SELECT' && (isInRows || !isOnControl)) return select(action, event);
+      if (action.type !== 'START_EDIT' || isOnControl) return;
+      event.preventDefault();
+      if (!action.allowBulkAction || selection.countSelectedListEntries(ofList) <= 1) return enterEditModeOfSelectedControl();
+      void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(findSelectedField()));
+    },
+    onPrintableCharacter(event: Event, character: string) {
+      if (isControl(event.target)) return;
+      event.preventDefault();
+      enterEditModeOfSelectedControl(character);
+    },
+  };
+}

@@ -1,0 +1,242 @@
+/** The drags that the view follows itself: bars, new dependencies and column edges. */
+import { union } from 'lodash-es';
+import type { Observables } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import { angular } from '../../framework/angular';
+import type { ListEntry } from '../../shared/records';
+import { getNumberOfSpanningDays } from '../../shared/utils/dates';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getUpdateParamsForDndState, getUpdateParamsForNewStart } from './dateUpdates';
+import { type Day, type DndState, type DragMode, fromDay, getDateDeltas, ROW_HEIGHT } from './geometry';
+import type { Schedule } from './schedule';
+import type { Gantt } from './timeline';
+
+interface HoveredCell {
+  listEntry: ListEntry;
+  rowIndex: number;
+  day: Day;
+}
+
+interface DependencyDndState {
+  sourceListEntry: ListEntry;
+  targetListEntry: ListEntry | null;
+  clientXDelta: number;
+}
+
+interface Drag {
+  /** Of the exclusive key access. */
+  identifier: string;
+  scrollDirection?: 'x' | 'both';
+  /** What moves the drag besides the pointer. */
+  sources?: Observables;
+  move(clientX: number): void;
+  /** The drag is cleared when this has settled, so that nothing jumps back before the update shows. */
+  drop(): unknown;
+  /** Also runs after a cancel. */
+  clear(): void;
+  release?(): void;
+}
+
+const MIN_COLUMN_WIDTH = 85;
+const dragClass = 'tavrin-gantt-view--drag-and-drop-in-progress';
+const dependencyDragClass = 'tavrin-gantt-view--dependency-drag-and-drop-in-progress';
+
+export function startGestures({ $injector, scope, view, element, scroller, fields, rows, timeline }: Gantt, schedule: Schedule) {
+  const events = $injector.get('TavrinGlobalEventService');
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
+  const { clientX$, clientY$ } = events;
+  const { axis$, resizedColumn$ } = timeline;
+  const { scrollLeft$, scrollTop$ } = timeline.scrollerLogic;
+  const dndState$ = ObservableValue<DndState | null>(null);
+  const dependencyDndState$ = ObservableValue<DependencyDndState | null>(null);
+  const hoveredCell$ = ObservableValue<HoveredCell | null>(null);
+
+  /* ---------------------------------------------------------------- hovered cell */
+
+  /** Where the scroll container is, while the pointer is inside it. */
+  let bounds: DOMRect | undefined;
+  function updateHoveredCell() {
+    const [x, y] = [clientX$.getValue(), clientY$.getValue()];
+    if (x === undefined || y === undefined) return;
+    const isOverRows = bounds && y >= bounds.top + ROW_HEIGHT && fields.canCreateListEntries$.getValue();
+    if (!bounds || !isOverRows) return hoveredCell$.setValue(null);
+    const rowIndex = Math.floor((y - bounds.top + scrollTop$.getValue()) / ROW_HEIGHT);
+    const [listEntry, day] = [rows.listEntries$.getValue()[rowIndex - 1], Math.floor(timeline.getDayAt(x - bounds.left))];
+    const before = hoveredCell$.getValue();
+    if (before?.listEntry === listEntry && before?.day === day && before.rowIndex === rowIndex) return;
+    hoveredCell$.setValue(listEntry ? { listEntry, rowIndex, day } : null);
+  }
+  function track(area: DOMRect | undefined) {
+    bounds = area;
+    updateHoveredCell();
+  }
+  scroller.addEventListener(isOnMobile ? 'touchstart' : 'mouseover', () => track(scroller.getBoundingClientRect()), { passive: true });
+  if (!isOnMobile) scroller.addEventListener('mouseleave', () => track(undefined));
+
+  function assignDateToHoveredCell() {
+    const [cell, dateElement] = [hoveredCell$.getValue(), fields.dateElement$.getValue()];
+    if (!cell || !dateElement || getEntryValue(cell.listEntry, dateElement, 'date')) return;
+    void rows.updateEntry(cell.listEntry, getUpdateParamsForNewStart(dateElement, cell.listEntry, fromDay(cell.day)));
+  }
+  scroller.addEventListener('click', ({ target }) => {
+    const isOnFreeCell = (target as Element).matches('.tavrin-gantt-view__row[list-entry-uuid]');
+    if (!isOnFreeCell || events.didCursorMoveDuringLastClick() || dependencyDndState$.getValue()) return;
+    if (fields.canUpdateListEntries$.getValue()) assignDateToHoveredCell();
+  });
+
+  /* ---------------------------------------------------------------- any drag */
+
+  let cancelDrag: (() => void) | undefined;
+  let isBusy = false;
+
+  function follow(drag: Drag) {
+    isBusy = true;
+    const listeners = new AbortController();
+    const { start, end } = $injector.get('TavrinUiDragAndDropScrollInterface').events;
+    const releaseKeys = events.requestExclusiveKeyListenerAccess(drag.identifier);
+    const unsubscribe = ObservableValue.onChange([clientX$, ...(drag.sources ?? [])], () => {
+      const x = clientX$.getValue();
+      if (x !== undefined) drag.move(x);
+    });
+    // A bar waits until the pointer moves: a click on one near an edge must not scroll, which would move it.
+    const startScrolling = () => drag.scrollDirection && angular.element(scroller).trigger(start, [{ direction: drag.scrollDirection }]);
+    const pressX = clientX$.getValue() ?? 0;
+    const stopWaiting = ObservableValue.when(clientX$, (x) => drag.scrollDirection !== 'x' || Math.abs((x ?? pressX) - pressX) >= 5, startScrolling);
+
+    async function finish(isDropped: boolean) {
+      cancelDrag = undefined;
+      listeners.abort();
+      unsubscribe();
+      stopWaiting();
+      releaseKeys();
+      angular.element(scroller).trigger(end);
+      drag.release?.();
+      try {
+        if (isDropped) await drag.drop();
+      } finally {
+        drag.clear();
+        isBusy = false;
+      }
+    }
+    const cancel = () => void finish(false);
+    cancelDrag = cancel;
+    const { signal } = listeners;
+    window.addEventListener(isOnMobile ? 'touchend' : 'mouseup', () => void finish(true), { signal });
+    window.addEventListener('touchcancel', cancel, { signal });
+    window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal });
+  }
+
+  /** Pixels along the time axis since the press, whatever has scrolled or shifted meanwhile. */
+  function measureFrom(startX: number) {
+    const startDay = timeline.getDayAt(startX);
+    return (x: number) => Math.round((timeline.getDayAt(x) - startDay) * axis$.getValue().widthPerDay);
+  }
+
+  function dragBar(listEntry: ListEntry, dragMode: DragMode, startX: number) {
+    const dateElement = fields.dateElement$.getValue();
+    if (!dateElement) return;
+    const measure = measureFrom(startX);
+    const sourceDurationInDays = Math.max(1, getNumberOfSpanningDays({ listEntry, listElement: dateElement }));
+    let state: DndState = { listEntry, dragMode, sourceDurationInDays, startDateDelta: 0, endDateDelta: 0, clientXDelta: 0 };
+    const bodyClasses = [dragClass, `${dragClass}--${dragMode}`];
+    follow({
+      identifier: 'tavrinGanttViewDragAndDrop',
+      scrollDirection: 'x',
+      sources: [scrollLeft$],
+      move(x) {
+        const clientXDelta = measure(x);
+        if (clientXDelta === state.clientXDelta) return;
+        state = { ...state, clientXDelta, ...getDateDeltas(dragMode, clientXDelta / axis$.getValue().widthPerDay, sourceDurationInDays) };
+        if (!dndState$.getValue() && !isOnMobile && Math.abs(clientXDelta) < 5) return;
+        document.body.classList.add(...bodyClasses);
+        dndState$.setValue(state);
+      },
+      release: () => document.body.classList.remove(...bodyClasses),
+      async drop() {
+        if (state.startDateDelta === 0 && state.endDateDelta === 0) return;
+        if (schedule.isMilestone(listEntry)) {
+          const { instant } = $injector.get('$translate');
+          const question = {
+            title: instant('MILESTONE'),
+            text: instant('CONFIRM_MOVING_MILESTONE'),
+            okButtonText: instant('BUTTONS.CONTINUE'),
+          };
+          if (!(await $injector.get('TavrinConfirmService').confirmAsBoolean(question))) return;
+        }
+        await rows.updateEntry(listEntry, getUpdateParamsForDndState(dateElement, state));
+      },
+      clear: () => dndState$.setValue(null),
+    });
+  }
+
+  function dragDependency(sourceListEntry: ListEntry, startX: number) {
+    const measure = measureFrom(startX);
+    document.body.classList.add(dependencyDragClass);
+    dependencyDndState$.setValue({ sourceListEntry, targetListEntry: null, clientXDelta: 0 });
+    follow({
+      identifier: 'tavrinGanttViewAddDependecyDragAndDrop',
+      scrollDirection: 'both',
+      sources: [scrollLeft$, hoveredCell$],
+      move(x) {
+        const hovered = hoveredCell$.getValue()?.listEntry;
+        const targetListEntry = hovered && hovered.uuid !== sourceListEntry.uuid ? hovered : null;
+        dependencyDndState$.setValue({ sourceListEntry, targetListEntry, clientXDelta: measure(x) });
+      },
+      release: () => document.body.classList.remove(dependencyDragClass),
+      async drop() {
+        const [target, field] = [dependencyDndState$.getValue()?.targetListEntry, fields.dependenciesElement$.getValue()];
+        if (!target || !field) return;
+        assignDateToHoveredCell();
+        const source = rows.findRow(sourceListEntry.uuid) ?? sourceListEntry;
+        await rows.updateEntry(
+          source,
+          toEntryValues(field, { references: union(getEntryValue(source, field, 'references'), [target.uuid]) }),
+        );
+      },
+      clear: () => dependencyDndState$.setValue(null),
+    });
+  }
+
+  function dragColumnEdge(uuid: string | null | undefined, startX: number) {
+    const column = timeline.columns$.getValue().find(({ listElement }) => listElement.uuid === uuid);
+    if (!column) return;
+    const { listElement, width: initialWidth } = column;
+    follow({
+      identifier: 'tavrinGanttViewDragToResizeFixedColumns',
+      move: (x) =>
+        resizedColumn$.setValue({ uuid: listElement.uuid, width: Math.max(MIN_COLUMN_WIDTH, Math.round(initialWidth + x - startX)) }),
+      drop() {
+        const width = resizedColumn$.getValue()?.width ?? initialWidth;
+        if (width === initialWidth) return;
+        view.setWidthOfElement(listElement, `${width}px`);
+        fields.saveView();
+      },
+      clear: () => resizedColumn$.setValue(null),
+    });
+  }
+
+  element.addEventListener(isOnMobile ? 'touchstart' : 'mousedown', (event) => {
+    const [target, x] = [event.target as Element, events.getClientX(event)];
+    if (isBusy || x === undefined || events.isRightClick(event) || events.isMultiTouchGesture(event)) return;
+    if (target.matches('.tavrin-gantt-view__resize-fixed-column-handle')) {
+      event.preventDefault();
+      return dragColumnEdge(target.closest('.tavrin-gantt-view__column')?.getAttribute('list-element-uuid'), x);
+    }
+    const listEntry = rows.findRow(target.closest('.tavrin-gantt-view__badge-container')?.getAttribute('list-entry-uuid'));
+    if (!listEntry || !fields.canUpdateListEntries$.getValue()) return;
+    // No text selection. A touch keeps its default, which is the click that opens the entry.
+    if (!isOnMobile) event.preventDefault();
+    if (target.closest('.tavrin-gantt-view__add-dependency-handle')) return dragDependency(listEntry, x);
+    const isHandle = (side: string) => target.matches(`.tavrin-gantt-view__badge-handle--${side}`);
+    dragBar(listEntry, isHandle('left') ? 'start-date' : isHandle('right') ? 'end-date' : 'both', x);
+  });
+
+  onScopeEnd(
+    scope,
+    ObservableValue.onChange([clientX$, clientY$, scrollLeft$, scrollTop$, axis$, rows.listEntries$], updateHoveredCell),
+    () => cancelDrag?.(),
+  );
+  return { dndState$, dependencyDndState$, hoveredCell$ };
+}
+export type Gestures = ReturnType<typeof startGestures>;

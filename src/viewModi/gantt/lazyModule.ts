@@ -1,0 +1,3 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+export default { name: 'tavrin.viewModi.gantt', viewTypes: ['GANTT'], dependencies: ['tavrin.controls.grid'] } satisfies LazyModule;

@@ -1,0 +1,202 @@
+/** The rows with their fixed columns, and the clicks on them. */
+import { inDigest } from '../../binding/digest';
+import { drawElement, drawIcon } from '../../binding/drawElement';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { SubentriesDragAndDrop } from '../../entries/contracts';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
+import { subentryPathToDepth } from '../../shared/utils/subentryPaths';
+import { isTaskDone } from '../../shared/utils/tasks';
+import { type Drawn, drawMarker, drawOnChange, findPart, makeGuard, makeLayer, setAttributes } from './drawing';
+import { ROW_HEIGHT } from './geometry';
+import type { Schedule } from './schedule';
+import type { Gantt } from './timeline';
+
+interface Row {
+  key: string;
+  listEntry: ListEntry;
+  rowIndex: number;
+}
+
+interface Cell {
+  key: string;
+  listEntry: ListEntry;
+  listElement: ListElement;
+  width: number;
+  isSelected: boolean;
+}
+
+const block = 'tavrin-gantt-view__';
+const taskCheckbox = '<tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$"></tavrin-ui-task-checkbox>';
+
+export function drawRows(
+  { $injector, scope, list, element, fields, rows, timeline }: Gantt,
+  { timeSpans$ }: Schedule,
+  tree: SubentriesDragAndDrop,
+) {
+  const [$translate, selection] = [$injector.get('$translate'), $injector.get('CollectionServiceSelectedEntries')];
+  const { firstRenderedRowIndex$, lastRenderedRowIndex$ } = timeline.scrollerLogic;
+  const ofList = { listId: list.id };
+  const container = findPart(element, 'rows');
+  const linkTaskCheckbox = $injector.get('$compile')(taskCheckbox);
+  const getName = (listEntry: ListEntry) =>
+    $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
+
+  function createTitle(first: ListEntry): Drawn<ListEntry> {
+    const toggle = drawElement('button', `tavrin-ui-icon-button ${block}toggle`, drawIcon('tvi tvi-arrow-open'));
+    const title = drawElement('a', `${block}title tavrin-one-line-ellipsis`);
+    const node = setAttributes(drawElement('span', `${block}tree`, toggle, title), { 'tavrin-subentries-dnd-transform-target': '' });
+    setAttributes(toggle, { type: 'button', 'toggle-entry-collapsed-on-click': first.uuid });
+    const listEntry$ = ObservableValue(first);
+    const checkboxScope = Object.assign(scope.$new(), { listEntry$, list$: fields.list$, taskData$: fields.taskData$ });
+    if (fields.taskData$.getValue()) linkTaskCheckbox(checkboxScope, (clone) => clone && toggle.after(clone[0]));
+    scope.$applyAsync();
+    const ifChanged = makeGuard();
+    return {
+      node,
+      destroy: () => checkboxScope.$destroy(),
+      update(listEntry) {
+        const [isTree, isCollapsed] = [rows.isOrderedBySubentriesAscending$.getValue(), rows.isListEntryCollapsed(listEntry.uuid)];
+        const maxDepth = tree.maxVisualDepth$.getValue();
+        ifChanged([listEntry, isTree, isCollapsed, maxDepth], () => {
+          const [name, entryAllId] = [getName(listEntry), listEntry.shortId || listEntry.uuid];
+          const depth = subentryPathToDepth(getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'path'));
+          node.style.marginLeft = `${isTree ? Math.min(depth, maxDepth) * 25 : 0}px`;
+          toggle.style.visibility = (isTree || isCollapsed) && rows.hasChildren(listEntry) ? '' : 'hidden';
+          setAttributes(toggle, {
+            'aria-expanded': String(!isCollapsed),
+            title: $translate.instant('GANTT_VIEW.TOGGLE_SUBENTRIES', { name }),
+          });
+          const href = $injector.get('TavrinUrlService').getEntryHref({ listShortId: list.shortId, entryAllId });
+          setAttributes(title, { href, draggable: 'false', 'open-entry-on-click': entryAllId }).textContent = name;
+          listEntry$.setValue(listEntry);
+        });
+      },
+    };
+  }
+
+  function createCell({ listEntry, listElement }: Cell): Drawn<Cell> {
+    const isNumber = ['Number', 'Formula'].includes(fields.getCategoryName(listElement));
+    const node = drawElement('div', `${block}column ${isNumber ? `${block}column--number` : ''}`);
+    setAttributes(node, { role: 'gridcell', 'list-element-uuid': listElement.uuid });
+    const title = listElement.isPrimary ? createTitle(listEntry) : undefined;
+    if (title) node.append(title.node);
+    const ifChanged = makeGuard();
+    return {
+      node,
+      destroy: title?.destroy,
+      update({ listEntry, listElement, width, isSelected }) {
+        node.style.width = `${width}px`;
+        node.classList.toggle(`${block}column--selected`, isSelected);
+        if (title) return title.update(listEntry);
+        ifChanged([listEntry, listElement], () =>
+          node.replaceChildren(drawElement('div', `${block}value`, $injector.get('drawCellValue')({ list, listElement, listEntry }))),
+        );
+      },
+    };
+  }
+
+  function createRow({ key }: Row): Drawn<Row> {
+    const index = drawElement('span', `${block}index`);
+    const checkbox = setAttributes(drawElement('button', `tavrin-cell-checkbox ${block}select`), {
+      type: 'button',
+      role: 'checkbox',
+      tabindex: '-1',
+    });
+    checkbox.title = $translate.instant('GANTT_VIEW.SELECT');
+    const [cells, markerCell] = [
+      drawElement('div', `${block}cells`),
+      setAttributes(drawElement('div', `${block}cells`), { role: 'gridcell' }),
+    ];
+    const staticColumn = setAttributes(drawElement('div', `${block}static-column`, drawIcon('tvi tvi-drag'), index, checkbox), {
+      role: 'gridcell',
+    });
+    const node = drawElement('div', `${block}row`, drawElement('div', 'tavrin-time-axis__fixed', staticColumn, cells), markerCell);
+    setAttributes(node, { role: 'row', 'list-entry-uuid': key, 'selection-key': key, 'subentries-dnd-item': '' });
+    const drawCells = makeLayer(cells, createCell);
+    const ifMarkerChanged = makeGuard();
+    return {
+      node,
+      destroy: () => drawCells([]),
+      update({ listEntry, rowIndex }) {
+        const isSelected = selection.isListEntrySelected({ ...ofList, listEntryUuid: key });
+        const taskData = fields.taskData$.getValue();
+        node.classList.toggle(`${block}row--selected`, isSelected);
+        node.classList.toggle(`${block}row--parent`, rows.hasChildren(listEntry));
+        node.classList.toggle(`${block}row--done`, Boolean(taskData && isTaskDone(listEntry, taskData)));
+        setAttributes(checkbox, { 'aria-checked': String(isSelected) });
+        if (index.textContent !== String(rowIndex)) index.textContent = String(rowIndex);
+        drawCells(
+          timeline.columns$.getValue().map(({ listElement, width }) => ({
+            key: [listElement.uuid, listElement.elementcategory, listElement.isPrimary, Boolean(taskData)].join(),
+            listEntry,
+            listElement,
+            width,
+            isSelected: isSelected && selection.isListElementSelected({ ...ofList, listElementUuid: listElement.uuid }),
+          })),
+        );
+
+        const [span, visible] = [timeSpans$.getValue().own.get(key), timeline.visibleDays$.getValue()];
+        const side = span && (span.end < visible.start ? 'left' : span.start > visible.end ? 'right' : undefined);
+        ifMarkerChanged([side, span], () => {
+          if (!span || !side) return markerCell.replaceChildren();
+          const title = $translate.instant('GANTT_VIEW.SHOW_ENTRY', { name: getName(listEntry) });
+          markerCell.replaceChildren(drawMarker(side, title, () => timeline.showDate(span.start)));
+        });
+      },
+    };
+  }
+
+  const drawRowNodes = makeLayer(container, createRow);
+  let [first, last] = [1, 0];
+  const sources = [
+    rows.listEntries$,
+    rows.isOrderedBySubentriesAscending$,
+    fields.taskData$,
+    timeline.columns$,
+    timeline.visibleDays$,
+    timeSpans$,
+  ];
+  const redraw = drawOnChange(scope, [...sources, firstRenderedRowIndex$, lastRenderedRowIndex$, tree.dndListEntry$], () => {
+    const dragged = tree.dndListEntry$.getValue();
+    // During a drag rows are only added: the dragged one must stay in the page.
+    first = Math.min(Math.max(1, firstRenderedRowIndex$.getValue()), dragged ? first : Number.POSITIVE_INFINITY);
+    last = Math.max(lastRenderedRowIndex$.getValue(), dragged ? last : 0);
+    const entries = rows.listEntries$.getValue();
+    const shown = entries.slice(first - 1, last).map((listEntry, index) => ({ key: listEntry.uuid, listEntry, rowIndex: first + index }));
+    Object.assign(container.style, { paddingTop: `${(first - 1) * ROW_HEIGHT}px`, height: `${entries.length * ROW_HEIGHT}px` });
+    drawRowNodes(shown, dragged?.uuid);
+  });
+  onScopeEnd(scope, selection.onChange(redraw));
+
+  function onRowClicked(event: MouseEvent, listEntry: ListEntry) {
+    const target = event.target as Element;
+    const cell = target.closest(`.${block}column`);
+    if (target.closest(`.${block}select`) || (cell && event.altKey))
+      return selection.toggleListEntrySelected({ ...ofList, listEntryUuid: listEntry.uuid });
+    const listElement = fields.visibleListElements$.getValue().find(({ uuid }) => uuid === cell?.getAttribute('list-element-uuid'));
+    if (!cell || !listElement || target.closest('tavrin-ui-task-checkbox, a[href]')) return;
+    selection.replaceElementSelection({ ...ofList, listElementUuids: [listElement.uuid] });
+    selection.replaceSelection({ ...ofList, selectedUuids: [listEntry.uuid] });
+    if (!fields.canUpdateListEntries$.getValue()) return;
+    if (target.closest('.tavrin-cell-checkbox')) {
+      void rows.updateEntry(listEntry, { [`${listElement.uuid}_checked`]: !getEntryValue(listEntry, listElement, 'checked') });
+    } else $injector.get('enterControlEditMode')({ list: fields.list$.getValue(), listElement, listEntry, domElement: cell });
+  }
+
+  function onClick(event: MouseEvent) {
+    const events = $injector.get('TavrinGlobalEventService');
+    const read = (name: string) => (event.target as Element).closest(`[${name}]`)?.getAttribute(name);
+    const [entryAllId, toggledUuid] = [read('open-entry-on-click'), read('toggle-entry-collapsed-on-click')];
+    if (entryAllId && events.didUserIntentToOpenContentInANewTab(event)) return;
+    if (entryAllId || toggledUuid) event.preventDefault();
+    // A click by keyboard has no pointer that could have moved.
+    if (event.detail > 0 && events.didCursorMoveDuringLastClick()) return;
+    const listEntry = rows.findRow(read('list-entry-uuid'));
+    if (toggledUuid) (rows.isListEntryCollapsed(toggledUuid) ? rows.openCollapsedListEntry : rows.collapseListEntry)(toggledUuid);
+    else if (entryAllId && !event.altKey) void $injector.get('TavrinUrlService').goToEntryState({ entryAllId });
+    else if (listEntry) onRowClicked(event, listEntry);
+  }
+  element.addEventListener('click', (event) => inDigest(scope, () => onClick(event)));
+}

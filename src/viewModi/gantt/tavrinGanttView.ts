@@ -1,0 +1,291 @@
+import { max, upperFirst } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { moment } from '../../shared/dateTime';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { drawAxis } from './axisLayer';
+import { drawBars } from './barLayer';
+import { getUpdateParamsForNewStart } from './dateUpdates';
+import { findPart } from './drawing';
+import { distinct, type ElementSetting, followAggregations, type GanttBindings, makeGanttFields, makeGanttRows } from './ganttData';
+import { makeGanttViewShortcuts } from './ganttShortcuts';
+import { fromDay, getTimeSpan, type Unit, units } from './geometry';
+import { startGestures } from './gestures';
+import { makeSubentriesDragAndDrop, startReorderingColumns } from './rowDragAndDrop';
+import { drawRows } from './rowLayer';
+import { makeSchedule } from './schedule';
+import { MAX_ZOOM, MIN_ZOOM, makeTimeline } from './timeline';
+import { GanttViewUnconnectedEntriesDialog } from './unconnectedEntriesDialog';
+import { drawWorkload } from './workloadLayer';
+
+const unitIcons: Record<Unit, string> = { day: 'day', week: 'week', month: 'month', quarter: 'calendar', year: 'calendar' };
+
+/** The entries of a list as a tree beside a time axis. */
+lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.gantt/gantt-view',
+  controller: inject(
+    [
+      '$attrs',
+      '$element',
+      '$injector',
+      '$scope',
+      '$translate',
+      'CollectionService',
+      'CollectionServiceSelectedEntries',
+      'tavgularComponentBindings',
+      'tavrinLazyLoad',
+      'TavrinStore',
+    ],
+    function (
+      this: angular.IController,
+      $attrs,
+      $element,
+      $injector,
+      $scope,
+      $translate,
+      CollectionService,
+      selection,
+      tavgularComponentBindings,
+      tavrinLazyLoad,
+      TavrinStore,
+    ) {
+      const bindings = tavgularComponentBindings<GanttBindings>($scope, $attrs, { list: '*', filter: '*', listElements: '*', view: '*' });
+      const { list, view } = bindings;
+      const ofList = { listId: list.id };
+      const context = { ...bindings, $injector, scope: $scope };
+      const fields = makeGanttFields(context);
+      const rows = makeGanttRows(context, fields);
+      const timeline = makeTimeline(context, fields, rows);
+      const schedule = makeSchedule(context, fields, rows);
+      const parts = { ...context, element: $element[0], fields, rows, timeline };
+      const rowDrag = makeSubentriesDragAndDrop(parts);
+      const shortcuts = makeGanttViewShortcuts(parts);
+      const { viewSettings$, listElements$, dateElement$, subentriesElement$ } = fields;
+      const { isOnMobilePhone } = $injector.get('$rootScope');
+      const showResourcePlanning$ = computed(
+        $scope,
+        [viewSettings$],
+        (settings) => !isOnMobilePhone && Boolean(settings.showResourcePlanning),
+      );
+
+      this.$postLink = () => {
+        const gantt = { ...parts, scroller: findPart($element[0], 'scroller') };
+        onScopeEnd(
+          $scope,
+          timeline.totalWidthOfFixedColumns$.stream((width) => $element[0].style.setProperty('--fixed-width', `${width}px`)),
+        );
+        timeline.attach(gantt.scroller, findPart(gantt.scroller, 'canvas'));
+        drawAxis(gantt, schedule);
+        drawRows(gantt, schedule, rowDrag.logic);
+        drawBars(gantt, schedule, startGestures(gantt, schedule));
+        drawWorkload(gantt, schedule, showResourcePlanning$);
+        startReorderingColumns(gantt);
+      };
+
+      /* ------------------------------------------------------------- entries */
+
+      async function connectListEntry(entry: ListEntry) {
+        const [tree, dateElement] = [subentriesElement$.getValue(), dateElement$.getValue()];
+        if (!tree || !dateElement) return;
+        const sortOrders = rows.loadedListEntries$.getValue().map((other) => Number(getEntryValue(other, tree, 'sortOrder')) || 0);
+        const values = {
+          ...toEntryValues(tree, { connected: true, sortOrder: (max(sortOrders) ?? 0) + 1 }),
+          ...(getEntryValue(entry, dateElement, 'date') ? {} : getUpdateParamsForNewStart(dateElement, entry, moment())),
+        };
+        await rows.updateEntry(entry, values);
+        const timeSpan = rows.findRow(entry.uuid) && getTimeSpan({ ...entry, ...values }, dateElement);
+        timeline.ensureVisibilityOfListEntryRow(entry.uuid);
+        if (timeSpan) timeline.showDate(timeSpan.start);
+      }
+
+      function getTreeDefaults() {
+        const tree = subentriesElement$.getValue();
+        return tree ? toEntryValues(tree, { connected: true }) : {};
+      }
+
+      async function adjustDates() {
+        const [dateElement, dependenciesElement] = [dateElement$.getValue(), fields.dependenciesElement$.getValue()];
+        const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
+          title: $translate.instant('ADJUST_DATES'),
+          text: $translate.instant('ADJUST_DATES_EXPLANATION'),
+          okButtonText: $translate.instant('BUTTONS.CONTINUE'),
+        });
+        if (!isConfirmed || !dateElement || !dependenciesElement) return;
+        const payload = { dateElementAllId: dateElement.uuid, dependencyElementAllId: dependenciesElement.uuid, strategy: 'moveLater' };
+        // The store reports a failure.
+        await TavrinStore.dispatch(TavrinStore.entries(ofList).adjustDatesForDependencies(payload)).catch(() => {});
+      }
+
+      const scrollToEnd = () => timeline.scrollerLogic.scrollTop$.setValue(timeline.scrollerLogic.maxScrollTop$.getValue());
+      async function addEntryInDialog() {
+        const dialog = await $injector.get('appConfig').getInContext('GlobalAddEntryDialog')?.({
+          showListSelection: false,
+          selectedList: list,
+          date$: { date: moment(), duration: '1 day', hasTime: false, endDate: null },
+          getDateElementForList: dateElement$.getValue,
+          getListEntryDefaults: getTreeDefaults,
+        });
+        if (dialog && (await ignoreCancel(dialog.open()))) scrollToEnd();
+      }
+
+      const allEntriesSelected$ = ObservableValue(selection.areAllListEntriesSelected(ofList));
+      onScopeEnd(
+        $scope,
+        selection.onChange(() => allEntriesSelected$.setValue(selection.areAllListEntriesSelected(ofList))),
+      );
+
+      /* ------------------------------------------------------------- settings */
+
+      const unitWrappers = units.map((unit) => ({
+        unit,
+        name: upperFirst($translate.instant(`DATE_AND_TIME.DURATION_UNITS.${unit.toUpperCase()}S`)),
+        iconClassNames: `tvi tvi-${unitIcons[unit]}`,
+      }));
+      const unitWrapper$ = computed($scope, [timeline.unit$], (unit) => unitWrappers[units.indexOf(unit)]);
+
+      const fieldChoice = (setting: ElementSetting, category: string, text: string, element$: typeof dateElement$, nullable = false) => ({
+        titleId: `GANTT_VIEW.FIELDS.${text}`,
+        getName: () => element$.getValue()?.name ?? $translate.instant('GANTT_VIEW.FIELDS.NONE'),
+        getDialog: () =>
+          $injector.get('SelectOrCreateElementDialog')({
+            list,
+            elements: listElements$
+              .getValue()
+              .filter((element) => fields.getCategoryName(element) === category)
+              .filter(({ uuid }) => setting !== 'secondaryDateElementShortId' || uuid !== dateElement$.getValue()?.uuid),
+            validElementcategories: fields.elementcategories.filter(({ name }) => name === category),
+            selectedElementUUID: element$.getValue()?.uuid,
+            dialogTitleTranslateId: `GANTT_VIEW.FIELDS.${text}`,
+            nullable,
+            nullableTranslateId: 'GANTT_VIEW.FIELDS.NONE',
+          }),
+        choose: (element: ListElement | null) => fields.saveSettings({ [setting]: element?.shortId ?? null }),
+      });
+      const isOn = (key: 'excludeSaturdays' | 'excludeSundays') => computed($scope, [viewSettings$], (settings) => settings[key] ?? true);
+
+      expose($scope, {
+        list,
+        view$: fields.view$,
+        isOnMobilePhone,
+        entryWords: $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list),
+        loadState$: rows.loadState$,
+        reload: rows.reload,
+        canCreateListEntries$: fields.canCreateListEntries$,
+        canUpdateListEntries$: fields.canUpdateListEntries$,
+        aggregations$: followAggregations(context, fields, rows),
+        allEntriesSelected$,
+        subentriesDragAndDrop: rowDrag.config,
+        selectionFocus: shortcuts.selectionFocus,
+        onShortcut: shortcuts.onShortcut,
+        onPrintableCharacter: shortcuts.onPrintableCharacter,
+        toggleSelectAll: () => selection.setSelectAllFlag({ ...ofList, selectAll: !allEntriesSelected$.getValue() }),
+        getDragAndDropScrollingBounds() {
+          const { top, right, bottom, left } = findPart($element[0], 'scroller').getBoundingClientRect();
+          return { top, right, bottom, left: left + timeline.totalWidthOfFixedColumns$.getValue() };
+        },
+
+        headers$: computed($scope, [timeline.columns$, rows.orderBy$], (columns, [order]) =>
+          columns.map(({ listElement, width }) => ({
+            listElement,
+            key: `${listElement.uuid}:${listElement.elementcategory}`,
+            style: { width: `${width}px` },
+            icon: CollectionService.getIconClassNamesForListElement(listElement),
+            direction: order.elementId === listElement.id && viewSettings$.getValue().orderBy ? order.direction : undefined,
+          })),
+        ),
+        orderByListElement: rows.orderByListElement,
+        openAllEntries: rows.openAllEntries,
+        collapseAllEntries: rows.collapseAllEntries,
+        isAnyCollapsed$: computed($scope, [rows.collapsed$, rows.listEntries$], (collapsed, entries) =>
+          entries.some((entry) => collapsed.has(entry.uuid) && rows.hasChildren(entry)),
+        ),
+        ListElementHeaderDialog: (listElement: ListElement) =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'ListElementHeaderDialog',
+          )({
+            list,
+            view,
+            listElement,
+            listElements: listElements$.getValue(),
+            filterTree: rows.selectedFilterTree$.getValue(),
+            listEntriesFilteredTotal: CollectionService.countFilteredEntries(),
+          }),
+        SwitchVisibleElementsDialog: () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'SwitchVisibleElementsDialog',
+          )({
+            view,
+            elements: $injector.get('listUserConfigWithHiddenFilter')(view, listElements$.getValue()),
+          }),
+
+        offerInlineCreationOfEntries$: computed(
+          $scope,
+          [fields.list$],
+          (list) => !$injector.get('EntryService').useDialogForCreationOfEntriesInList({ list }),
+        ),
+        addEntryInDialog,
+        onListEntriesCreated: scrollToEnd,
+        createListEntryPrototype({ text }: { text: string }) {
+          const dateElement = dateElement$.getValue();
+          return {
+            ...CollectionService.getListEntryUpdateOrCreateParams({ text, list, listElements: listElements$.getValue() }),
+            ...getTreeDefaults(),
+            ...(dateElement && toEntryValues(dateElement, { date: moment().startOf('day').toISOString(), duration: '1 day' })),
+          };
+        },
+        UnconnectedEntriesDialog: () => GanttViewUnconnectedEntriesDialog({ ...parts, connectListEntry }),
+        adjustDates,
+
+        title$: computed(
+          $scope,
+          [timeline.visibleDays$, timeline.unit$],
+          ({ start, end }, unit) => fromDay((start + end) / 2).format(unit === 'quarter' || unit === 'year' ? 'YYYY' : 'MMMM YYYY'),
+          distinct,
+        ),
+        showToday: timeline.showToday,
+        zoom$: timeline.zoom$,
+        minZoom: MIN_ZOOM,
+        maxZoom: MAX_ZOOM,
+        zoomBy: (step: number) => timeline.zoom$.setValue(Math.round((timeline.zoom$.getValue() + step) * 100) / 100),
+        unitWrapper$,
+        setUnit: (wrapper?: { unit: Unit } | null) => wrapper && timeline.unit$.setValue(wrapper.unit),
+        getUnitSelectionDialog: () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'TavrinUiSelectDialog',
+          )({
+            key: 'unit',
+            displayKey: 'name',
+            titleTranslateId: 'SCALE',
+            options: unitWrappers,
+            initialOption: unitWrapper$.getValue(),
+            getIconClassNamesForOption: (wrapper) => (wrapper as (typeof unitWrappers)[number]).iconClassNames,
+          }),
+
+        showCriticalPaths$: schedule.showCriticalPaths$,
+        showResourcePlanning$,
+        toggleShowCriticalPath: () => view.extendSettings({ showCriticalPaths: !schedule.showCriticalPaths$.getValue() }),
+        toggleShowResourcePlanning: () => view.extendSettings({ showResourcePlanning: !showResourcePlanning$.getValue() }),
+        fieldChoices: [
+          fieldChoice('dateElementShortId', 'Date', 'DATE', dateElement$),
+          fieldChoice('secondaryDateElementShortId', 'Date', 'SECONDARY_DATE', fields.secondaryDateElement$, true),
+          fieldChoice('subentriesElementShortId', 'Subentries', 'SUBENTRIES', subentriesElement$),
+          fieldChoice('assignmentsElementShortId', 'Persons', 'ASSIGNMENTS', fields.assignmentsElement$),
+          fieldChoice('workloadElementShortId', 'Number', 'WORKLOAD', fields.workloadElement$, true),
+        ],
+        excludeSaturdays$: isOn('excludeSaturdays'),
+        excludeSundays$: isOn('excludeSundays'),
+        toggleExcludedDay: (key: 'excludeSaturdays' | 'excludeSundays') =>
+          fields.saveSettings({ [key]: !(viewSettings$.getValue()[key] ?? true) }),
+        capacity: { hours: viewSettings$.getValue().maxWorkloadPerDayAndUser ?? 8 },
+        saveCapacity: (hours?: number | null) => typeof hours === 'number' && fields.saveSettings({ maxWorkloadPerDayAndUser: hours }),
+      });
+    },
+  ),
+});

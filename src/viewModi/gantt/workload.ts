@@ -1,0 +1,89 @@
+/** How many hours lie on whom, and when. */
+import { memoize, range, round } from 'lodash-es';
+import type { Uuid } from '../../shared/records';
+import { type Day, fromDay, getIsoWeekday, type TimeSpan, toDay, type Unit } from './geometry';
+
+export const UNASSIGNED_USER_ID = -1;
+
+export interface Work {
+  uuid: Uuid;
+  timeSpan: TimeSpan;
+  hours: number;
+  userIds: readonly number[];
+  isDone: boolean;
+}
+
+export interface WorkloadRules {
+  excludeSaturdays: boolean;
+  excludeSundays: boolean;
+  maxWorkloadPerDayAndUser: number;
+}
+
+export interface WorkloadStats {
+  workload: number;
+  workloadOfOpenTasks: number;
+  entryUuids: Set<Uuid>;
+  openEntryUuids: Set<Uuid>;
+}
+
+/** Columns are found by their first day. */
+export type UserWorkload = Record<'days' | 'columns', Map<Day, WorkloadStats>>;
+export type WorkloadEvaluation = 'FINE' | 'WARNING' | 'PROBLEMATIC';
+
+const shouldDateBeExcluded = (day: Day, rules: WorkloadRules) =>
+  (rules.excludeSaturdays && getIsoWeekday(day) === 6) || (rules.excludeSundays && getIsoWeekday(day) === 7);
+const listDays = ({ start, end }: TimeSpan) => range(start, end + 1);
+export const getWorkingDays = (timeSpan: TimeSpan, rules: WorkloadRules) =>
+  listDays(timeSpan).filter((day) => !shouldDateBeExcluded(day, rules));
+
+function addShare(nodes: Map<Day, WorkloadStats>, day: Day, { uuid, isDone }: Work, share: number) {
+  const node = nodes.get(day) ?? { workload: 0, workloadOfOpenTasks: 0, entryUuids: new Set<Uuid>(), openEntryUuids: new Set<Uuid>() };
+  nodes.set(day, node);
+  node.workload += share;
+  node.entryUuids.add(uuid);
+  if (isDone) return;
+  node.workloadOfOpenTasks += share;
+  node.openEntryUuids.add(uuid);
+}
+
+/** Spreads each entry's hours evenly over its working days and its people. */
+export function getWorkloadStatistics(works: readonly Work[], unit: Unit, rules: WorkloadRules) {
+  const statistics = new Map<number, UserWorkload>();
+  const getColumn = memoize((day: Day) => toDay(fromDay(day).startOf(unit)));
+  for (const work of works) {
+    const workingDays = getWorkingDays(work.timeSpan, rules);
+    const days = workingDays.length > 0 ? workingDays : listDays(work.timeSpan);
+    const userIds = work.userIds.length > 0 ? work.userIds : [UNASSIGNED_USER_ID];
+    const share = work.hours / days.length / userIds.length;
+    for (const userId of userIds) {
+      const ofUser = statistics.get(userId) ?? { days: new Map(), columns: new Map() };
+      statistics.set(userId, ofUser);
+      for (const day of days) {
+        addShare(ofUser.days, day, work, share);
+        addShare(ofUser.columns, getColumn(day), work, share);
+      }
+    }
+  }
+  return statistics;
+}
+
+export const toPercent = (hours: number, rules: WorkloadRules) => Math.round((hours / rules.maxWorkloadPerDayAndUser) * 100);
+
+export function evaluateWorkloadOnDay(day: Day, hours: number, rules: WorkloadRules): WorkloadEvaluation {
+  if (hours <= 0) return 'FINE';
+  const percent = toPercent(hours, rules);
+  if (percent > 100 || shouldDateBeExcluded(day, rules)) return 'PROBLEMATIC';
+  return percent >= 90 ? 'WARNING' : 'FINE';
+}
+
+export function getWorstWorkloadEvaluationForUser(
+  { days }: UserWorkload,
+  column: TimeSpan,
+  rules: WorkloadRules,
+  figure: 'workload' | 'workloadOfOpenTasks',
+): WorkloadEvaluation {
+  const evaluations = listDays(column).map((day) => evaluateWorkloadOnDay(day, days.get(day)?.[figure] ?? 0, rules));
+  return (['PROBLEMATIC', 'WARNING'] as const).find((evaluation) => evaluations.includes(evaluation)) ?? 'FINE';
+}
+
+export const formatWorkload = (hours: number) => (hours > 0 ? `${round(hours, 2)}h` : '');

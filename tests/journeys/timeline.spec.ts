@@ -1,0 +1,186 @@
+import { randomUUID } from 'node:crypto';
+import type { Locator, Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp, type TestService } from '../fixtures/service';
+
+test.use({ viewport: { width: 1600, height: 900 } });
+
+/** In weeks at zoom 0.35. */
+const DAY_WIDTH = 50;
+const inDays = (days: number) => new Date(new Date().setHours(24 * days, 0, 0, 0)).toISOString();
+
+async function openTimeline(page: Page, service: TestService) {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
+  const tree = await makeField(ada, list, 'Steps', 'Subentries', { childListUUID });
+  const due = await makeField(ada, list, 'When', 'Date');
+  const links = await makeField(ada, list, 'After', 'Dependencies', { childListUUID });
+  const people = await makeField(ada, list, 'Who', 'Persons');
+  const hours = await makeField(ada, list, 'Hours', 'Number');
+  const { id: adaId } = await ask(ada, 'GET', 'users/me');
+  let sortOrder = 0;
+  const add = (title: string, start?: number, days = 1, values = {}) =>
+    makeEntry(ada, list, title, {
+      [`${tree.uuid}_connected`]: true,
+      [`${tree.uuid}_sortOrder`]: ++sortOrder,
+      ...(start !== undefined && { [`${due.uuid}_date`]: inDays(start), [`${due.uuid}_duration`]: `${days} days` }),
+      ...values,
+    });
+  const plan = await add('Plan', -5, 3, { [`${people.uuid}_persons`]: [adaId], [`${hours.uuid}_number`]: 40 });
+  const build = await add('Build <b>it</b>', -1, 4, {
+    [`${links.uuid}_references`]: [plan.uuid],
+    [`${links.uuid}_tags`]: { [plan.uuid]: { type: 'sf', lag: '1 day', text: '' } },
+  });
+  const opening = await add('Opening', 1, 1, { [`${links.uuid}_milestone`]: true });
+  const paint = await add('Paint');
+  await add('Return', -60);
+  await makeEntry(ada, list, 'Loose end');
+  const settings = { zoomFactor: 0.35, workloadElementShortId: hours.shortId };
+  const view = { uuid: randomUUID(), type: listViewModi.GANTT, name: 'Timeline', isPublic: true, settings };
+  const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
+  await signIn(page, ada);
+  await page.goto(`${list.path}?v=${shortId}`);
+  await expect(page.getByRole('row')).toHaveCount(5);
+
+  const read = async (uuid: string, key: string) => (await ask(ada, 'GET', `lists/${list.id}/entries/${uuid}`))[key];
+  return {
+    plan,
+    build,
+    opening,
+    paint,
+    bar: ({ uuid }: { uuid: string }) => page.locator(`.tavrin-gantt-view__badge-container[list-entry-uuid="${uuid}"]`),
+    row: (name: string) => page.getByRole('row').filter({ has: page.locator('.tavrin-gantt-view__title', { hasText: name }) }),
+    start: ({ uuid }: { uuid: string }) => expect.poll(async () => new Date(await read(uuid, `${due.uuid}_date`)).toISOString()),
+    duration: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${due.uuid}_duration`)),
+    children: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${tree.uuid}_references`)),
+  };
+}
+
+async function drag(page: Page, source: Locator, dx: number, dy = 0, beforeRelease?: () => Promise<void>) {
+  await expect(page.locator('.tavrin-gantt-view__badge-container--dragged')).toHaveCount(0);
+  const box = await source.boundingBox();
+  if (!box) throw new Error('Nothing to drag.');
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + dx, y + dy, { steps: 6 });
+  await beforeRelease?.();
+  await page.mouse.up();
+}
+
+test('bars are moved, resized and linked by dragging', async ({ page, service }) => {
+  const { plan, build, opening, paint, bar, row, start, duration } = await openTimeline(page, service);
+  const arrows = page.locator('.tavrin-gantt-view__stored-arrows > g');
+  const brokenArrows = page.locator('.tavrin-gantt-view__arrow--invalid-timing');
+  await expect(arrows).toHaveCount(1);
+  await expect(page.locator('.tavrin-gantt-view__lag')).toHaveCount(1);
+
+  await drag(page, bar(plan), DAY_WIDTH, 0, () => expect(brokenArrows).toHaveCount(1));
+  await start(plan).toBe(inDays(-4));
+  await page.keyboard.press('ControlOrMeta+z');
+  await start(plan).toBe(inDays(-5));
+  await drag(page, bar(plan), DAY_WIDTH, 0, () => page.keyboard.press('Escape'));
+  await drag(page, bar(build).locator('.tavrin-gantt-view__badge-handle--right'), 10);
+  await duration(build).toMatch(/^5 day/);
+  await start(plan).toBe(inDays(-5));
+
+  await drag(page, bar(opening), DAY_WIDTH);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await start(opening).toBe(inDays(2));
+  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+
+  await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), 0, -34);
+  await expect(arrows).toHaveCount(2);
+  await expect(brokenArrows).toHaveCount(1);
+  await page.getByRole('button', { name: 'Adjust dates' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await start(opening).toBe(inDays(4));
+  await expect(brokenArrows).toHaveCount(0);
+  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+
+  const [buildBox, paintBox] = [await bar(build).boundingBox(), await row('Paint').boundingBox()];
+  await page.mouse.click((buildBox?.x ?? 0) + 20, (paintBox?.y ?? 0) + 17);
+  await start(paint).toBe(inDays(-1));
+
+  await page.getByRole('button', { name: 'Critical path' }).click();
+  await expect(bar(build).locator('.tavrin-gantt-view__fill--critical')).toBeVisible();
+  await page.getByRole('button', { name: 'Workload' }).click();
+  await expect(page.locator('.tavrin-workload__cell--problematic').first()).toBeVisible();
+  await page.screenshot({ path: '/tmp/tl-1.png' }); // SHOT
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.getByRole('button', { name: 'View options' }).click();
+  await page.waitForTimeout(1200);
+  await page.screenshot({ path: '/tmp/tl-2.png' });
+  await page.keyboard.press('Escape');
+  await page.emulateMedia({ colorScheme: 'light' });
+  await page.waitForTimeout(800); // SHOT
+  await expectAccessible(page);
+
+  await arrows.first().locator('polygon').dispatchEvent('click');
+  await expect(page.getByText('Remove the dependency')).toBeVisible();
+});
+
+test('rows are added, connected, nested, collapsed and edited, at every scale', async ({ page, service }) => {
+  const { plan, build, bar, row, children } = await openTimeline(page, service);
+
+  await drag(page, row('Build').locator('.tvi-drag'), 30, 2);
+  await children(plan).toEqual([build.uuid]);
+  await row('Plan')
+    .getByRole('button', { name: /Show or hide/ })
+    .click();
+  await expect(page.locator('.tavrin-gantt-view__hull')).toBeVisible();
+  await expect(row('Build')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Expand all' }).click();
+  await drag(page, row('Return').locator('.tvi-drag'), 0, -4 * 34 - 10);
+  await expect(page.getByRole('row').first()).toContainText('Return');
+
+  await page.locator('.tavrin-gantt-view__row--add-entry [contenteditable]').click();
+  await page.keyboard.type('Sweep');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('row').last()).toContainText('Sweep');
+
+  await page.getByRole('button', { name: 'Unconnected' }).click();
+  const card = page.locator('.tavrin-gantt-view-unconnected-entries').getByText('Loose end');
+  await card.hover();
+  await page.screenshot({ path: '/tmp/tl-3.png' }); // SHOT
+  await drag(page, card, -500, 200);
+  await expect(page.getByRole('row').last()).toContainText('Loose end');
+  await expect(card).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+
+  await row('Opening').getByRole('checkbox', { name: 'Select' }).click();
+  await page.keyboard.press('ArrowDown');
+  await expect(row('Paint')).toBeFocused();
+  await page.keyboard.press('s');
+  await expect(page.locator('.tavrin-ui-dialog-window :focus')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(row('Paints')).toBeVisible();
+  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+
+  const headers = page.locator('.tavrin-gantt-view__column-headers > div');
+  await drag(page, headers.first().locator('.tavrin-gantt-view__resize-fixed-column-handle'), -50);
+  await expect(headers.first()).toHaveCSS('width', '300px');
+  await drag(page, headers.last().locator('.tavrin-gantt-view__column-menu'), -300);
+  await expect(row('Plan').locator('.tavrin-gantt-view__column').first()).toHaveCSS('width', '100px');
+
+  for (const scale of ['Days', 'Months', 'Quarters', 'Years', 'Weeks']) {
+    await page.getByTitle('Scale').click();
+    await page.locator('.tavrin-ui-dialog-window').getByText(scale, { exact: true }).click();
+    await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+    await expect(bar(build)).toBeInViewport();
+    if (scale === 'Months') await page.screenshot({ path: '/tmp/tl-4.png' }); // SHOT
+  }
+
+  const scroller = page.locator('.tavrin-gantt-view__scroller');
+  await scroller.evaluate((element) => element.scrollTo(0, 0));
+  await expect.poll(() => scroller.evaluate((element) => element.scrollLeft)).toBeGreaterThan(1000);
+  await row('Plan').getByRole('button', { name: 'Show Plan' }).click();
+  await bar(plan).click();
+  await expect(page).toHaveURL(new RegExp(plan.shortId));
+});
