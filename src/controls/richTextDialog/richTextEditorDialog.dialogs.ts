@@ -39,14 +39,15 @@ lazyModule('tavrin.dialogs').factory(
       parameterDescriptions,
     ) as Required<RichTextParameters>;
     const given: Result = { text: text ?? '', textType, defaultTextType };
+    const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !given.text.includes('\n');
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
       title,
       dialogClassNames: look.dialogClassNames,
-      showHeader: !(look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !given.text.includes('\n')),
+      showHeader: !isOneLine,
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
-      controller: inject(['$dialog', '$scope', 'TavrinConfirmService'], ($dialog, $scope, TavrinConfirmService) => {
+      controller: inject(['$dialog', '$element', '$scope', 'TavrinConfirmService'], ($dialog, $element, $scope, TavrinConfirmService) => {
         const result = { ...given };
         let isHandedOver = false;
         const isChanged = () => result.text !== given.text || result.textType !== given.textType;
@@ -67,6 +68,16 @@ lazyModule('tavrin.dialogs').factory(
           if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
           return reject();
         });
+
+        /** Without the header there is no button that saves. Shift+Enter still starts a new line. */
+        function submitOnEnter(event: KeyboardEvent) {
+          const isInText = (event.target as Element).matches('textarea, [contenteditable]') && result.textType === textTypes.PLAIN;
+          if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.repeat || !isInText) return;
+          event.preventDefault();
+          event.stopPropagation();
+          $dialog.submit(reasonsToCloseDialog.submitShortcut);
+        }
+        if (isOneLine) $element[0].addEventListener('keydown', submitOnEnter, { capture: true });
 
         const submit = () => $dialog.submit(stateChange);
         addEventListener('beforeunload', submit);
