@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
+import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
@@ -111,14 +112,6 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
   await expect(bar(build).locator('.tavrin-gantt-view__fill--critical')).toBeVisible();
   await page.getByRole('button', { name: 'Workload' }).click();
   await expect(page.locator('.tavrin-workload__cell--problematic').first()).toBeVisible();
-  await page.screenshot({ path: '/tmp/tl-1.png' }); // SHOT
-  await page.emulateMedia({ colorScheme: 'dark' });
-  await page.getByRole('button', { name: 'View options' }).click();
-  await page.waitForTimeout(1200);
-  await page.screenshot({ path: '/tmp/tl-2.png' });
-  await page.keyboard.press('Escape');
-  await page.emulateMedia({ colorScheme: 'light' });
-  await page.waitForTimeout(800); // SHOT
   await expectAccessible(page);
 
   await arrows.first().locator('polygon').dispatchEvent('click');
@@ -147,7 +140,6 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await page.getByRole('button', { name: 'Unconnected' }).click();
   const card = page.locator('.tavrin-gantt-view-unconnected-entries').getByText('Loose end');
   await card.hover();
-  await page.screenshot({ path: '/tmp/tl-3.png' }); // SHOT
   await drag(page, card, -500, 200);
   await expect(page.getByRole('row').last()).toContainText('Loose end');
   await expect(card).toHaveCount(0);
@@ -174,7 +166,6 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
     await page.locator('.tavrin-ui-dialog-window').getByText(scale, { exact: true }).click();
     await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
     await expect(bar(build)).toBeInViewport();
-    if (scale === 'Months') await page.screenshot({ path: '/tmp/tl-4.png' }); // SHOT
   }
 
   const scroller = page.locator('.tavrin-gantt-view__scroller');
@@ -183,4 +174,36 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await row('Plan').getByRole('button', { name: 'Show Plan' }).click();
   await bar(plan).click();
   await expect(page).toHaveURL(new RegExp(plan.shortId));
+});
+
+test('a long task list loads in pages, draws few rows and follows the changes of others', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const filled = await makeFilledList(ada, 0);
+  const list = { ...filled, titleKey: `${filled.fields.Title.uuid}_text` };
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
+  const tree = await makeField(ada, list, 'Steps', 'Subentries', { childListUUID });
+  await makeField(ada, list, 'After', 'Dependencies', { childListUUID });
+  const entries = Array.from({ length: 620 }, (_, index) => ({
+    uuid: randomUUID(),
+    sortOrder: 'highest',
+    [list.titleKey]: `Task ${index + 1}`,
+    [`${tree.uuid}_connected`]: true,
+    [`${filled.fields.Due.uuid}_date`]: inDays((index % 9) - 4),
+    [`${filled.fields.Due.uuid}_duration`]: '2 days',
+  }));
+  await ask(ada, 'POST', `lists/${list.id}/entries-bulk`, entries);
+  const view = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, { uuid: randomUUID(), type: listViewModi.GANTT });
+  await signIn(page, ada);
+  await page.goto(`${list.path}?v=${view.shortId}`);
+  const rows = page.getByRole('row');
+
+  await rows.first().locator('tavrin-ui-task-checkbox').click();
+  await expect(page.locator('.tavrin-gantt-view__fill')).toHaveCount(1);
+  await page.locator('.tavrin-gantt-view__scroller').evaluate((element) => element.scrollTo({ top: element.scrollHeight }));
+  await expect(rows.last()).toContainText('Task 620');
+  await expect(rows.last()).toBeInViewport();
+  expect(await rows.count()).toBeLessThan(70);
+
+  await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[619].uuid}`, { [list.titleKey]: 'Renamed elsewhere' });
+  await expect(page.locator('.tavrin-gantt-view__badge-container').last()).toContainText('Renamed elsewhere');
 });

@@ -102,7 +102,7 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
         getName(listEntry),
         getDateText(listEntry, fields.dateElement$.getValue()),
         schedule.isMilestone(listEntry) && $translate.instant('MILESTONE'),
-isCritical && $translate.instant('CRITICAL_PATH'),
+        isCritical && $translate.instant('CRITICAL_PATH'),
       ),
     });
   }

@@ -102,7 +102,11 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     // A bar waits until the pointer moves: a click on one near an edge must not scroll, which would move it.
     const startScrolling = () => drag.scrollDirection && angular.element(scroller).trigger(start, [{ direction: drag.scrollDirection }]);
     const pressX = clientX$.getValue() ?? 0;
-    const stopWaiting = ObservableValue.when(clientX$, (x) => drag.scrollDirection !== 'x' || Math.abs((x ?? pressX) - pressX) >= 5, startScrolling);
+    const stopWaiting = ObservableValue.when(
+      clientX$,
+      (x) => drag.scrollDirection !== 'x' || Math.abs((x ?? pressX) - pressX) >= 5,
+      startScrolling,
+    );
 
     async function finish(isDropped: boolean) {
       cancelDrag = undefined;
