@@ -1,6 +1,9 @@
 import { CODES } from '../src/shared/records';
 import { makeGroup, refreshGroupOfAll } from './access/groups';
+import { sendMail } from './activity/mails';
 import { createUser } from './auth/accounts';
+import { sampleCertificate } from './auth/sampleCertificate';
+import { codeAt, finishTwoFactor, startTwoFactor } from './auth/twoFactor';
 import { now } from './db/database';
 import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
 import { seenBy } from './http/caller';
@@ -47,6 +50,31 @@ export function seedDemo() {
     const guest = addUser(fullname, user);
     accesses.insert({ userId: guest.id, workspaceId: workspace.id, roleId: 'workspaceUser' });
   }
+  addSignInExamples(user);
+}
+
+/** `tara.twofactor@` uses 2FA, with its secret at /mails; the organization of `sam.single@` demands single sign-on. */
+function addSignInExamples(model: StoredUser) {
+  const tara = addUser('Tara Twofactor', model);
+  const email = 'tara.twofactor@tavrin.localhost';
+  const { secret } = startTwoFactor(tara.id, email);
+  const backupCodes = finishTwoFactor(tara.id, codeAt(secret, Date.now()));
+  sendMail(
+    email,
+    'Your 2FA setup',
+    `The secret for your authenticator app is ${secret}. Backup codes: ${backupCodes.join(', ')}`,
+    '/login',
+  );
+
+  organizations.update(addUser('Sam Single', model).organizationId!, {
+    name: 'Lighthouse',
+    showAsOrganization: true,
+    canUsersLoginWithPassword: false,
+    samlIsEnabled: true,
+    samlLoginUrl: 'https://idp.localhost/sign-in',
+    samlEntityId: 'idp.localhost',
+    samlCertificate: sampleCertificate,
+  });
 }
 
 function addUser(fullname: string, { passwordHash }: StoredUser) {

@@ -124,7 +124,7 @@ it('takes over a user who agrees, once', async () => {
 it('lets its workspaces and lists be reached from its own addresses alone', async () => {
   const list = await makeList(ada);
   const restrict = (...addresses: string[]) => codeOf(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses }] });
-  expect([await restrict('10.0.0.0/8'), await restrict('somewhere')]).toEqual(['E3', 'C21']);
+  expect([await restrict('10.0.0.0/8'), await restrict('somewhere')]).toEqual(['C21', 'C21']);
   expect(await restrict('127.0.0.0/8', '::1')).toBeUndefined();
   expect((await ask(ada, 'GET', list.path)).id).toBe(list.id);
   expect((await ask(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [] })).settings.ipAddressRestrictions).toEqual([]);

@@ -273,6 +273,10 @@ const demandManualProvisioning = ({ allowManualProvisioning }: StoredOrganizatio
 /** Makes an account that the organization manages; its holder chooses a password by the mailed link. */
 export function makeManagedUser(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
   demandManualProvisioning(organization);
+  return toOrganizationUser(provisionUser(organization, { name, email }), organization.id);
+}
+
+export function provisionUser(organization: StoredOrganization, { name, email }: { name: string; email: string }): StoredUser {
   const address = normalizeEmail(email);
   const user = createUser({ fullname: name.trim() || address.split('@')[0], email: address, organizationId: organization.id });
   mailMembership(user, organization.name);
@@ -283,7 +287,7 @@ export function makeManagedUser(organization: StoredOrganization, { name, email 
   });
   refreshGroupOfAll(organization.id);
   syncOrganization(organization.id);
-  return toOrganizationUser(user, organization.id);
+  return user;
 }
 
 /** Whoever has confirmed the address becomes a member; anybody else gets an account of their own. */

@@ -141,3 +141,13 @@ export function collaboratorIdsOf(userId: number): Set<number> {
   }
   return ids;
 }
+
+/** For a route's `alsoFor`: administrators act on the workspaces and lists of their organization, whatever their own accesses are. */
+export const holdsInOrganization =
+  (permission: Permission) =>
+  (_user: unknown, { listAllId, workspaceAllId }: Record<string, string>): boolean => {
+    const { holder } = caller();
+    const workspace = listAllId ? workspaces.get(lists.find(listAllId)?.workspaceId) : workspaces.find(workspaceAllId);
+    if (!workspace?.organizationId || isBarred(holder.ip, 'workspace', workspace.id)) return false;
+    return may(holder, permission, 'organization', workspace.organizationId);
+  };

@@ -274,3 +274,8 @@ export function deleteUser(user: StoredUser) {
     deprecated_at: now(),
   });
 }
+
+export function findUser(emailOrUsername: string): StoredUser | undefined {
+  const name = emailOrUsername.trim();
+  return users.get(findEmail(name)?.userId) ?? users.first({ username: name });
+}

@@ -48,6 +48,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     user: user ?? null,
     session,
     token: session && token,
+    unknownToken: session ? null : token,
     holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: addressOf(request) },
     basicCredentials: basicCredentialsOf(request),
     sparkId: header(request, 'tavrin-spark-id') || null,

@@ -11,6 +11,8 @@ export interface Caller {
   session: Session | null;
   /** Only the caller knows it; here lies its hash. */
   token: string | null;
+  /** A bearer token that opens no session, such as an organization's SCIM secret. */
+  unknownToken?: string | null;
   holder: Holder;
   /** From HTTP Basic authentication, which only OAuth clients use at the token endpoint. */
   basicCredentials?: [id: string, secret: string];

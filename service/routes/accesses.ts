@@ -3,7 +3,7 @@ import { roles } from '../../src/shared/roles';
 import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
-import { accessesOf, grantOf, groupIdsOf } from '../access/rights';
+import { accessesOf, grantOf, groupIdsOf, holdsInOrganization } from '../access/rights';
 import {
   changeAccess,
   giveByPassword,
@@ -62,6 +62,9 @@ const peopleOf = (place: Shared) => {
   return accessesTo(place).users.filter(({ id }) => ids.has(id));
 };
 
+const mayRemoveAccesses = holdsInOrganization('deprecateOrganizationResourceAccess');
+const mayTransfer = holdsInOrganization('transferOwnershipOfOrganizationResource');
+
 export default [
   route('GET /api/v1/users/me/accesses', 'user', { handle: ({ user }) => accessesOf(user.id).map(toOwnAccess) }),
   route('GET /api/v1/users/me/sync-accesses', 'user', { handle: () => effectiveAccesses(caller().holder) }),
@@ -98,7 +101,7 @@ export default [
     handle: ({ list, params, body }) => changeAccess({ listId: list.id }, params.accessAllId, body),
   }),
   route('DELETE /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: deprecateListAccesses', {
-    alsoFor: isOwnAccess,
+    alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
     handle: ({ list, params }) => takeAccess({ listId: list.id }, params.accessAllId),
   }),
   route('GET /api/v1/lists/:listAllId/users', 'list: getListAccesses', { handle: ({ list }) => peopleOf({ listId: list.id }) }),
@@ -112,7 +115,7 @@ export default [
     handle: ({ list, body }) => invite({ listId: list.id }, { roleId: 'listAdmin', ...body }),
   }),
   route('PUT /api/v1/lists/:listAllId/owner/:userAllId', 'list: transferOwnershipOfList', {
-    alsoFor: isOperator,
+    alsoFor: (user, params) => isOperator(user) || mayTransfer(user, params),
     handle({ list, params }) {
       transfer({ listId: list.id }, params.userAllId);
       return lists.get(list.id);
@@ -132,7 +135,7 @@ export default [
     handle: ({ workspace, params, body }) => changeAccess({ workspaceId: workspace.id }, params.accessAllId, body),
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: deprecateWorkspaceAccesses', {
-    alsoFor: isOwnAccess,
+    alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
     handle: ({ workspace, params }) => takeAccess({ workspaceId: workspace.id }, params.accessAllId),
   }),
   route('GET /api/v1/workspaces/:workspaceAllId/users', 'workspace: getWorkspaceAccesses', {
@@ -151,7 +154,7 @@ export default [
     handle: ({ workspace, body }) => invite({ workspaceId: workspace.id }, { roleId: 'workspaceAdmin', ...body }),
   }),
   route('PUT /api/v1/workspaces/:workspaceAllId/owner/:userAllId', 'workspace: transferOwnershipOfWorkspace', {
-    alsoFor: isOperator,
+    alsoFor: (user, params) => isOperator(user) || mayTransfer(user, params),
     handle({ workspace, params, user }) {
       const heir = transfer({ workspaceId: workspace.id }, params.userAllId);
       // who has no part in the organization that pays takes the workspace along

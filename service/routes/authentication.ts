@@ -12,6 +12,7 @@ import {
   endSessions,
   findEmail,
   findRecipient,
+  findUser,
   mailVerification,
   normalizeEmail,
   openSession,
@@ -24,7 +25,7 @@ import { isPassword } from '../auth/secrets';
 import { tokenCookie } from '../auth/tokenCookie';
 import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
-import { accesses, emails, organizations, type StoredUser, sessions, users } from '../db/tables';
+import { accesses, emails, organizations, sessions, users } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
@@ -39,11 +40,6 @@ const newPassword = { newPassword: text, newPasswordConfirmation: text };
 function demandSame(body: { newPassword: string; newPasswordConfirmation: string }) {
   if (body.newPassword !== body.newPasswordConfirmation) throw failure('API_VALIDATION_FAILED', 'The two passwords differ.');
 }
-
-const findUser = (emailOrUsername: string): StoredUser | undefined => {
-  const name = emailOrUsername.trim();
-  return users.get(findEmail(name)?.userId) ?? users.first({ username: name });
-};
 
 /** Signs up. Whoever follows an invitation becomes the person whom the others have invited, with all that was shared. */
 function register({ fullname, email, password, marketingConsent, passedUrlParams: link }: Registration) {
@@ -73,6 +69,13 @@ type Registration = ReturnType<typeof registration>;
 
 const providerName = oneOf('google', 'apple', 'microsoft', 'facebook', 'trello');
 type Provider = ReturnType<typeof providerName>;
+/** No flag governs Apple. */
+const providerFlags = {
+  google: 'canUsersLoginWithGoogle',
+  microsoft: 'canUsersLoginWithMicrosoft',
+  facebook: 'canUsersLoginWithFacebook',
+  trello: 'canUsersLoginWithTrello',
+} as const;
 const providerQuery = { redirectUrl: optional(text), language: optional(text) };
 
 /** The token is sent there, so it must be this server, under any of its names. */
@@ -101,6 +104,9 @@ function signInThrough(provider: Provider, target: URL) {
   const email = `${provider}@providers.localhost`;
   const known = findRecipient(email);
   const user = users.get(known?.userId) ?? createUser({ fullname: `Visitor from ${provider}`, email, isVerified: true });
+  if (provider !== 'apple' && organizations.get(user.organizationId)?.[providerFlags[provider]] === false) {
+    throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization does not allow signing in through this provider.');
+  }
   if (!known) {
     users.update(user.id, { registered_at: now(), providers: [{ uuid: user.uuid, provider, created_at: now() }] });
     target.searchParams.set('didRegister', 'true');
@@ -188,16 +194,6 @@ export default [
   route('POST /api/v1/auth/:provider', 'public', {
     query: providerQuery,
     handle: ({ params, query }) => signInThrough(providerName(params.provider, 'provider'), toReturnUrl(query.redirectUrl)),
-  }),
-
-  route('GET /api/v1/auth/saml', 'public', {
-    query: { emailOrUsername: filledText },
-    handle({ query }) {
-      const organization = organizations.get(findUser(query.emailOrUsername)?.organizationId);
-      // the same for a name that nobody has: it tells nothing about who has an account
-      if (!organization?.samlIsEnabled || !organization.samlLoginUrl) throw failure('FORBIDDEN');
-      return [{ samlUrl: organization.samlLoginUrl }];
-    },
   }),
 
   route('PUT /api/v1/auth/accesses/:accessAllId/password', 'public', {

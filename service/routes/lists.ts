@@ -2,7 +2,7 @@ import type { List, ListStatistics } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { userIdsOf } from '../access/accesses';
 import { publicRoles, publishList, unpublishList } from '../access/publishing';
-import { demand, grantOf } from '../access/rights';
+import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { activityStamps } from '../activity/activities';
 import { accesses, lists, workspaces } from '../db/tables';
 import { countEntries } from '../entries/answers';
@@ -91,7 +91,10 @@ export default [
     },
   }),
 
-  route('DELETE /api/v1/lists/:listAllId', 'list: deprecateList', { handle: ({ list }) => removeList(list) }),
+  route('DELETE /api/v1/lists/:listAllId', 'list: deprecateList', {
+    alsoFor: holdsInOrganization('deprecateOrganizationResource'),
+    handle: ({ list }) => removeList(list),
+  }),
   route('PUT /api/v1/deprecated-lists/:listAllId/restore', 'list: deprecateList', { handle: ({ list }) => restoreList(list) }),
   route('DELETE /api/v1/deprecated-lists/:listAllId', 'list: deleteList', { handle: ({ list }) => deleteList(list) }),
 

@@ -1,4 +1,5 @@
 import { apps } from '../../src/shared/editions';
+import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { type AppType, CODES, type OrganizationUser } from '../../src/shared/records';
 import { findPerson } from '../access/acquaintances';
 import { refreshGroupOfAll } from '../access/groups';
@@ -30,7 +31,7 @@ import { now } from '../db/database';
 import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../db/tables';
 import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { Failure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
 import { route, type Upload } from '../http/route';
@@ -136,7 +137,10 @@ export default [
     body: settings,
     handle({ organization, body }) {
       const allowed = (body.ipAddressRestrictions ?? []).flatMap(({ addresses }) => addresses);
-      if (allowed.length && !isAmong(caller().ip, allowed)) throw failure('NOT_ELIGIBLE', 'This would lock you out.');
+      if (allowed.length && !isAmong(caller().ip, allowed)) {
+        // the settings show the description
+        throw new Failure({ ...TavrinErrorCodes.API_VALIDATION_FAILED, description: 'This would lock you out. Add your own IP address.' });
+      }
       return toDetails(changeOrganization(organization, { settings: { ...organization.settings, ...body } }));
     },
   }),

@@ -1,6 +1,6 @@
 import { CODES, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
-import { demand, grantOf } from '../access/rights';
+import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { accesses, lists, organizations, workspaces } from '../db/tables';
@@ -67,6 +67,7 @@ export default [
   }),
 
   route('DELETE /api/v1/workspaces/:workspaceAllId', 'workspace: deprecateWorkspace', {
+    alsoFor: holdsInOrganization('deprecateOrganizationResource'),
     handle({ workspace }) {
       if (workspace.deprecated_at) return workspace;
       const concerned = new Set(userIdsOf({ workspaceId: workspace.id }));

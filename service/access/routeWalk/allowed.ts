@@ -26,6 +26,7 @@ const everybody = [
   'GET auth/captcha/challenge',
   'GET auth/:',
   'GET auth/handover/:',
+  'GET organizations/:/saml/metadata',
   'POST auth/:',
   'POST auth/logout',
   'POST auth/passwordreset/init',

@@ -1,0 +1,12 @@
+/** A public certificate to try the single sign-on settings with. Its key was never kept, and nothing is verified with it. */
+export const sampleCertificate = `-----BEGIN CERTIFICATE-----
+MIIBhjCCAS2gAwIBAgIUY5JOJKg3GUCw8W00ieVwf9+T/JIwCgYIKoZIzj0EAwIw
+GDEWMBQGA1UEAwwNaWRwLmxvY2FsaG9zdDAgFw0yNjEyMjYxNjQyNTFaGA8yMTI2
+MTIwMjE2NDI1MVowGDEWMBQGA1UEAwwNaWRwLmxvY2FsaG9zdDBZMBMGByqGSM49
+AgEGCCqGSM49AwEHA0IABGo8Kh1J3TfEtnDvkGIB7wpxd61nerY8jXq6wI2EibJM
+dE+ZCZyNhMDVhKCs+0tH1Nww3uhyRdS6DC2CpyHBvxSjUzBRMB0GA1UdDgQWBBSR
+CnkqSH0rCeQN9YT0NCPQn7Cl/zAfBgNVHSMEGDAWgBSRCnkqSH0rCeQN9YT0NCPQ
+n7Cl/zAPBgNVHRMBAf8EBTADAQH/MAoGCCqGSM49BAMCA0cAMEQCIGT3kaq2zu7p
+mpRKaB9N4kws7N1FdBbhIMtnZoR4ALeEAiBzvDcMvONtmHSkAPd8peHsIBSMrxcf
+CvpnRgQ+xceTIQ==
+-----END CERTIFICATE-----`;

@@ -1,0 +1,88 @@
+/** Single sign-on of an organization. No identity provider is contacted: a local page stands in for it. */
+import { escapeMarkup } from '../../src/shared/utils/html';
+import { findUser, openSession } from '../auth/accounts';
+import { isPassword } from '../auth/secrets';
+import { demandSecondFactor } from '../auth/twoFactor';
+import { organizations } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure, toFailure } from '../http/errors';
+import { limitTries } from '../http/limits';
+import { filledText, optional, text } from '../http/parameters';
+import { plainPage, Reply, redirect } from '../http/replies';
+import { route } from '../http/route';
+
+const signInUrlOf = (organizationId: number) => `${caller().origin}/api/v1/auth/saml/organizations/${organizationId}`;
+
+function findWithSaml(organizationId: string) {
+  const organization = organizations.find(organizationId);
+  if (!organization?.samlIsEnabled) throw failure('NOT_FOUND');
+  return organization;
+}
+
+const signInPage = (organizationId: number, problem = '') =>
+  plainPage(
+    'Single sign-on',
+    `<p>This page of the local server stands in for your organization's identity provider, which is not contacted.</p>
+    <p role="alert">${escapeMarkup(problem)}</p>
+    <form method="post" action="${escapeMarkup(signInUrlOf(organizationId))}/acs">
+      <p><label>E-mail address or username <input name="emailOrUsername" autocomplete="username" required></label></p>
+      <p><label>Password <input name="password" type="password" autocomplete="current-password" required></label></p>
+      <p><label>2FA code, if you use one <input name="code" autocomplete="one-time-code"></label></p>
+      <button>Continue</button> <a href="/login">Cancel</a>
+    </form>`,
+    { formTarget: caller().origin },
+  );
+
+export default [
+  route('GET /api/v1/auth/saml', 'public', {
+    query: { emailOrUsername: filledText },
+    handle({ query }) {
+      const organization = organizations.get(findUser(query.emailOrUsername)?.organizationId);
+      // the same for a name that nobody has: it tells nothing about who has an account
+      if (!organization?.samlIsEnabled) throw failure('FORBIDDEN');
+      return [{ samlUrl: signInUrlOf(organization.id) }];
+    },
+  }),
+
+  route('GET /api/v1/auth/saml/organizations/:organizationId', 'public', {
+    handle: ({ params }) => signInPage(findWithSaml(params.organizationId).id),
+  }),
+
+  route('POST /api/v1/auth/saml/organizations/:organizationId/acs', 'public', {
+    body: { emailOrUsername: text, password: text, code: optional(text) },
+    handle({ params, body: { emailOrUsername, password, code } }) {
+      const organization = findWithSaml(params.organizationId);
+      try {
+        // the same counters as for signing in with a password: this page gives no further tries
+        const forgetTries = limitTries(`login ${emailOrUsername.trim().toLowerCase()}`, 10, 10);
+        limitTries(`login from ${caller().ip}`, 5000, 10);
+        const user = findUser(emailOrUsername);
+        if (!isPassword(password, user?.passwordHash) || user?.organizationId !== organization.id) throw failure('PASSWORD_MISMATCH');
+        demandSecondFactor(user.id, code);
+        forgetTries();
+        return redirect(`/login?token=${openSession({ userId: user.id })}`);
+      } catch (error) {
+        if (!toFailure(error)) throw error;
+        return signInPage(organization.id, 'Signing in failed. Check the name, the password and the code, or try again later.');
+      }
+    },
+  }),
+
+  // the identity provider is set up with this document, before single sign-on is turned on
+  route('GET /api/v1/organizations/:organizationId/saml/metadata', 'public', {
+    handle({ params }) {
+      if (!/^\d{1,15}$/.test(params.organizationId)) throw failure('NOT_FOUND');
+      const url = escapeMarkup(signInUrlOf(Number(params.organizationId)));
+      return new Reply(
+        `<?xml version="1.0"?>
+<EntityDescriptor xmlns="urn:oasis:names:tc:SAML:2.0:metadata" entityID="${url}">
+  <SPSSODescriptor protocolSupportEnumeration="urn:oasis:names:tc:SAML:2.0:protocol">
+    <NameIDFormat>urn:oasis:names:tc:SAML:1.1:nameid-format:emailAddress</NameIDFormat>
+    <AssertionConsumerService index="0" Binding="urn:oasis:names:tc:SAML:2.0:bindings:HTTP-POST" Location="${url}/acs"/>
+  </SPSSODescriptor>
+</EntityDescriptor>`,
+        { 'content-type': 'application/xml' },
+      );
+    },
+  }),
+];
