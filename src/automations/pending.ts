@@ -5,4 +5,5 @@ export default {
   ListAutomationsDialog: { meanwhile: 'There are no automations.' },
   AutomationService: { meanwhile: 'There are no automations.' },
   AutomationDetailsDialog: { meanwhile: 'There are no automations.' },
+  OrganizationAutomationsDialog: { meanwhile: 'The automations of an organization are not listed.' },
 } satisfies Pending;

@@ -5,7 +5,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { isSafeLink, path } from '../shared/addresses';
 import { TavrinErrorCodes } from '../shared/errorCodes';
-import type { Organization, OrganizationGroup, Organizations } from '../shared/records';
+import type { Organization, OrganizationGroup, OrganizationResources, Organizations } from '../shared/records';
 import { validateParameters } from '../shared/utils/validateParameters';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from './groupMemberships';
 
@@ -245,7 +245,7 @@ module('tavrin.organizations').factory(
             return null;
           }
           return OrganizationGroupDialog({
-            resources$: ObservableValue(resources),
+            resources$: ObservableValue<OrganizationResources | null>(resources),
             group$: ObservableValue(group),
             organization$: ObservableValue(organization),
           });

@@ -1,4 +1,4 @@
-import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type {
   Access,
   AppType,
@@ -36,6 +36,9 @@ export type OrganizationPermissions = Partial<
     | 'canUsersLoginWithTrello'
   >
 >;
+
+/** An organization in its settings: the summary, and the details once they have arrived. */
+export type ManagedOrganization = Organization & Partial<OrganizationDetails>;
 
 type InOrganization<More = unknown> = { organizationId: number } & More;
 export type OrganizationSettingTab = 'users';
@@ -123,7 +126,7 @@ declare module '../../framework/injectables' {
     // of the lazy module "tavrin.organization.settings"
     OrganizationSettingsDialog: (parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>) => DialogHandle;
     OrganizationGroupDialog: (parameters: {
-      resources$: ReadOnlyObservableValue<OrganizationResources>;
+      resources$: ObservableValue<OrganizationResources | null>;
       group$: ReadOnlyObservableValue<OrganizationGroup>;
       organization$: ReadOnlyObservableValue<Organization>;
     }) => DialogHandle;

@@ -1,0 +1,183 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { OrganizationGroup } from '../../shared/records';
+import type { Role } from '../../shared/roles';
+import { findRole, rolesOfScope } from '../sharing/accessRules';
+import { followRights } from '../sharing/memberRows';
+import { followRecord, handled, makeField, makeSearch, paginate } from './pageHelpers';
+import { makeReachedRows } from './reachedRows';
+import { findReachedByGroup, matchesQuery, noResources } from './resourceRules';
+
+const PAGE_SIZE = 25;
+
+lazyModule('tavrin.organization.settings')
+  .factory(
+    'OrganizationGroupsDialog',
+    inject(
+      ['OrganizationSettingsService'],
+      (settings) => (state) =>
+        settings.createPage({
+          titleId: 'GROUPS',
+          templateUrl: '/lazy-modules/tavrin.organization.settings/groups-page',
+          controller: inject(
+            [
+              '$dialog',
+              '$scope',
+              'CreateOrganizationGroupDialog',
+              'ExportOrganizationGroupsDialog',
+              'OrganizationGroupDialog',
+              'TavrinOrganizationService',
+            ],
+            ($dialog, $scope, CreateOrganizationGroupDialog, ExportOrganizationGroupsDialog, OrganizationGroupDialog, organizations) => {
+              const { organization$, resources$ } = state;
+              const { getGroupName, getGroupMembershipSummary } = organizations;
+              const { query$, settledQuery$ } = makeSearch($scope);
+              const groups$ = computed($scope, [resources$, settledQuery$], (resources, query) =>
+                (resources?.groups ?? []).filter((group) => matchesQuery(query, [getGroupName(group)])),
+              );
+              expose($scope, {
+                organization$,
+                organizationId: organization$.getValue().id,
+                query$,
+                getGroupName,
+                getGroupMembershipSummary,
+                groups: paginate($scope, groups$, PAGE_SIZE),
+                // not a dialog toggle: a new name can move the row out of the search results, which would close its page
+                openGroup: handled((group: OrganizationGroup) =>
+                  OrganizationGroupDialog({ ...state, group$: ObservableValue(group) }).open({ containerKey: $dialog.containerKey }),
+                ),
+                getExportPage: () => ExportOrganizationGroupsDialog(state),
+                getCreationDialog: () => CreateOrganizationGroupDialog(state),
+                reloadResources: () => settings.reloadResources(state),
+              });
+            },
+          ),
+        }),
+    ),
+  )
+
+  .factory(
+    'OrganizationGroupDialog',
+    inject(
+      ['OrganizationSettingsService'],
+      (settings) =>
+        ({ group$: givenGroup$, ...state }) =>
+          settings.createPage({
+            title: givenGroup$.getValue().name,
+            templateUrl: '/lazy-modules/tavrin.organization.settings/group-page',
+            controller: inject(
+              [
+                '$dialog',
+                '$scope',
+                '$translate',
+                'AddOrganizationUserDialog',
+                'SelectOrganizationGroupDialog',
+                'SharedAppLogic',
+                'TavrinStore',
+                'TavrinUiSelectDialog',
+                'TavrinOrganizationService',
+              ],
+              (
+                $dialog,
+                $scope,
+                $translate,
+                AddOrganizationUserDialog,
+                SelectOrganizationGroupDialog,
+                SharedAppLogic,
+                TavrinStore,
+                TavrinUiSelectDialog,
+                organizations,
+              ) => {
+                const { organization$ } = state;
+                const organizationId = organization$.getValue().id;
+                const resources$ = computed($scope, [state.resources$], (resources) => resources ?? noResources);
+                const allGroups$ = computed($scope, [resources$], (resources) => resources.groups);
+                const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$);
+                const { id, isAllUsers } = group$.getValue();
+                const model = TavrinStore.organizationGroup({ organizationId, id });
+                const may = followRights($scope, TavrinStore, { organizationId });
+                const reloadResources = () => settings.reloadResources(state);
+                const field = (key: 'name' | 'description') =>
+                  makeField(
+                    $scope,
+                    computed($scope, [group$], (group) => group[key] ?? ''),
+                    (value) => settings.save(state, model.update({ [key]: value })),
+                    { isRequired: key === 'name' },
+                  );
+
+                async function setGroupRole(role: Role) {
+                  const accesses = TavrinStore.organizationAccesses({ organizationId });
+                  const access = (await accesses.load()).find(({ groupId }) => groupId === id);
+                  await (access ? settings.save(state, accesses.update({ uuid: access.uuid, roleId: role.id })) : reloadResources());
+                }
+
+                const members$ = computed($scope, [resources$, group$], ({ users }, { userIds }) =>
+                  users.filter((user) => userIds.includes(user.id)),
+                );
+                const subgroups$ = computed($scope, [allGroups$, group$], (all, { subgroupIds }) =>
+                  all.filter((group) => subgroupIds.includes(group.id)),
+                );
+                const disabledGroupIds$ = computed($scope, [group$], ({ subgroupIds }) => [id, ...subgroupIds]);
+                const { workspaces, lists } = makeReachedRows(
+                  $scope,
+                  computed($scope, [resources$], (resources) => findReachedByGroup(resources, id)),
+                  PAGE_SIZE,
+                  settings,
+                  SharedAppLogic,
+                );
+                // the group of everybody is maintained by the server
+                const ifEditable = (right$: ReadOnlyObservableValue<boolean>) =>
+                  computed($scope, [right$], (hasRight) => hasRight && !isAllUsers);
+
+                expose($scope, {
+                  group$,
+                  workspaces,
+                  lists,
+                  reloadResources,
+                  name: field('name'),
+                  description: field('description'),
+                  members: paginate($scope, members$, PAGE_SIZE),
+                  subgroups: paginate($scope, subgroups$, PAGE_SIZE),
+                  canUpdate$: ifEditable(may('updateOrganizationGroups')),
+                  canChangeMembers$: ifEditable(may('updateOrganizationGroupMemberships')),
+                  canDelete$: ifEditable(may('deleteOrganizationGroups')),
+                  canChangeRole$: may('updateOrganizationAccesses'),
+                  getGroupName: organizations.getGroupName,
+                  getRoleTitle: settings.getRoleTitle,
+                  getRoleDialog: () =>
+                    TavrinUiSelectDialog<Role>({
+                      titleTranslateId: 'ROLES_TITLE',
+                      key: 'id',
+                      options: rolesOfScope('organization', 'organizationOwner'),
+                      initialOption: findRole(group$.getValue().roleId),
+                      getTitleForOption: (role) => $translate.instant(role.translateId),
+                      getSubTitleForOption: (role) => $translate.instant(role.descriptionTranslateId),
+                    }),
+                  setGroupRole: handled(setGroupRole),
+                  getUserChoice: () => AddOrganizationUserDialog({ organization$, group: group$ }),
+                  removeUserFromGroup: handled((userId: number) => settings.save(state, model.removeUser({ userId }))),
+                  getSubgroupChoice: () =>
+                    SelectOrganizationGroupDialog({
+                      organization$,
+                      disabledGroupIds$,
+                      includeAllUsersGroup: false,
+                      title: $translate.instant('ADD_SUBGROUP_TO_GROUP_NAME', { group: group$.getValue().name }),
+                    }),
+                  addSubgroup: handled((subgroupId: number) => settings.save(state, model.addSubgroup({ subgroupId }))),
+                  removeSubgroupFromGroup: handled((subgroupId: number) => settings.save(state, model.removeSubgroup({ subgroupId }))),
+                  deleteGroup: handled(async () => {
+                    await settings.confirm(['DELETE_ORGANIZATION_GROUP', 'DELETE_ORGANIZATION_GROUP_MESSAGE', 'BUTTONS.DELETE'], {
+                      values: { group: group$.getValue().name },
+                      isDanger: true,
+                    });
+                    await settings.save(state, model.delete());
+                  }),
+                });
+              },
+            ),
+          }),
+    ),
+  );

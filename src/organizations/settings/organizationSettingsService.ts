@@ -1,0 +1,73 @@
+import { sortBy, uniq } from 'lodash-es';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { findRole } from '../sharing/accessRules';
+import type { OrganizationSettingsService, SettingsState } from './types';
+
+lazyModule('tavrin.organization.settings').factory(
+  'OrganizationSettingsService',
+  inject(
+    ['$translate', 'SharedAppLogic', 'TavrinConfirmService', 'TavrinStore', 'TavrinUiDialogService', 'ToastService'],
+    ($translate, SharedAppLogic, TavrinConfirmService, TavrinStore, TavrinUiDialogService, ToastService) => {
+      let lastRequest = 0;
+      /** The request whose response each snapshot holds: an earlier one that arrives later is dropped. */
+      const shownRequests = new WeakMap<SettingsState['resources$'], number>();
+
+      const service: OrganizationSettingsService = {
+        createPage: ({ titleId, ...options }) =>
+          TavrinUiDialogService.createDialog({ isForm: false, title: titleId && $translate.instant(titleId), ...options }),
+
+        async reloadResources({ organization$, resources$ }) {
+          const request = ++lastRequest;
+          try {
+            const resources = await TavrinStore.organization({ id: organization$.getValue().id }).loadResources();
+            if (request < (shownRequests.get(resources$) ?? 0)) return;
+            shownRequests.set(resources$, request);
+            resources$.setValue(resources);
+          } catch {
+            service.showError($translate.instant('ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED'));
+          }
+        },
+
+        async save(state, action) {
+          await TavrinStore.dispatch(action, { waitForServerResponse: true });
+          await service.reloadResources(state);
+        },
+
+        async confirm([titleId, textId, okButtonId], { values, isDanger } = {}) {
+          await TavrinConfirmService.confirm({
+            title: $translate.instant(titleId, { ...values }),
+            text: $translate.instant(textId, { ...values }),
+            ...(okButtonId && { okButtonText: $translate.instant(okButtonId) }),
+            ...(isDanger && { okButtonClass: 'tavrin-button-danger' }),
+          });
+        },
+
+        showError(message) {
+          ToastService.create({
+            type: ToastService.ERROR,
+            message: message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+            showOkayButton: true,
+          });
+        },
+
+        getRoleTitle(roleId) {
+          const role = findRole(roleId);
+          return role ? $translate.instant(role.translateId) : '';
+        },
+        getUserRoleTitle: ({ roleId }) => service.getRoleTitle(roleId) || $translate.instant('ORGANIZATION_GUEST'),
+
+        toEdition: (type) => ({
+          type,
+          name: SharedAppLogic.getAppShortName(type),
+          iconClassNames: SharedAppLogic.getAppIconClassNames(type),
+        }),
+        getEditions(...resources) {
+          const types = resources.flatMap(({ resourceTags }) => resourceTags ?? []).map(({ appType }) => appType);
+          return sortBy(uniq(types).map(service.toEdition), 'name');
+        },
+      };
+      return service;
+    },
+  ),
+);

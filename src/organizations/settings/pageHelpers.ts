@@ -1,0 +1,80 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { DialogPage } from '../../ui/contracts';
+
+const SEARCH_DELAY = 200;
+
+/** Shows the first rows of a list; `showMore` adds `step` rows. */
+export function paginate<Item>(scope: angular.IScope, all$: ReadOnlyObservableValue<readonly Item[]>, size: number, step = size) {
+  const limit$ = ObservableValue(size);
+  return {
+    all$,
+    shown$: computed(scope, [all$, limit$], (all, limit) => all.slice(0, limit)),
+    hasMore$: computed(scope, [all$, limit$], ({ length }, limit) => length > limit),
+    showMore: () => limit$.setValue(limit$.getValue() + step),
+    reset: () => limit$.setValue(size),
+  };
+}
+
+/** The text of a search field, and a debounced copy to filter by. */
+export function makeSearch(scope: angular.IScope) {
+  const query$ = ObservableValue('');
+  return { query$, settledQuery$: computed(scope, [ObservableValue.debounce(query$, SEARCH_DELAY)], (query) => query) };
+}
+
+/** A text field that is saved when editing ends. Only a change of its own stored value replaces what is being typed. */
+export function makeField(
+  scope: angular.IScope,
+  stored$: ReadOnlyObservableValue<string>,
+  save: (value: string) => PromiseLike<unknown>,
+  { isRequired = false } = {},
+) {
+  const value$ = ObservableValue('');
+  const reset = () => value$.setValue(stored$.getValue());
+  onScopeEnd(scope, stored$.stream(reset));
+  const commit = handled(async () => {
+    const value = value$.getValue();
+    if (value !== stored$.getValue() && (value || !isRequired)) await save(value);
+  });
+  return { value$, reset, commit };
+}
+
+/** Follows one record through the reloads of its collection, and closes the page when the record is gone. */
+export function followRecord<Item extends { id: number }>(
+  scope: angular.IScope,
+  page: DialogPage,
+  initial: Item,
+  items$: ReadOnlyObservableValue<readonly Item[]>,
+): ReadOnlyObservableValue<Item> {
+  const item$ = ObservableValue(initial);
+  onScopeEnd(
+    scope,
+    items$.onChange((items) => {
+      const item = items.find(({ id }) => id === initial.id);
+      if (item) item$.setValue(item);
+      else page.cancel();
+    }),
+  );
+  return item$.readOnly();
+}
+
+/** For what a click starts. A cancelled question changes nothing, and a failed request is reported by whoever sent it. */
+export const handled =
+  <Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>) =>
+  (...parameters: Parameters): void =>
+    void action(...parameters).then(undefined, (reason) => reason instanceof Error && console.error(reason));
+
+/** A switch shows the record, never its click: it moves when the organization has been reloaded. */
+export interface SwitchRow {
+  id: string;
+  title: string;
+  isOn: boolean;
+  iconClassNames?: string;
+  toggle(): void;
+}
+
+export interface ServerError {
+  message?: string;
+  description?: string;
+}

@@ -1,0 +1,26 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed } from '../../binding/screen';
+import type { SharedAppLogic } from '../../shell/contracts';
+import { paginate } from './pageHelpers';
+import type { ReachedResources } from './resourceRules';
+import type { OrganizationSettingsService } from './types';
+
+/** The rows of the workspaces and lists that a user or a group reaches. */
+export function makeReachedRows(
+  scope: angular.IScope,
+  reached$: ReadOnlyObservableValue<ReachedResources>,
+  pageSize: number,
+  { getRoleTitle, getEditions }: OrganizationSettingsService,
+  { getListName, getWorkspaceName }: SharedAppLogic,
+) {
+  const toRow = (resource: ReachedResources['workspaces' | 'lists'][number], name: string) => ({
+    id: resource.id,
+    resource,
+    name,
+    info: [getRoleTitle(resource.roleId), ...getEditions(resource).map((edition) => edition.name)].filter(Boolean).join(' · '),
+    editions: getEditions(resource),
+  });
+  const workspaces$ = computed(scope, [reached$], ({ workspaces }) => workspaces.map((each) => toRow(each, getWorkspaceName(each))));
+  const lists$ = computed(scope, [reached$], ({ lists }) => lists.map((each) => toRow(each, getListName(each))));
+  return { workspaces: paginate(scope, workspaces$, pageSize), lists: paginate(scope, lists$, pageSize) };
+}

@@ -1,0 +1,177 @@
+import { keyBy, sortBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { Access, List, OrganizationResources, OrganizationUser, Workspace } from '../../shared/records';
+import { getRoleSortOrder } from '../../shared/utils/roleSorting';
+import { isOwnerRole } from '../sharing/accessRules';
+import { followRights } from '../sharing/memberRows';
+import { handled, paginate } from './pageHelpers';
+import { accessesOfList, accessesOfWorkspace, noResources } from './resourceRules';
+import type { SettingsState } from './types';
+
+const PAGE_SIZE = 10;
+
+const textsByKind = {
+  workspace: {
+    users: 'USERS',
+    groups: 'GROUPS',
+    removalTitle: 'SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_WORKSPACE',
+    removal: 'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_WORKSPACE',
+    transfer: 'TRANSFER_OWNERSHIP_DIALOG.CONFIRM_WORKSPACE',
+    deprecate: 'ORGANIZATION_SETTINGS.DEPRECATE_WORKSPACE',
+  },
+  list: {
+    users: 'SHARE_DIALOG.LIST_MEMBERS.HEADING',
+    groups: 'SHARE_DIALOG.LIST_GROUPS',
+    removalTitle: 'SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_LIST',
+    removal: 'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_LIST',
+    transfer: 'TRANSFER_OWNERSHIP_DIALOG.CONFIRM_LIST',
+    deprecate: 'LIST_SETTINGS_DIALOG.ACTIONS.DEPRECATE',
+  },
+};
+type Kind = keyof typeof textsByKind;
+
+interface Holder {
+  id: number;
+  name: string;
+  access: Access;
+  role: string;
+  isOwner: boolean;
+}
+
+const findResource = (kind: Kind, id: number, { workspaces, lists }: OrganizationResources): Workspace | List | undefined =>
+  (kind === 'list' ? lists : workspaces).find((resource) => resource.id === id);
+
+/** The page of one workspace or one list: who has access to it, whatever the administrator's own accesses are. */
+const describePage = (kind: Kind, id: number, state: SettingsState) => ({
+  title: findResource(kind, id, state.resources$.getValue() ?? noResources)?.name,
+  templateUrl: '/lazy-modules/tavrin.organization.settings/resource-page',
+  controller: inject(
+    [
+      '$dialog',
+      '$scope',
+      '$translate',
+      'OrganizationListResourceDialog',
+      'OrganizationSettingsService',
+      'SelectOrganizationUserDialog',
+      'SharedAppLogic',
+      'TavrinConfirmService',
+      'TavrinStore',
+      'TavrinOrganizationService',
+    ],
+    (
+      $dialog,
+      $scope,
+      $translate,
+      OrganizationListResourceDialog,
+      settings,
+      SelectOrganizationUserDialog,
+      SharedAppLogic,
+      TavrinConfirmService,
+      TavrinStore,
+      organizations,
+    ) => {
+      const texts = textsByKind[kind];
+      const isList = kind === 'list';
+      const organizationId = state.organization$.getValue().id;
+      const may = followRights($scope, TavrinStore, { organizationId });
+      const model = isList ? TavrinStore.list({ id }) : TavrinStore.workspace({ id });
+      const accessesModel = isList ? TavrinStore.listAccesses({ listId: id }) : TavrinStore.workspaceAccesses({ workspaceId: id });
+
+      const resources$ = computed($scope, [state.resources$], (resources) => resources ?? noResources);
+      const resource$ = computed($scope, [resources$], (resources) => findResource(kind, id, resources));
+      const name$ = computed($scope, [resource$], (resource) =>
+        isList ? SharedAppLogic.getListName(resource as List) : SharedAppLogic.getWorkspaceName(resource as Workspace),
+      );
+      const accesses$ = computed($scope, [resources$], (resources) => (isList ? accessesOfList : accessesOfWorkspace)(resources, id));
+
+      function joinAccesses<Item extends { id: number }>(items: Item[], key: 'userId' | 'groupId', getName: (item: Item) => string) {
+        const byHolder = keyBy(accesses$.getValue(), key);
+        const rows = items.flatMap((item) => {
+          const access = byHolder[item.id];
+          if (!access) return [];
+          const role = settings.getRoleTitle(access.roleId) || 'Unknown Role';
+          return [{ id: item.id, item, name: getName(item), access, role, isOwner: isOwnerRole(access.roleId) }];
+        });
+        return sortBy(rows, [({ access }) => getRoleSortOrder(access), ({ name }) => name.toLowerCase(), 'id']);
+      }
+      const users$ = computed($scope, [accesses$], () => joinAccesses(resources$.getValue().users, 'userId', ({ fullname }) => fullname));
+      const groups$ = computed($scope, [accesses$], () =>
+        joinAccesses(resources$.getValue().groups, 'groupId', organizations.getGroupName),
+      );
+      const lists$ = computed($scope, [resources$], (resources) =>
+        resources.lists
+          .filter(({ workspaceId }) => !isList && workspaceId === id)
+          .map((list) => ({
+            id: list.id,
+            resource: list,
+            name: SharedAppLogic.getListName(list),
+            info: organizations.getResourceAccessSummary(accessesOfList(resources, list.id)),
+          })),
+      );
+
+      expose($scope, {
+        texts,
+        resource$,
+        name$,
+        editions$: computed($scope, [resource$], (resource) => (resource ? settings.getEditions(resource) : [])),
+        users: paginate($scope, users$, PAGE_SIZE),
+        groups: paginate($scope, groups$, PAGE_SIZE),
+        lists: paginate($scope, lists$, PAGE_SIZE),
+        canTransfer$: may('transferOwnershipOfOrganizationResource'),
+        canRemove$: may('deprecateOrganizationResourceAccess'),
+        canDeprecate$: may('deprecateOrganizationResource'),
+        getListPage: (listId: number) => OrganizationListResourceDialog({ ...state, listId }),
+        removeAccess: handled(async ({ name, access, isOwner }: Holder) => {
+          if (isOwner) return;
+          await settings.confirm([texts.removalTitle, texts.removal, 'BUTTONS.REMOVE'], { values: { user: name }, isDanger: true });
+          await settings.save(state, accessesModel.delete({ uuid: access.uuid }));
+        }),
+        getOwnerChoice(owner: Holder) {
+          const candidates = resources$.getValue().users.filter((user) => user.organizationId === organizationId && user.id !== owner.id);
+          if (!candidates.length) return null;
+          return SelectOrganizationUserDialog({
+            users$: ObservableValue(sortBy(candidates, [({ fullname }) => fullname.toLowerCase(), 'id'])),
+            title: $translate.instant('TRANSFER_OWNERSHIP_DIALOG.HEADING'),
+          });
+        },
+        transferOwnership: handled(async (user: OrganizationUser) => {
+          if (!resource$.getValue()) return;
+          await settings.confirm(['TRANSFER_OWNERSHIP_DIALOG.HEADING', texts.transfer], {
+            values: { name: name$.getValue(), user: user.fullname },
+          });
+          await settings.save(state, model.transferOwnership({ userId: user.id }));
+        }),
+        deprecate: handled(async () => {
+          const resource = resource$.getValue();
+          if (!resource) return;
+          await (isList ? TavrinConfirmService.confirmDeprecateList(resource) : TavrinConfirmService.confirmDeprecateWorkspace(resource));
+          await settings.save(state, model.deprecate());
+          $dialog.submit();
+        }),
+      });
+    },
+  ),
+});
+
+lazyModule('tavrin.organization.settings')
+  .factory(
+    'OrganizationWorkspaceResourceDialog',
+    inject(
+      ['OrganizationSettingsService'],
+      (settings) =>
+        ({ workspaceId, ...state }) =>
+          settings.createPage(describePage('workspace', workspaceId, state)),
+    ),
+  )
+  .factory(
+    'OrganizationListResourceDialog',
+    inject(
+      ['OrganizationSettingsService'],
+      (settings) =>
+        ({ listId, ...state }) =>
+          settings.createPage(describePage('list', listId, state)),
+    ),
+  );

@@ -1,0 +1,76 @@
+/** Who reaches what in a snapshot of an organization's resources. */
+import { keyBy, sortBy } from 'lodash-es';
+import { accessTypes } from '../../shared/constants/access';
+import { listVisibilityTypes } from '../../shared/constants/lists';
+import type { Access, AppType, List, OrganizationResources, OrganizationUser } from '../../shared/records';
+import { getRoleSortOrder } from '../../shared/utils/roleSorting';
+import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from '../groupMemberships';
+import type { Tagged } from './types';
+
+export const noResources: OrganizationResources = { users: [], externalUsers: [], groups: [], accesses: [], workspaces: [], lists: [] };
+
+export function matchesQuery(query: string, texts: readonly (string | null | undefined)[]): boolean {
+  const wanted = query.trim().toLowerCase();
+  return !wanted || texts.some((text) => text?.toLowerCase().includes(wanted));
+}
+
+export const filterUsers = (users: readonly OrganizationUser[], query: string) =>
+  users.filter(({ fullname, username, emails }) => matchesQuery(query, [fullname, username, ...(emails ?? []).map(({ email }) => email)]));
+
+export const sortUsers = (users: readonly OrganizationUser[], isImported: (user: OrganizationUser) => boolean) =>
+  sortBy(users, [getRoleSortOrder, isImported, ({ fullname }) => fullname.toLowerCase(), 'id']);
+
+export const getPrimaryEmail = ({ emails }: OrganizationUser) => emails?.find(({ isPrimary }) => isPrimary)?.email;
+
+export const belongsToEdition = ({ resourceTags }: Tagged, appType: AppType) => !!resourceTags?.some((tag) => tag.appType === appType);
+
+export const isOpenToWorkspace = ({ visibility }: List) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
+
+export const accessesOfWorkspace = ({ accesses }: OrganizationResources, id: number) =>
+  accesses.filter(({ accessType, workspaceId }) => accessType === accessTypes.WORKSPACE && workspaceId === id);
+
+export const accessesOfList = ({ accesses }: OrganizationResources, id: number) =>
+  accesses.filter(({ accessType, listId }) => accessType === accessTypes.LIST && listId === id);
+
+/** A list access comes before the access to its workspace; of several accesses to one resource the last gives the role. */
+function findReached({ workspaces, lists, accesses }: OrganizationResources, isHeld: (access: Access) => boolean) {
+  const held = (type: Access['accessType']) => accesses.filter((access) => access.accessType === type && isHeld(access));
+  const byWorkspace = keyBy(held(accessTypes.WORKSPACE), 'workspaceId');
+  const byList = keyBy(held(accessTypes.LIST), 'listId');
+  const withRole = <Resource>(resource: Resource, access: Access | undefined) => (access ? [{ ...resource, roleId: access.roleId }] : []);
+  return {
+    workspaces: workspaces.flatMap((workspace) => withRole(workspace, byWorkspace[workspace.id])),
+    lists: lists.flatMap((list) =>
+      withRole(list, byList[list.id] ?? (isOpenToWorkspace(list) ? byWorkspace[list.workspaceId] : undefined)),
+    ),
+  };
+}
+export type ReachedResources = ReturnType<typeof findReached>;
+
+export function findReachedByUser(resources: OrganizationResources, userId: number): ReachedResources {
+  const groupIds = new Set<unknown>(resolveGroupMembershipsForUser({ userId, groups: resources.groups }));
+  return findReached(resources, (access) => access.userId === userId || groupIds.has(access.groupId));
+}
+
+export function findReachedByGroup(resources: OrganizationResources, groupId: number): ReachedResources {
+  const groupIds = new Set<unknown>([groupId, ...resolveGroupMembershipsForGroup({ groupId, groups: resources.groups })]);
+  return findReached(resources, (access) => groupIds.has(access.groupId));
+}
+
+/** Divides the people of one edition. Accesses through groups do not count. */
+export function groupAppUsers(resources: OrganizationResources, appType: AppType, isImported: (user: OrganizationUser) => boolean) {
+  const ofEdition = <Resource extends Tagged>(all: Resource[]) => all.filter((resource) => belongsToEdition(resource, appType));
+  const holderIds = new Set(
+    [
+      ...ofEdition(resources.lists).flatMap(({ id }) => accessesOfList(resources, id)),
+      ...ofEdition(resources.workspaces).flatMap(({ id }) => accessesOfWorkspace(resources, id)),
+    ].map(({ userId }) => userId),
+  );
+  const candidates = sortUsers([...resources.users, ...resources.externalUsers.filter(({ id }) => holderIds.has(id))], isImported);
+  const registered = candidates.filter((user) => user.registered_at);
+  return {
+    appUsers: registered.filter(({ id }) => holderIds.has(id)),
+    pendingUsers: candidates.filter((user) => !user.registered_at),
+    organizationUsers: registered.filter(({ id, roleId }) => !holderIds.has(id) && roleId),
+  };
+}

@@ -1,0 +1,85 @@
+/** What the pages of the organization settings pass to each other. Other areas only open the master and the group page. */
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { AppType, OrganizationGroup, OrganizationResources, OrganizationUser, ResourceTag } from '../../shared/records';
+import type { ActionParams } from '../../shell/contracts';
+import type { DialogHandle, DialogOptions } from '../../ui/contracts';
+import type { ManagedOrganization } from '../contracts';
+
+export interface WithOrganization {
+  organization$: ReadOnlyObservableValue<ManagedOrganization>;
+}
+export interface WithResources {
+  /** Null until the first load has succeeded. */
+  resources$: ObservableValue<OrganizationResources | null>;
+}
+export type SettingsState = WithOrganization & WithResources;
+
+export interface Tagged {
+  resourceTags?: readonly Pick<ResourceTag, 'appType'>[] | null;
+}
+export interface Edition {
+  type: AppType;
+  name: string;
+  iconClassNames: string;
+}
+
+export interface OrganizationSettingsService {
+  createPage<Result = unknown>(options: DialogOptions & { titleId?: string }): DialogHandle<Result>;
+  /** Never rejects: a failure shows a toast and keeps the last snapshot. */
+  reloadResources(state: SettingsState): Promise<void>;
+  /** Waits for the server, then reloads the resources. */
+  save(state: SettingsState, action: ActionParams): Promise<void>;
+  /** Rejects when the user cancels. */
+  confirm(textIds: [title: string, text: string, okButton?: string], options?: { values?: object; isDanger?: boolean }): Promise<void>;
+  showError(message: string | undefined): void;
+  getRoleTitle(roleId: string | null | undefined): string;
+  /** The role in the organization, or "Guest". */
+  getUserRoleTitle(user: { roleId?: string | null }): string;
+  toEdition(type: AppType): Edition;
+  /** The editions that the resources belong to, each once, by name. */
+  getEditions(...resources: Tagged[]): Edition[];
+}
+
+export interface ResourceSelection<Resource> {
+  title?: string;
+  resources: readonly Resource[];
+  selectedResources?: readonly Resource[];
+  getResourceTitle?: (resource: Resource) => string;
+  getResourceSubTitle?: (resource: Resource) => string;
+  isResourceSelectedIndirectly?: (resource: Resource) => boolean;
+}
+
+type Page<Parameters, Result = unknown> = (parameters: Parameters) => DialogHandle<Result>;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    OrganizationSettingsService: OrganizationSettingsService;
+    OrganizationGeneralSettingsDialog: Page<WithOrganization>;
+    OrganizationPermissionsDialog: Page<WithOrganization>;
+    OrganizationAuditDialog: Page<WithOrganization>;
+    OrganizationUsersDialog: Page<SettingsState>;
+    OrganizationUserDialog: Page<SettingsState & { user$: ReadOnlyObservableValue<OrganizationUser> }>;
+    AddOrganizationUserDialog: Page<WithOrganization & { group: OrganizationGroup | ReadOnlyObservableValue<OrganizationGroup> }>;
+    CreateOrganizationUserDialog: Page<WithOrganization, OrganizationUser>;
+    SelectOrganizationUserDialog: Page<{ users$: ReadOnlyObservableValue<readonly OrganizationUser[]>; title: string }, OrganizationUser>;
+    OrganizationGroupsDialog: Page<SettingsState>;
+    OrganizationResourcesDialog: Page<SettingsState>;
+    OrganizationWorkspaceResourceDialog: Page<SettingsState & { workspaceId: number }>;
+    OrganizationListResourceDialog: Page<SettingsState & { listId: number }>;
+    ImportOrganizationUsersDialog: Page<WithOrganization>;
+    ExportOrganizationUsersDialog: Page<WithResources>;
+    ExportOrganizationGroupsDialog: Page<WithResources>;
+    OrganizationAuthenticationDialog: Page<WithOrganization>;
+    ThirdPartyAuthenticationDialog: Page<WithOrganization>;
+    OrganizationSAMLDialog: Page<WithOrganization>;
+    OrganizationIPRestrictionsDialog: Page<WithOrganization>;
+    OrganizationProvisioningDialog: Page<WithOrganization & { reloadResources(): unknown }>;
+    OrganizationSCIMDialog: Page<WithOrganization>;
+    OrganizationAppsDialog: Page<WithOrganization>;
+    OrganizationAppUsersDialog: Page<SettingsState & { appType: AppType }>;
+    InviteToOrganizationResourceDialog: Page<SettingsState & { appType?: AppType }>;
+    TavrinResourceSelectionDialog: <Resource extends { id: number; name: string }>(
+      parameters: ResourceSelection<Resource>,
+    ) => DialogHandle<Resource[]>;
+  }
+}

@@ -1,0 +1,236 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, loadResource } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { apps } from '../../shared/editions';
+import type { AppType, OrganizationGroup, User } from '../../shared/records';
+import type { Role } from '../../shared/roles';
+import { findRole, rolesOfScope } from '../sharing/accessRules';
+import { followRights } from '../sharing/memberRows';
+import { followRecord, handled, paginate, type ServerError } from './pageHelpers';
+import { makeReachedRows } from './reachedRows';
+import { findReachedByUser, noResources } from './resourceRules';
+import type { Edition } from './types';
+
+const PAGE_SIZE = 10;
+
+type RoleOption = { id: string } & Pick<Role, 'translateId' | 'descriptionTranslateId'>;
+/** A guest has no access to the organization itself. */
+const noOrganizationRole: RoleOption = {
+  id: 'no-user-organization-role',
+  translateId: 'DEFAULT',
+  descriptionTranslateId: 'ROLE_DESCRIPTIONS.NO_USER_ORGANIZATION_ROLE',
+};
+
+lazyModule('tavrin.organization.settings').factory(
+  'OrganizationUserDialog',
+  inject(
+    ['OrganizationSettingsService'],
+    (settings) =>
+      ({ user$: givenUser$, ...state }) =>
+        settings.createPage({
+          title: givenUser$.getValue().fullname,
+          templateUrl: '/lazy-modules/tavrin.organization.settings/user-page',
+          controller: inject(
+            [
+              '$dialog',
+              '$scope',
+              '$translate',
+              'globals',
+              'OrganizationListResourceDialog',
+              'OrganizationWorkspaceResourceDialog',
+              'SelectOrganizationGroupDialog',
+              'SharedAppLogic',
+              'TavrinStore',
+              'TavrinUiSelectDialog',
+              'utils',
+              'TavrinOrganizationService',
+            ],
+            (
+              $dialog,
+              $scope,
+              $translate,
+              globals,
+              OrganizationListResourceDialog,
+              OrganizationWorkspaceResourceDialog,
+              SelectOrganizationGroupDialog,
+              SharedAppLogic,
+              TavrinStore,
+              TavrinUiSelectDialog,
+              utils,
+              organizations,
+            ) => {
+              const { organization$ } = state;
+              const resources$ = computed($scope, [state.resources$], (resources) => resources ?? noResources);
+              const everybody$ = computed($scope, [resources$], ({ users, externalUsers }) => [...users, ...externalUsers]);
+              const user$ = followRecord($scope, $dialog, givenUser$.getValue(), everybody$);
+              const target = { organizationId: organization$.getValue().id, userId: user$.getValue().id };
+              const { organizationId, userId } = target;
+              const reload = () => settings.reloadResources(state);
+              const aboutUser = () => ({ values: { user: user$.getValue().fullname }, isDanger: true });
+
+              const accesses = TavrinStore.organizationAccesses({ organizationId });
+              const loadAccess = async () => (await accesses.load()).find((access) => access.userId === userId);
+              const { value$: access$ } = loadResource($scope, accesses, loadAccess);
+              const role$ = computed(
+                $scope,
+                [access$],
+                (access): RoleOption => rolesOfScope('organization').find(({ id }) => id === access?.roleId) ?? noOrganizationRole,
+              );
+              const canUpdate$ = followRights($scope, TavrinStore, { organizationId })('updateOrganizationAccesses');
+              const canChangeRole$ = computed($scope, [canUpdate$, role$], (canUpdate, { id }) => canUpdate && id !== 'organizationOwner');
+
+              async function setUserRole(role: RoleOption) {
+                const roleId = findRole(role.id)?.id;
+                const access = await loadAccess();
+                if (access)
+                  await settings.save(
+                    state,
+                    roleId ? accesses.update({ uuid: access.uuid, roleId }) : accesses.delete({ uuid: access.uuid }),
+                  );
+                else if (roleId) await settings.save(state, accesses.create({ uuid: utils.createUUID(), userId, roleId }));
+              }
+
+              const groups$ = computed($scope, [resources$], ({ groups }) => groups.filter(({ userIds }) => userIds.includes(userId)));
+              const groupIds$ = computed($scope, [groups$], (groups) => groups.map(({ id }) => id));
+              const groupModel = ({ id }: OrganizationGroup) => TavrinStore.organizationGroup({ organizationId, id });
+
+              const installedApps$ = computed($scope, [user$], ({ appInstances = [] }) =>
+                appInstances.map(({ appType }) => settings.toEdition(appType)),
+              );
+              const installableApps$ = computed($scope, [installedApps$, organization$], (installed, organization) =>
+                Object.values(apps)
+                  .filter(({ type, hiddenInAppSelection }) => type === globals.appType || !hiddenInAppSelection)
+                  .filter(({ type }) => !installed.some((edition) => edition.type === type))
+                  .filter(({ type }) => organizations.isAppInstallableForOrganization({ organization, appType: type }))
+                  .map(({ type }) => settings.toEdition(type)),
+              );
+              const appTypeWithRunningAction$ = ObservableValue<AppType | null>(null);
+
+              const changeApp = (textIds: [string, string, string], send: typeof organizations.installAppForUser, isDanger: boolean) =>
+                handled(async ({ type, name }: Edition) => {
+                  if (appTypeWithRunningAction$.getValue()) return;
+                  await settings.confirm(textIds, { values: { app: name }, isDanger });
+                  appTypeWithRunningAction$.setValue(type);
+                  await send({ ...target, appType: type }).then(reload, (response?: { status?: number; data?: { error?: ServerError } }) =>
+                    settings.showError(response?.status === 500 ? undefined : response?.data?.error?.message),
+                  );
+                  appTypeWithRunningAction$.setValue(null);
+                });
+
+              const isGuest$ = computed($scope, [user$], organizations.isUserGuest);
+              const isManagedElsewhere$ = computed($scope, [user$], (user) => user.organizationId !== organizationId);
+              const isDeletingUser$ = ObservableValue(false);
+              const canDelete$ = computed($scope, [organization$], ({ allowManualProvisioning }) => allowManualProvisioning !== false);
+              const onlyIf = (condition$: ReadOnlyObservableValue<boolean>, action: () => Promise<unknown>) =>
+                handled(async () => condition$.getValue() && action());
+
+              const { workspaces, lists } = makeReachedRows(
+                $scope,
+                computed($scope, [resources$], (resources) => findReachedByUser(resources, userId)),
+                PAGE_SIZE,
+                settings,
+                SharedAppLogic,
+              );
+
+              expose($scope, {
+                user$,
+                role$,
+                canUpdate$,
+                canChangeRole$,
+                isGuest$,
+                isManagedElsewhere$,
+                isDeletingUser$,
+                canDelete$,
+                installedApps$,
+                installableApps$,
+                appTypeWithRunningAction$,
+                workspaces,
+                lists,
+                groups: paginate($scope, groups$, PAGE_SIZE),
+                isImported: organizations.isUserImported,
+                getGroupName: organizations.getGroupName,
+                getRoleDialog: () =>
+                  canChangeRole$.getValue()
+                    ? TavrinUiSelectDialog<RoleOption>({
+                        titleTranslateId: 'ROLES_TITLE',
+                        key: 'id',
+                        options: [noOrganizationRole, ...rolesOfScope('organization', 'organizationOwner')],
+                        initialOption: role$.getValue(),
+                        getTitleForOption: (role) => $translate.instant(role.translateId),
+                        getSubTitleForOption: (role) => $translate.instant(role.descriptionTranslateId),
+                      })
+                    : null,
+                setUserRole: handled(setUserRole),
+                updateUser: (updates: Partial<Pick<User, 'fullname' | 'username' | 'initials'>>) =>
+                  settings.save(state, TavrinStore.user({ id: userId }).updateInOrganization({ organizationId, ...updates })),
+                getGroupChoice: () =>
+                  SelectOrganizationGroupDialog({
+                    organization$,
+                    disabledGroupIds$: groupIds$,
+                    includeAllUsersGroup: false,
+                    title: $translate.instant('ADD_USER_NAME_TO_GROUP', { user: user$.getValue().fullname }),
+                  }),
+                addUserToGroup: handled((group: OrganizationGroup) => settings.save(state, groupModel(group).addUser({ userId }))),
+                removeUserFromGroup: handled((group: OrganizationGroup) => settings.save(state, groupModel(group).removeUser({ userId }))),
+                installAppForUser: changeApp(
+                  ['STORE.ACTIONS.INSTALL_APP', 'CONFIRM_APP_INSTALLATION_FOR_USER_TEXT', 'BUTTONS.INSTALL'],
+                  organizations.installAppForUser,
+                  false,
+                ),
+                uninstallAppForUser: changeApp(
+                  ['STORE.ACTIONS.UNINSTALL_APP', 'CONFIRM_APP_UNINSTALL_FOR_USER_TEXT', 'BUTTONS.UNINSTALL'],
+                  organizations.uninstallAppForUser,
+                  true,
+                ),
+                getWorkspacePage: (workspaceId: number) => OrganizationWorkspaceResourceDialog({ ...state, workspaceId }),
+                getListPage: (listId: number) => OrganizationListResourceDialog({ ...state, listId }),
+
+                deleteUser: onlyIf(canDelete$, async () => {
+                  if (isDeletingUser$.getValue()) return;
+                  await settings.confirm(['DELETE_ORGANIZATION_USER', 'DELETE_ORGANIZATION_USER_MESSAGE', 'BUTTONS.DELETE'], aboutUser());
+                  isDeletingUser$.setValue(true);
+                  await TavrinStore.deleteOrganizationUser(target).then(reload, (error?: ServerError) =>
+                    settings.showError(error?.description || error?.message),
+                  );
+                  isDeletingUser$.setValue(false);
+                }),
+                addUserToOrganization: onlyIf(isGuest$, async () => {
+                  await settings.confirm(['ADD_USER_TO_ORGANIZATION', 'ADD_USER_TO_ORGANIZATION_MESSAGE', 'BUTTONS.ADD']);
+                  await organizations.addUserToOrganization(target);
+                  await reload();
+                }),
+                acquireUser: onlyIf(isManagedElsewhere$, async () => {
+                  await settings.confirm(
+                    ['ORGANIZATION_ACQUIRE_USER', 'ORGANIZATION_ACQUIRE_USER_CONFIRM_MESSAGE', 'BUTTONS.ACQUIRE'],
+                    aboutUser(),
+                  );
+                  await organizations.acquireUser(target);
+                }),
+                removeUserFromResources: onlyIf(isGuest$, async () => {
+                  await settings.confirm(
+                    [
+                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TITLE',
+                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TEXT',
+                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.REMOVE_BUTTON',
+                    ],
+                    aboutUser(),
+                  );
+                  await organizations.removeUserFromResourcesOfAllApps(target);
+                  await reload();
+                }),
+                removeUserFromOrganization: onlyIf(isManagedElsewhere$, async () => {
+                  await settings.confirm(
+                    ['REMOVE_USER_FROM_ORGANIZATION', 'REMOVE_USER_FROM_ORGANIZATION_MESSAGE', 'BUTTONS.REMOVE'],
+                    aboutUser(),
+                  );
+                  await organizations.removeUserFromOrganization(target);
+                  await reload();
+                }),
+              });
+            },
+          ),
+        }),
+  ),
+);

@@ -1,0 +1,80 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { OrganizationUser, User } from '../../shared/records';
+import { isValidEmail } from '../../shared/utils/names';
+import { handled, makeSearch, paginate } from './pageHelpers';
+import { filterUsers, sortUsers } from './resourceRules';
+
+lazyModule('tavrin.organization.settings').factory(
+  'OrganizationUsersDialog',
+  inject(
+    ['OrganizationSettingsService'],
+    (settings) => (state) =>
+      settings.createPage({
+        titleId: 'USERS',
+        templateUrl: '/lazy-modules/tavrin.organization.settings/users-page',
+        controller: inject(
+          [
+            '$dialog',
+            '$filter',
+            '$scope',
+            '$translate',
+            'ExportOrganizationUsersDialog',
+            'OrganizationUserDialog',
+            'TavrinStore',
+            'TavrinOrganizationService',
+          ],
+          ($dialog, $filter, $scope, $translate, ExportOrganizationUsersDialog, OrganizationUserDialog, TavrinStore, organizations) => {
+            const { query$, settledQuery$ } = makeSearch($scope);
+            const allUsers$ = computed($scope, [state.resources$], (resources) =>
+              resources ? sortUsers([...resources.users, ...resources.externalUsers], organizations.isUserImported) : [],
+            );
+            const userSuggestions$ = ObservableValue<readonly User[]>([]);
+            const userSuggestionsLoading$ = ObservableValue(false);
+            const formatDate = $filter<(time: string, withTime: boolean) => string>('dateLocale');
+            let latestSearch = 0;
+
+            async function suggest(query: string) {
+              const search = ++latestSearch;
+              userSuggestionsLoading$.setValue(isValidEmail(query));
+              if (!isValidEmail(query)) return userSuggestions$.setValue([]);
+              try {
+                const found = await TavrinStore.users().search({ query, includeSelf: false });
+                if (search === latestSearch) userSuggestions$.setValue(found);
+              } finally {
+                if (search === latestSearch) userSuggestionsLoading$.setValue(false);
+              }
+            }
+            onScopeEnd($scope, settledQuery$.onChange(handled(suggest)));
+
+            expose($scope, {
+              query$,
+              settledQuery$,
+              users: paginate($scope, computed($scope, [allUsers$, settledQuery$], filterUsers), 25, 50),
+              userSuggestions$: computed($scope, [userSuggestions$, allUsers$], (found, all) =>
+                found.filter(({ id }) => !all.some((user) => user.id === id && user.roleId)),
+              ),
+              userSuggestionsLoading$,
+              isImportedUser: organizations.isUserImported,
+              getSubtitleForUser({ user }: { user: OrganizationUser }) {
+                const role = settings.getUserRoleTitle(user);
+                return user.last_seen ? `${role} (${$translate.instant('USER_LAST_SEEN')}: ${formatDate(user.last_seen, false)})` : role;
+              },
+              // not a dialog toggle: a new name or role can move the row out of the list, which would close its page
+              openUser: handled((user: OrganizationUser) =>
+                OrganizationUserDialog({ ...state, user$: ObservableValue(user) }).open({ containerKey: $dialog.containerKey }),
+              ),
+              getExportPage: () => ExportOrganizationUsersDialog(state),
+              addUserToOrganization: handled(async ({ id }: User) => {
+                await settings.confirm(['ADD_USER_TO_ORGANIZATION', 'ADD_USER_TO_ORGANIZATION_MESSAGE', 'BUTTONS.ADD']);
+                await organizations.addUserToOrganization({ organizationId: state.organization$.getValue().id, userId: id });
+                await settings.reloadResources(state);
+              }),
+            });
+          },
+        ),
+      }),
+  ),
+);
