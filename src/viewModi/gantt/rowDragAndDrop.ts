@@ -35,7 +35,6 @@ export function makeSubentriesDragAndDrop({ $injector, scope, element, fields, r
       [timeline.columns$],
       (columns) => columns.find(({ listElement }) => listElement.isPrimary)?.width ?? 0,
     ),
-    insetPerLevel: 25,
     getListEntryForDomElement: (row) => rows.findRow(row.getAttribute('list-entry-uuid')),
     applyInsetToDomElementClone,
     isListEntryCollapsed: rows.isListEntryCollapsed,
