@@ -106,18 +106,19 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       /** Per list id; the answer to an older question is dropped. */
       function followPerList<Value>(ask: (list: List) => PromiseLike<Value>, take: (values: Record<number, Value>) => void) {
         let asked = 0;
-        follow(
-          listsById$.stream(async (listsById) => {
-            asked += 1;
-            const question = asked;
-            try {
-              const values = await Promise.all(Object.values(listsById).map(async (list) => [list.id, await ask(list)] as const));
-              if (question === asked && !isDestroyed) inDigest($scope, () => take(Object.fromEntries(values)));
-            } catch {
-              // told where it happened; the last answer stays
-            }
-          }),
-        );
+        async function refresh() {
+          asked += 1;
+          const question = asked;
+          try {
+            const lists = Object.values(listsById$.getValue());
+            const values = await Promise.all(lists.map(async (list) => [list.id, await ask(list)] as const));
+            if (question === asked && !isDestroyed) inDigest($scope, () => take(Object.fromEntries(values)));
+          } catch {
+            // told where it happened; the last answer stays
+          }
+        }
+        follow(listsById$.stream(refresh));
+        return refresh;
       }
       followPerList(async ({ id: listId }) => {
         try {
@@ -155,8 +156,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         (permission: 'createListEntries' | 'updateListEntries') =>
         ({ id: listId, workspaceId }: List) =>
           TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] });
-      followPerList(mayIn('createListEntries'), createPermissions$.setValue);
-      followPerList(mayIn('updateListEntries'), updatePermissions$.setValue);
+      // The user's role may change while the entries are shown.
+      const ownAccesses = TavrinStore.accesses();
+      follow(ownAccesses.subscribe(followPerList(mayIn('createListEntries'), createPermissions$.setValue)));
+      follow(ownAccesses.subscribe(followPerList(mayIn('updateListEntries'), updatePermissions$.setValue)));
 
       /* -------------------------------------------------------------------- sources */
 
