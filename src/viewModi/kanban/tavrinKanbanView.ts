@@ -113,7 +113,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         // A field that was just created may have reached the settings first.
         if (areSettingsValid(view.getSettings(), listElements, categories)) return listElements;
         view.extendSettings(getDefaultSettings(listElements, categories));
-        await view.save();
+        await view.saveRepairs();
         return listElements;
       }
 

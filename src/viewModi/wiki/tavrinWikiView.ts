@@ -79,7 +79,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         }
         if (Object.keys(defaults).length === 0) return;
         view.extendSettings(defaults);
-        view.save();
+        view.saveRepairs();
       }
       // Not in the middle of the change that it reacts to.
       onScopeEnd(

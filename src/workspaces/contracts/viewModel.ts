@@ -31,6 +31,11 @@ export interface ViewModel extends Omit<View, 'settings'> {
   getWidthOfElement(element: ListElement): string | undefined;
   /** Sends nothing for a guest or when nothing has changed since the last save. */
   save(): angular.IPromise<ViewModel>;
+  /**
+   * `save` for settings that were replaced because their field is missing. A shared view is not saved by a member with field
+   * restrictions: the field may only be withheld, and the others would lose their settings.
+   */
+  saveRepairs(): angular.IPromise<ViewModel>;
   /** Back to what was saved last. */
   reset(): void;
   /** The view follows its stored record while somebody listens. */

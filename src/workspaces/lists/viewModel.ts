@@ -20,6 +20,11 @@ module('kelbro.models').factory(
       return !accesses.some((access) => access.listId === listId || (visibility === 1 && access.workspaceId === workspaceId));
     }
 
+    async function hasFieldRestrictionsIn(listId: number): Promise<boolean> {
+      const accesses = await TavrinStore.accesses().load();
+      return accesses.some((access) => access.listId === listId && access.elementRestrictions);
+    }
+
     /** Views also save on their own, which must not end in an error for somebody who only looks at them. */
     async function mayUpdateViewsOf(listId: number): Promise<boolean> {
       const { workspaceId } = await TavrinStore.list({ id: listId }).load();
@@ -148,6 +153,11 @@ module('kelbro.models').factory(
           throw error;
         }
         return this;
+      }
+
+      async saveRepairs() {
+        if (AuthenticationService.isGuest()) return this;
+        return this.isPublic && this.listId && (await hasFieldRestrictionsIn(this.listId)) ? this : this.save();
       }
 
       reset() {
