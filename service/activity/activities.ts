@@ -261,7 +261,8 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
 
   const named = (change: Record<string, any> | null) => {
     if (!change?.references) return change;
-    const namesOf = (value: unknown) => (Array.isArray(value) ? value.flatMap((uuid) => titles.get(uuid) ?? []) : []);
+    // Without any name for a withheld or deleted entry, adding it would read as clearing the field.
+    const namesOf = (value: unknown) => (Array.isArray(value) ? value.map((uuid) => titles.get(uuid) ?? 'Unavailable entry') : []);
     const { valueFrom, valueTo } = change.references;
     return { references: { ...change.references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
   };
