@@ -16,3 +16,4 @@ export const templates = [
   '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
   '/templates/organizations/settings/tavrin-organization-create-group-dialog',
 ];
+export const templates = ['/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog'];

@@ -33,6 +33,11 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
   expect(JSON.stringify(JSON.parse(exported))).toContain('Milk');
   await expectAccessible(page);
 
+  await row(page, 'Activity').click();
+  await hub(page).getByRole('textbox', { name: 'Write a comment' }).fill('Welcome home');
+  await page.keyboard.press('Enter');
+  await expect(hub(page).locator('tavrin-activities').getByText('Welcome home')).toBeVisible();
+
   await row(page, /^Lists/).click();
   await expect(hub(page).getByText('Errands')).toBeVisible();
   await row(page, 'Settings').click();

@@ -26,6 +26,7 @@ lazyModule('tavrin.dialogs').factory(
           controller: inject(['$scope'], ($scope) => {
             const organization$ = computed($scope, [organizationsById$], (byId) => byId[workspace.organizationId ?? -1] ?? null);
             expose($scope, {
+              workspace,
               chatInputLogic: ChatInputLogic({ workspace$: ObservableValue(workspace) }),
               filter$: computed($scope, [organization$, userSettings$], (organization, settings) =>
                 activities.areSystemActivitiesHiddenInModeForOrganization({ organization, mode })
