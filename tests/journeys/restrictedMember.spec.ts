@@ -1,0 +1,127 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { viewTypes } from '../../src/shared/constants/views';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { addLine, details, signIn } from '../fixtures/screens';
+import { ask, meet, signUp, type TestUser } from '../fixtures/service';
+
+/** Every withheld name and value contains this. */
+const withheld = /hush/i;
+
+/** One open and one withheld entry, and views that are built on withheld fields. */
+async function shareWithRestrictions(owner: TestUser, member: TestUser) {
+  const list = await makeList(owner);
+  const labels = (name: string) => ({ predefinedCategories: [{ uuid: crypto.randomUUID(), name, colorHex: '#3a6ea5' }] });
+  const stage = await makeField(owner, list, 'Stage', 'Categories', labels('Doing'));
+  const when = await makeField(owner, list, 'When', 'Date');
+  const { uuid: childListUUID } = await ask(owner, 'GET', `lists/${list.id}`);
+  const related = await makeField(owner, list, 'Related', 'References', { childListUUID, multiple: true });
+  await makeField(owner, list, 'Summary', 'Textfield');
+  const note = await makeField(owner, list, 'Hush note', 'Textfield');
+  const grade = await makeField(owner, list, 'Hush grade', 'Categories', labels('Hush label'));
+  const review = await makeField(owner, list, 'Hush review', 'Date');
+  const today = new Date().toISOString().slice(0, 10);
+  const firstLabel = (field: object) => [Reflect.get(field, 'elementData').predefinedCategories[0].id];
+  const values = {
+    [`${stage.uuid}_categories`]: firstLabel(stage),
+    [`${grade.uuid}_categories`]: firstLabel(grade),
+    [`${when.uuid}_date`]: today,
+    [`${review.uuid}_date`]: today,
+    [`${note.uuid}_text`]: 'Hush money',
+  };
+  const secret = await makeEntry(owner, list, 'Hush day', values);
+  const archived = await makeEntry(owner, list, 'Hush past', values);
+  await ask(owner, 'DELETE', `lists/${list.id}/entries/${archived.uuid}`, {});
+  const open = await makeEntry(owner, list, 'Open day', values);
+  await ask(owner, 'PUT', `lists/${list.id}/entries/${open.uuid}`, { [`${related.uuid}_references`]: [secret.uuid] });
+  const comment = (entry: { uuid: string }, message: string) =>
+    ask(owner, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid: crypto.randomUUID(), message });
+  await comment(secret, 'Hush remark');
+  await comment(open, 'Welcome');
+
+  const elements: { id: number; isPrimary: boolean }[] = await ask(owner, 'GET', `lists/${list.id}/elements`);
+  const isOpen = { elementId: elements.find(({ isPrimary }) => isPrimary)?.id, modus: 'contains', text: 'Open' };
+  await ask(owner, 'POST', `lists/${list.id}/accesses`, {
+    userUUID: await meet(owner, member),
+    roleId: 'listUser',
+    elementRestrictions: { mode: 'DENY_LIST', elementIds: [note.id, grade.id, review.id] },
+    entryRestrictions: { filter: { AND: { TERMS: [isOpen] } } },
+  });
+
+  const views = [
+    { name: 'Grid', element: 'tavrin-table-view', type: viewTypes.TABLE, settings: {} },
+    { name: 'Grades', element: 'tavrin-kanban-view', type: viewTypes.KANBAN, settings: { sortByX: grade.shortId } },
+    { name: 'Reviews', element: 'tavrin-calendar-view', type: viewTypes.CALENDAR, settings: { view: 'month', start: review.shortId } },
+    { name: 'Pages', element: 'tavrin-wiki-view', type: viewTypes.WIKI, settings: { groupByElementShortId: grade.shortId } },
+  ];
+  for (const { name, type, settings } of views) await ask(owner, 'POST', `users/me/lists/${list.id}/views`, { name, type, settings });
+  return { list, views };
+}
+
+const row = (page: Page, name: string | RegExp) => page.locator('.tavrin-hub').getByRole('button', { name });
+
+test('a restricted member finds nothing withheld in views, search, exports and activity', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const { list, views } = await shareWithRestrictions(ada, zoe);
+  const expectNoLeak = async () => expect(await page.content()).not.toMatch(withheld);
+  await signIn(page, zoe);
+  await page.keyboard.press('Control+f');
+  const search = page.getByRole('dialog', { name: 'Search' });
+  await search.getByRole('searchbox').fill('day');
+  await expect(search.getByText('Open day')).toBeVisible();
+  await expectNoLeak();
+  await search.getByRole('searchbox').fill('money');
+  await expect(search.getByText('Nothing found')).toBeVisible();
+
+  await page.goto(list.path);
+  await page.getByText('Open day').click();
+  await expect(details(page).getByText('Welcome')).toBeVisible();
+  await expect(details(page).getByText('Unavailable entry')).toBeVisible();
+  await expectNoLeak();
+  await page.getByRole('region', { name: 'Open day' }).getByRole('button', { name: 'Close' }).click();
+
+  for (const { name, element } of views) {
+    await page.getByTitle(name, { exact: true }).first().click();
+    await expect(page.locator(element).getByText('Open day').first()).toBeVisible();
+    await expectNoLeak();
+  }
+
+  await page.getByRole('button', { name: 'List settings' }).click();
+  for (const format of ['CSV', 'JSON']) {
+    await row(page, `Export as ${format}`).click();
+    await row(page, `Generate ${format}`).click();
+    const download = page.waitForEvent('download');
+    await row(page, /^Download$/).click();
+    const exported = await readFile(await (await download).path(), 'utf8');
+    expect(exported).toContain('Open day');
+    expect(exported).not.toMatch(withheld);
+    await row(page, /^Back$/).click();
+  }
+  await row(page, /^Activity$/)
+    .first()
+    .click();
+  await expect(page.getByText('created the field Stage')).toBeVisible();
+  await expectNoLeak();
+
+  // The member's views fell back to other fields, which must not reach the owner.
+  const stored = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
+  expect(stored.slice(1)).toMatchObject(views.map(({ name, settings }) => ({ name, settings })));
+});
+
+test("the line that adds entries follows the member's role", async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada, { titles: ['Milk'] });
+  const uuid = crypto.randomUUID();
+  const accesses = `workspaces/${list.workspaceId}/accesses`;
+  await ask(ada, 'POST', accesses, { uuid, userUUID: await meet(ada, zoe) });
+  await signIn(page, zoe);
+  await page.goto(list.path);
+  await expect(addLine(page)).toBeVisible();
+  await ask(ada, 'PUT', `${accesses}/${uuid}`, { roleId: 'readOnlyWorkspaceUser' });
+  await expect(addLine(page)).toBeHidden();
+  await ask(ada, 'PUT', `${accesses}/${uuid}`, { roleId: 'workspaceUser' });
+  await expect(addLine(page)).toBeVisible();
+  await ask(ada, 'DELETE', `${accesses}/${uuid}`);
+  await expect(page.getByText('Milk')).toHaveCount(0);
+});
