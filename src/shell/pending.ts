@@ -10,10 +10,3 @@ export default {
     </div></div>`,
   },
 } satisfies Pending;
-
-/** Written, and waiting for the dialogs that will use them. */
-export const templates = [
-  '/lazy-modules/tavrin.dialogs/tavrin-list-webhooks-provider-dialog',
-  '/templates/organizations/settings/tavrin-organization-create-group-dialog',
-];
-export const templates = ['/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog'];
