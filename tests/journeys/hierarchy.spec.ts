@@ -149,6 +149,24 @@ test('entries are dragged between levels, and into and out of the tree', async (
   await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench']);
 });
 
+test('a filter opens only the paths to its matches', async ({ page, service }) => {
+  const { user, path } = await makeTree(service);
+  await signIn(page, user);
+  await page.goto(path);
+  await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
+  await expect(row(page, 'Model').getByText('2.1.')).toBeVisible();
+  await page.getByRole('button', { name: 'Collapse all' }).click();
+  await expectTree(page, 'Rooms Loans Texts');
+  await page.getByRole('button', { name: 'Expand all' }).click();
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').click();
+  const text = page.locator('tavrin-filter-terms input').first();
+  await text.fill('Model');
+  await expectTree(page, 'Rooms Loans -Model Texts');
+  await expect(tree(page).locator('.tavrin-hierarchy-view-row--does-not-match-filter')).toHaveCount(3);
+  await text.fill('');
+  await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
+});
+
 test('a long tree is loaded in pages and drawn only in part', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(user);

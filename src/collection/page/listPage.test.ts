@@ -382,5 +382,6 @@ test('what draws a view, and the fields without which it has nothing to draw', (
   expect([draws(13), draws(13, secondText)]).toEqual(['Textfield', 'tavrin-wiki-view']);
   expect(draws(12, makeElement('Date'))).toBe('Subentries,Dependencies');
   expect(draws(18, makeElement('Subentries'))).toBe('tavrin-outline-view-not-supported');
-  expect(draws(4)).toBe('tavrin-list-view');
+  expect(draws(4)).toBe('tavrin-badge-view');
+  expect(draws(5)).toBe('tavrin-list-view');
 });

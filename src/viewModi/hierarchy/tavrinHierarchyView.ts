@@ -240,6 +240,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       expose($scope, {
         list,
         list$,
+        listElements$,
+        treeEntries$: connected.entries$,
         view,
         settings$,
         rowContext,
