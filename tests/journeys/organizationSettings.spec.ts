@@ -1,0 +1,231 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { sampleCertificate } from '../../service/auth/sampleCertificate';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, makeOperator, password, signUp, type TestService } from '../fixtures/service';
+
+const topDialog = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
+const row = (page: Page, text: string | RegExp) => topDialog(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
+const openPage = (page: Page, name: string) => page.locator('.tavrin-ui-dialog-toggle--parent-is-master', { hasText: name }).click();
+const press = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last().click();
+const input = (page: Page, label: string) => topDialog(page).getByRole('textbox', { name: label, exact: true });
+
+async function toggle(page: Page, name: string | RegExp, isOn: boolean) {
+  await row(page, name).click();
+  await expect(row(page, name)).toHaveAttribute('aria-checked', String(isOn));
+}
+
+async function openSettings(page: Page, service: TestService, { isMultiUser = true } = {}) {
+  const ada = await signUp(service, 'Ada');
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const path = `organizations/${organizationId}`;
+  if (isMultiUser) {
+    await makeOperator(ada);
+    await ada.request('PUT', `/api/internal/admin/${path}`, { showAsOrganization: true });
+    await ask(ada, 'PUT', `${path}/permissions`, { allowManualProvisioning: true });
+    await ask(ada, 'POST', `${path}/users`, { name: 'Bob <b>Bold</b>', email: `bob.${ada.id}@example.com` });
+  }
+  const list = await makeList(ada);
+  await signIn(page, ada);
+  await page.goto('/organization');
+  await expect(input(page, 'Name')).not.toHaveValue('');
+  return { ada, path, list, details: () => ask(ada, 'GET', `${path}/details`) };
+}
+
+test.beforeEach(() => test.slow());
+
+test('an administrator manages users, nested groups and resources', async ({ page, service }) => {
+  const zoe = await signUp(service, 'Zoe');
+  const { ada, path, list } = await openSettings(page, service);
+  await input(page, 'Name').fill('Harbour Works');
+  await page.keyboard.press('Enter');
+  await expect(row(page, 'Harbour Works')).toBeVisible();
+  await openPage(page, 'Users');
+  await input(page, 'Search, or add somebody by e-mail address').fill((await ask(zoe, 'GET', 'users/me')).email);
+  await row(page, 'Zoe').click();
+  await press(page, 'Add');
+  await row(page, /Zoe\s*\w/).click();
+  await row(page, 'Role').click();
+  await row(page, /^\s*Admin/).click();
+  await expect(row(page, 'Role')).toContainText('Admin');
+  await expectAccessible(page);
+
+  const { group: outer } = await ask(ada, 'POST', `${path}/groups`, { name: 'Product' });
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { uuid: crypto.randomUUID(), groupUUID: outer.uuid });
+  await openPage(page, 'Groups');
+  // the search field takes the focus after a delay, also from a dropdown
+  await expect(input(page, 'Search')).toBeFocused();
+  await row(page, 'New group').click();
+  await input(page, 'Name').fill('Design');
+  await page.keyboard.press('Enter');
+  await expect(row(page, 'Design')).toBeVisible();
+  await row(page, 'Product').click();
+  await row(page, 'Add a subgroup').click();
+  await row(page, 'Design').click({ position: { x: 60, y: 10 } });
+  await expect(row(page, 'Design').getByTitle('Remove')).toBeAttached();
+  await press(page, 'Back');
+  await row(page, /Design\s*No members/).click();
+  await row(page, 'Add a user').click();
+  await row(page, 'Bob <b>Bold</b>').click();
+  await expect(row(page, 'Bob').getByTitle('Remove')).toBeAttached();
+  await expect(row(page, 'Household')).toBeVisible();
+  await input(page, 'Group name').fill('Drawing');
+  await page.keyboard.press('Enter');
+  await expect(topDialog(page).locator('header').getByText('Drawing')).toBeVisible();
+  await row(page, 'Role').click();
+  await row(page, /^\s*Admin/).click();
+  await expect(row(page, 'Role')).toContainText('Admin');
+  await row(page, 'Delete the group').click();
+  await press(page, 'Delete');
+  await expect(row(page, 'Product')).toContainText('No members');
+  await row(page, 'Export groups').click();
+  await expect(row(page, 'Group name')).toContainText('Household');
+
+  await openPage(page, 'Resources');
+  await expect(row(page, 'Household')).toContainText('Ada · 1 list · 1 member and 1 group');
+  await row(page, 'Household').click();
+  await row(page, 'Product').hover();
+  await row(page, 'Product').getByTitle('Remove').click();
+  await press(page, 'Remove');
+  await expect(row(page, 'Product')).toBeHidden();
+  await row(page, 'Errands').click();
+  await expect(row(page, 'Errands')).toBeHidden();
+  await row(page, 'Ada').hover();
+  await row(page, 'Ada').getByRole('button').click();
+  await row(page, 'Bob').click();
+  await press(page, 'OK');
+  await expect(row(page, 'Bob')).toContainText('Owner');
+  await row(page, /Archive/).click();
+  await press(page, 'Archive');
+  await expect(row(page, 'Delete the workspace')).toBeVisible();
+  await expect(row(page, 'Errands')).toBeHidden();
+
+  await openPage(page, 'Users');
+  await row(page, 'Bob').click();
+  await input(page, 'Full name').fill('Bob Baker');
+  await page.keyboard.press('Enter');
+  await expect(row(page, 'Bob Baker')).toBeVisible();
+  await press(page, 'Install');
+  await expect(page.getByText('is installed for this user')).toBeVisible();
+  await press(page, 'Install');
+  await expect(row(page, 'Remove this app')).toBeVisible();
+  await row(page, 'Delete the account').click();
+  await press(page, 'Delete');
+  await expect(row(page, 'Export users')).toBeVisible();
+  await expect(row(page, 'Bob')).toBeHidden();
+  await openPage(page, 'Audit log');
+  await expect(row(page, 'Bob <b>Bold</b>')).toBeVisible();
+
+  await press(page, 'Close');
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();
+  await press(page, 'Members');
+  await expect(row(page, 'Export users')).toBeVisible();
+});
+
+test('users are imported and exported, and the switches follow the server', async ({ page, service }) => {
+  const { ada, details } = await openSettings(page, service);
+  const chooseFile = (text: string) =>
+    topDialog(page)
+      .locator('input[type=file]')
+      .setInputFiles({ name: 'people.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
+  await openPage(page, 'Provisioning');
+  await row(page, 'New user').click();
+  await press(page, 'Create');
+  await expect(topDialog(page).getByRole('alert')).toHaveCount(2);
+  await input(page, 'Full name').fill('Cleo');
+  await input(page, 'E-mail address').fill(`cleo.${ada.id}@example.com`);
+  await press(page, 'Create');
+  await row(page, 'SCIM provisioning is off').click();
+  await toggle(page, /^\s*On\s*$/, true);
+  await expect(input(page, 'Bearer Token')).toHaveValue((await details()).scimSecret);
+  await press(page, 'Back');
+  await row(page, 'Import users').click();
+  await chooseFile('Full Name,Email\nKim,nothing');
+  await expect(row(page, 'invalid e-mail addresses')).toBeVisible();
+  await chooseFile(`Full Name,Email\n=Kim Lee, kim.${ada.id}@example.com\nBob,bob.${ada.id}@example.com`);
+  await expect(page.getByText('2 users found')).toBeVisible();
+  await expect(row(page, '=Kim Lee')).toBeVisible();
+  await press(page, 'Import');
+  await expect(page.getByText('1 user created')).toBeVisible();
+  await expect(page.getByText('1 user was in the organization already')).toBeVisible();
+
+  await openPage(page, 'Users');
+  await expect(row(page, 'Kim Lee')).toBeVisible();
+  await row(page, 'Export users').click();
+  await expect(row(page, 'Primary Email')).toContainText('Cleo');
+  const download = page.waitForEvent('download');
+  await row(page, 'Download').click();
+  expect(await readFile(await (await download).path(), 'utf8')).toContain(`"'=Kim Lee"`);
+
+  await openPage(page, 'Permissions');
+  await toggle(page, 'Hide activities in lists', true);
+  await toggle(page, 'change their e-mail', false);
+  await row(page, 'change their e-mail').click();
+  await press(page, 'OK');
+  await expect(row(page, 'change their e-mail')).toHaveAttribute('aria-checked', 'true');
+  await expectAccessible(page);
+  await openPage(page, 'Apps');
+  await toggle(page, 'Quillory', false);
+  expect((await details()).settings).toEqual({ hideActivitiesInMode: { list: true }, installableApps: { quillory: false } });
+
+  await openPage(page, 'Sign-in and security');
+  await row(page, 'other accounts').click();
+  await toggle(page, 'Google', false);
+  await press(page, 'Back');
+  await row(page, 'IP restrictions').click();
+  await input(page, 'IP address or range').fill(' 2001:DB8::1 ');
+  await page.keyboard.press('Enter');
+  await row(page, 'Save').click();
+  await expect(page.getByText('This would lock you out')).toBeVisible();
+  await press(page, 'OK');
+  await row(page, 'my current').click();
+  await expect(topDialog(page).getByTitle('Remove')).toHaveCount(2);
+  await row(page, 'Save').click();
+  await expect(row(page, 'Remove the IP restrictions')).toBeVisible();
+  await row(page, 'Remove the IP restrictions').click();
+  await press(page, 'Remove');
+  await expect(row(page, /IP restrictions\s*Off/)).toBeVisible();
+  await row(page, 'Single sign-on').click();
+  await topDialog(page).getByRole('switch', { name: 'On', exact: true }).click();
+  await expect(topDialog(page).getByRole('alert')).toHaveCount(3);
+  await input(page, 'Sign-in URL').fill('https://idp.example.com');
+  await input(page, 'Entity ID').fill('idp');
+  await input(page, 'Certificate').fill(sampleCertificate);
+  await toggle(page, /^\s*On\s*$/, true);
+});
+
+test('the owner of a personal organization invites somebody to a workspace', async ({ page, service }) => {
+  const { ada, path, list } = await openSettings(page, service, { isMultiUser: false });
+  const email = `new.person${ada.id}@example.com`;
+  await openPage(page, 'Members');
+  await row(page, 'Invite people').click();
+  await topDialog(page).getByPlaceholder('name@example.com').first().fill(` ${email} `);
+  await row(page, /Send/).click();
+  await expect(row(page, 'Choose at least one')).toBeVisible();
+  await row(page, /Workspaces\s*None/).click();
+  await row(page, 'Household').click();
+  await expect(row(page, /Workspaces\s*Household/)).toBeVisible();
+  await row(page, /Send/).click();
+  await expect(row(page, email)).toBeVisible();
+  await expectAccessible(page);
+  const { accesses } = await ask(ada, 'GET', `${path}/resources`);
+  expect(accesses.filter(({ userId }: { userId: number }) => userId !== ada.id)).toMatchObject([{ workspaceId: list.workspaceId }]);
+});
+
+test('a user whose organization demands single sign-on signs in through its provider', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { organizationId, username } = await ask(ada, 'GET', 'users/me');
+  const config = { samlIsEnabled: true, samlLoginUrl: 'https://idp.example', samlEntityId: 'idp', samlCertificate: sampleCertificate };
+  await ask(ada, 'PUT', `organizations/${organizationId}/saml`, config);
+  await ask(ada, 'PUT', `organizations/${organizationId}/permissions`, { canUsersLoginWithPassword: false });
+  await page.goto('/login/sso');
+  await page.getByRole('textbox').fill(username);
+  await page.keyboard.press('Enter');
+  await page.getByLabel('E-mail address or username').fill(username);
+  await page.getByLabel('Password').fill(password);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByRole('navigation', { name: 'Main navigation' })).toBeVisible();
+});
