@@ -15,7 +15,7 @@ export default {
       const page: { uuid: string }[] = await ask(user, 'POST', `lists/${list.id}/entries/filter`, { skip, limit: BRANCH_SIZE });
       const [root, ...children] = page.map(({ uuid }) => uuid);
       if (!root) break;
-      const values = { [`${field.uuid}_connected`]: true, [`${field.uuid}_sortOrder`]: skip, [`${field.uuid}_references`]: children };
+      const values = { [`${field.uuid}_connected`]: true, [`${field.uuid}_sortOrder`]: skip + 1, [`${field.uuid}_references`]: children };
       await ask(user, 'PUT', `lists/${list.id}/entries/${root}`, values);
     }
     return makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy', { subentriesElementShortId: field.shortId });

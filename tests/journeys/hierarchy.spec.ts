@@ -175,7 +175,7 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
     uuid: crypto.randomUUID(),
     [list.titleKey]: `Entry ${index}.`,
     [`${uuid}_connected`]: true,
-    [`${uuid}_sortOrder`]: index,
+    [`${uuid}_sortOrder`]: index + 1,
   }));
   await ask(user, 'POST', `lists/${list.id}/entries-bulk`, entries);
   await signIn(page, user);
