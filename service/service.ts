@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import { unescape as decodeLeniently } from 'node:querystring';
 import type { Duplex } from 'node:stream';
+import type { Holder } from './access/rights';
 import { identify } from './auth/identify';
 import { openDatabase } from './db/database';
 import { readBody } from './http/body';
@@ -17,6 +18,7 @@ import { type Given, type Match, makeRouter, type Route, runRoute } from './http
 import { makeSockets } from './http/sockets';
 import { makeTestSwitches } from './http/testSwitches';
 import { seedDocumentation } from './lists/documentation';
+import { stringifyFor } from './lists/linkSecrets';
 
 interface Family {
   default: readonly Route[];
@@ -91,10 +93,10 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       return { caller, ...answering(caller, () => handleOnce(key, methodAndPath, () => runRoute(match, given, findRoute))) };
     });
     sockets.deliver(pushes, caller);
-    return result;
+    return database.transaction(() => toReply(result, caller.holder));
   }
 
-  async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<unknown> {
+  async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<Reply> {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
     if (match)
@@ -117,9 +119,9 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         const url = new URL(address);
         if (!isOwnHost(request.headers.host ?? '')) throw failure('FORBIDDEN', 'This service answers under names of this machine alone.');
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
-        const outcome = await answer(request, response, url);
+        const reply = await answer(request, response, url);
         await disturbance?.after(request);
-        send(response, await compress(toReply(outcome), request.headers));
+        send(response, await compress(reply, request.headers));
       } catch (error) {
         // whoever breaks off in the middle of a request did not want it done
         if (!toFailure(error) && request.complete) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
@@ -158,17 +160,17 @@ function queryOf({ searchParams }: URL) {
   );
 }
 
-function serialize(value: unknown): string {
+function serialize(value: unknown, holder: Holder): string {
   try {
-    return JSON.stringify(value);
+    return stringifyFor(holder, value);
   } catch (error) {
     throw error instanceof RangeError ? failure('BAD_REQUEST', 'The response would be too long. Ask for fewer records.') : error;
   }
 }
 
-function toReply(outcome: unknown): Reply {
+function toReply(outcome: unknown, holder: Holder): Reply {
   if (outcome instanceof Reply) return outcome;
-  return outcome === undefined ? new Reply(null, {}, 204) : new Reply(serialize(outcome), { 'content-type': 'application/json' });
+  return outcome === undefined ? new Reply(null, {}, 204) : new Reply(serialize(outcome, holder), { 'content-type': 'application/json' });
 }
 
 function send(response: ServerResponse, reply: Reply) {

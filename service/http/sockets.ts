@@ -7,6 +7,7 @@ import { grantOf, type Holder } from '../access/rights';
 import { addressOf } from '../auth/identify';
 import { hashToken } from '../auth/secrets';
 import { accesses, sessions, users } from '../db/tables';
+import { stringifyFor } from '../lists/linkSecrets';
 import { answering, type Caller } from './caller';
 import { isOwnHost } from './ownHost';
 import type { Audience, Push } from './pushes';
@@ -81,7 +82,8 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   let areRefused = false;
   let sessionsSeen = 0;
 
-  const send = ({ socket }: Connection, message: PushMessage) => socket.readyState === socket.OPEN && socket.send(JSON.stringify(message));
+  const send = ({ socket }: Connection, message: PushMessage, holder?: Holder) =>
+    socket.readyState === socket.OPEN && socket.send(holder ? stringifyFor(holder, message) : JSON.stringify(message));
 
   const heartbeat = setInterval(() => {
     for (const connection of connections) send(connection, { messagetype: 'heartbeat' });
@@ -133,7 +135,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) continue;
       const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder) && isFor(holder))?.[1];
       const own = room && (forUser ? forUser(message, room.holder.userId) : message);
-      if (own) send(connection, own);
+      if (own) send(connection, own, room.holder);
     }
   }
 

@@ -1,7 +1,7 @@
 import ICAL from 'ical.js';
 import { expect, it } from 'vitest';
 import { CODES } from '../../src/shared/records';
-import { ask, makeList, startWith, uuid } from '../testing';
+import { ask, connect, makeList, meet, startWith, uuid } from '../testing';
 
 it('serves dated entries as a calendar to whoever has the current link', async () => {
   const [service, ada] = await startWith('Ada');
@@ -65,4 +65,28 @@ it('makes an entry of a mail to the address of a member', async () => {
       [`${Files.uuid}_files`]: [expect.any(Number)],
     },
   ]);
+});
+
+it('gives the hashes of feed and mail address only to members who may do what they allow', async () => {
+  const [service, ada, bob] = await startWith('Ada', 'Bob');
+  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+  await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'feedHash' }, emails: { hash: 'mailHash' } } });
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, bob), roleId: 'listUser' });
+  const hashesIn = (value: unknown) => [...new Set(JSON.stringify(value).match(/(feed|mail)Hash/g))].sort();
+  const hashesOfBob = async () => hashesIn([await ask(bob, 'GET', list.path), await ask(bob, 'GET', 'users/me/workspacesWithLists')]);
+  const changeAccess = (values: object) => ask(ada, 'PUT', `${list.path}/accesses/${access.uuid}`, values);
+  expect(await hashesOfBob()).toEqual(['feedHash', 'mailHash']);
+
+  await changeAccess({ roleId: 'readOnlyListUser' });
+  expect(await hashesOfBob()).toEqual(['feedHash']);
+
+  await changeAccess({ roleId: 'listUser', elementRestrictions: { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] } });
+  expect(await hashesOfBob()).toEqual([]);
+  const socket = await connect(service, bob.token, [`tavrin_room_list_${list.id}`]);
+  const findPush = () => socket.messages.find(({ modelName }) => modelName === 'lists');
+  // the server does not confirm that a room was joined
+  await expect.poll(() => ask(ada, 'PUT', list.path, { name: 'Renamed' }).then(findPush)).toBeDefined();
+  const push = findPush();
+  expect([push.data.name, hashesIn(push)]).toEqual(['Renamed', []]);
+  await service.close();
 });
