@@ -62,6 +62,8 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
 
         $element.on('click', (event) => event.preventDefault());
         input.attr({ tabindex: -1, 'aria-readonly': 'true' });
+        // screen readers hide what is inside a button: that one has the role
+        if (role && $element.parent().is(`button[role=${role}]`)) return void input.prop('hidden', true);
         const row: ListRowController | undefined = $element.parent().inheritedData('$tavrinUiListRowController');
         if (role) row?.takeState(role, model$, $scope, input[0]);
       };

@@ -12,7 +12,9 @@ const rows = new WeakMap<Node, () => void>();
 
 // Buttons and links come and go inside a row; one observer serves all rows.
 const observer = new MutationObserver((changes) => {
-  const changed = new Set(changes.map(({ target }) => (target as Element).closest('.tavrin-ui-list__row')));
+  const changed = new Set(
+    changes.map(({ target }) => (target as Element).closest('.tavrin-ui-list__row, .tavrin-ui-list__section__header')),
+  );
   for (const row of changed) if (row) rows.get(row)?.();
 });
 

@@ -6,6 +6,7 @@ import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { markEnds, oncePerFrame } from './ends';
+import { followRowRole } from './rowRole';
 import type { ListController } from './tavrinUiList';
 
 export interface SectionController {
@@ -174,7 +175,8 @@ module('tavrin.ui').directive(
 
       // a header that opens and closes its section does so from the keyboard too
       if (section.isOpen$ && attributes.ngClick) {
-        element.attr({ role: 'button', tabindex: 0 });
+        element.attr('tabindex', 0);
+        followRowRole(element[0]).setState(undefined);
         onScopeEnd(
           scope,
           section.isOpen$.stream((isOpen) => element.attr('aria-expanded', String(Boolean(isOpen)))),
