@@ -79,6 +79,7 @@ const dependencies = {
     'tavrin.share',
     'tavrin.libraries',
     'kelbro.authentication',
+    'tavrin.addons.list',
     'tavrin.backgrounds',
     'tavrin.notifications',
     'tavrin.organizations',

@@ -21,11 +21,19 @@ async function drawChat(place: object) {
 }
 
 test('the chat frame stays in place when an older page loads, and goes to its end for an own comment', async () => {
+  // synchronization reports each comment, and a chat that is open by then shows it whatever its page size
+  const downloaded = new Set<string>();
+  for (const change of ['added', 'changed'] as const) {
+    app.get('$rootScope').$on(`tavrin-activities-${change}`, (_event, activities) => {
+      for (const { uuid, message } of activities) if (message) downloaded.add(uuid);
+    });
+  }
   const { id, path } = await makeList(app.user);
   for (let number = 0; number < 110; number++) {
     await ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: `No. ${number}` });
   }
   await app.open(path);
+  await expect.poll(() => downloaded.size).toBe(110);
   await drawChat({ list: await app.get('TavrinStore').list({ id }).load() });
   await expect.poll(() => messages().length).toBe(100);
 
@@ -73,6 +81,8 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await page.getByTitle('Add an emoji').click();
   await page.getByText('😀', { exact: true }).click();
   await expect.element(field).toHaveTextContent('a😀b');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(field).toHaveFocus();
   await userEvent.keyboard('c{Enter}');
   await expect.poll(() => messages().at(-1)?.textContent).toBe('a😀cb');
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
