@@ -68,6 +68,7 @@ test('the navigation opens lists, stays where it is docked, and stores what is d
   await drag(page, row('Repairs'), row('Posters'));
   const question = page.locator('.tavrin-ui-dialog-window--alert');
   await question.getByText('Cancel').click();
+  await expect(question).toHaveCount(0);
   await expect(navigation.locator('.tavrin-navigation__lists').first()).toContainText('Repairs');
   await drag(page, row('Repairs'), row('Posters'));
   await question.getByText('Move', { exact: true }).click();

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeList } from '../../../tests/fixtures/lists';
+import { activityTypes } from '../../shared/constants/activities';
 
 const app = await startApp();
 
@@ -21,20 +22,17 @@ async function drawChat(place: object) {
 }
 
 test('the chat frame stays in place when an older page loads, and goes to its end for an own comment', async () => {
-  // synchronization reports each comment, and a chat that is open by then shows it whatever its page size
-  const downloaded = new Set<string>();
-  for (const change of ['added', 'changed'] as const) {
-    app.get('$rootScope').$on(`tavrin-activities-${change}`, (_event, activities) => {
-      for (const { uuid, message } of activities) if (message) downloaded.add(uuid);
-    });
-  }
   const { id, path } = await makeList(app.user);
   for (let number = 0; number < 110; number++) {
     await ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: `No. ${number}` });
   }
   await app.open(path);
-  await expect.poll(() => downloaded.size).toBe(110);
-  await drawChat({ list: await app.get('TavrinStore').list({ id }).load() });
+  const list = app.get('TavrinStore').list({ id });
+  // comments that synchronization brings later would be added to the first page
+  await expect
+    .poll(async () => (await list.loadActivities({ skip: 0, limit: 200, filter: activityTypes.FILTER.COMMENTS })).activities.length)
+    .toBe(110);
+  await drawChat({ list: await list.load() });
   await expect.poll(() => messages().length).toBe(100);
 
   await expect
@@ -63,7 +61,16 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
     message: 'Red\nones',
   });
   await app.open(list.path);
-  await drawChat({ workspace: await app.get('TavrinStore').workspace({ id: list.workspaceId }).load() });
+  const workspace = app.get('TavrinStore').workspace({ id: list.workspaceId });
+  // the list is new to the client, which downloads its comments in the background
+  await expect
+    .poll(
+      async () =>
+        (await workspace.loadActivities({ skip: 0, limit: 1, filter: activityTypes.FILTER.COMMENTS })).activities[0]
+          ?.listEntryDisplayString,
+    )
+    .toBe('Roses');
+  await drawChat({ workspace: await workspace.load() });
   await expect.element(page.getByRole('button', { name: '#Roses' })).toBeVisible();
   expect(messages()[0].textContent).toBe('Red ones');
 
