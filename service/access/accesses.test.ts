@@ -78,7 +78,9 @@ describe('a shared list', () => {
       [ada.id, 'listAdmin', null],
       [eve.id, 'listOwner', null],
     ]);
-    expect(await codeOf(ada, 'PUT', `${list.path}/owner/${ada.id}`)).toBe('A7');
+    // Ada administers the organization of the list and may take it back; a mere administrator of the list may not
+    await ask(ada, 'PUT', `${list.path}/owner/${ada.id}`);
+    expect(await codeOf(eve, 'PUT', `${list.path}/owner/${eve.id}`)).toBe('A7');
   });
 
   it('opens to whoever knows the password, which nobody gets to see', async () => {

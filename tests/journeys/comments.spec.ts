@@ -81,6 +81,8 @@ test('mentions, replies, reactions, edits and attachments reach a second user li
   await expect(question).toContainText(`<b>Sign</b> [[this]] @${username} please`);
   await expect(question.locator('b')).toHaveText(`@${username}`);
 
+  // the toast about the mention covers the comment input
+  await bobs.locator('.tavrin-ui-toast button:has(.tvi-check)').click();
   await choose(question, '👍');
   await expect(row(page, 'please').locator('.tavrin-chat-reaction')).toHaveText('👍');
   await choose(question, 'Reply');

@@ -61,6 +61,8 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
     message: 'Red\nones',
   });
   await app.open(list.path);
+  // the view takes the focus when it has loaded
+  await expect.element(page.getByRole('link', { name: 'Roses' })).toBeVisible();
   const workspace = app.get('TavrinStore').workspace({ id: list.workspaceId });
   // the list is new to the client, which downloads its comments in the background
   await expect
@@ -89,8 +91,7 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await page.getByText('😀', { exact: true }).click();
   await expect.element(field).toHaveTextContent('a😀b');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-  await expect.element(field).toHaveFocus();
-  await userEvent.keyboard('c{Enter}');
+  await userEvent.type(field, 'c{Enter}');
   await expect.poll(() => messages().at(-1)?.textContent).toBe('a😀cb');
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
 });

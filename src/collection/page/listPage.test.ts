@@ -61,6 +61,7 @@ async function openPage(
     user: ada,
     provide: {
       TavrinRecentListEntriesService: { setMostRecentListEntry: async () => {} },
+      NotificationService: { getNewNotifications: () => [], getNewNotificationsCount: () => 0, onChange: never },
       TavrinStore: {
         isOnline: () => !options.isOffline,
         onReconnectSucceeded: never,

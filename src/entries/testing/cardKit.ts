@@ -51,6 +51,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
       checkPermissions: () => Promise.resolve(),
       hasPermissionsStream: () => ({ subscribe: mayEdit$.stream }),
     }),
+    accesses: () => ({ subscribe: never }),
     dispatch(sent: any) {
       dispatched.push(sent);
       return Promise.resolve({ ...sent.payload });

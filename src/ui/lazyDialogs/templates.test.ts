@@ -38,11 +38,10 @@ test('webhooks can be deleted by who made them', async () => {
 });
 
 test('the ways in which a notification comes are switched one by one', async () => {
-  const triggerSettings$ = ObservableValue<Record<string, boolean>>({ toast: true });
+  const isOn = Object.fromEntries(['toast', 'email'].map((id) => [id, ObservableValue(id === 'toast')]));
   const kit = await show('/lazy-modules/tavrin.dialogs/tavrin-notification-settings-trigger-dialog', {
-    types: ['toast', 'email'].map((id) => ({ id, translateId: id, descriptionTranslateId: `about ${id}` })),
-    triggerSettings$,
-    toggleType: (id: string) => triggerSettings$.setValue({ ...triggerSettings$.getValue(), [id]: !triggerSettings$.getValue()[id] }),
+    types: ['toast', 'email'].map((id) => ({ id, translateId: id, descriptionTranslateId: `about ${id}`, isOn$: isOn[id] })),
+    toggleType: (id: string) => isOn[id].setValue(!isOn[id].getValue()),
   });
   const states = () => [...kit.box().find('.tavrin-ui-switch input')].map((input) => (input as HTMLInputElement).checked);
   expect([kit.rows(), states()]).toEqual([
