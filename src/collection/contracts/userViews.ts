@@ -19,13 +19,24 @@ export interface UserViewSourceSelectionService {
   isSourceFilterEmpty(sourceFilter: SourceFilter | null | undefined): boolean;
 }
 
+/** An option of a virtual Categories field. */
+export interface VirtualCategory {
+  key: string;
+  name: string;
+  colorHex?: string;
+  /** The lists that have an option for it. */
+  listIds?: number[];
+}
+
 /** Stands for a field of each list of a view over many lists. */
 export interface VirtualElement {
   key: string;
   name: string;
   elementcategory: number;
   isPrimary?: boolean;
-  elementData?: { predefinedCategories?: { key: string; name: string; [more: string]: unknown }[]; [more: string]: unknown };
+  /** Stands for the field that tells the state of a task; a list without tasks has none. */
+  isTaskState?: boolean;
+  elementData?: { predefinedCategories?: VirtualCategory[]; [more: string]: unknown };
 }
 
 type OfList = { list: List; listElements: readonly ListElement[] };
@@ -40,7 +51,7 @@ export interface VirtualElementsService {
     readonly FIRST_NUMBER_ELEMENT: 'first-number-element';
   };
   setupVirtualElementsForUserView(parameters: {
-    virtualElements$: ObservableValue<VirtualElement[]>;
+    virtualElements$: ObservableValue<VirtualElement[] | undefined>;
     userView$: ReadOnlyObservableValue<ViewModel | null | undefined>;
     fallback?: () => VirtualElement[];
   }): Unsubscribe | null | undefined;
@@ -54,6 +65,18 @@ export interface VirtualElementsService {
   isVirtualElement(element: unknown): element is VirtualElement;
   isConcreteElement(element: unknown): element is ListElement;
   offerToOrderByVirtualElement(virtualElement: VirtualElement): boolean;
+}
+
+/** What the default hooks of `VirtualElementsService` answer for the state of tasks. */
+export interface VirtualTaskStates {
+  /** A Categories field without options becomes the state of tasks, and brings a Date field with it. */
+  setUp(parameters: {
+    virtualElements$: ObservableValue<VirtualElement[] | undefined>;
+    fallback(): VirtualElement[];
+  }): Unsubscribe | undefined;
+  findElement(parameters: OfList): ListElement | undefined;
+  toIds(parameters: { listElement: ListElement; virtualCategoryKeys: readonly string[] }): (number | null)[];
+  toKeys(parameters: { listElement: ListElement; categoryIds: readonly number[] }): (string | null)[];
 }
 
 /** The filter of a view over many lists, as `UserViewFilterLogic` makes it. Changes are kept in the view. */
@@ -70,6 +93,7 @@ declare module '../../framework/injectables' {
   interface Injectables {
     UserViewSourceSelectionService: UserViewSourceSelectionService;
     VirtualElementsService: VirtualElementsService;
+    VirtualTaskStates: VirtualTaskStates;
     UserViewFilterLogic: (parameters: { userView: ViewModel; initialFilterTree?: FilterTree | null }) => UserViewFilter;
   }
 }

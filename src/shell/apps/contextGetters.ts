@@ -17,8 +17,11 @@ const dialog = <Name extends DialogName>(name: Name, moduleName = 'tavrin.dialog
 /** For answers that depend on nothing. */
 const always = <Value>(value: Value) => inject([], () => value);
 
-/** What the caller itself would do. */
-const fallback = inject(['context'], (context) => context.fallback());
+/** The state of tasks has its own mapping; every other virtual field keeps the caller's. */
+const forTaskStates = (operation: 'findElement' | 'toIds' | 'toKeys') =>
+  inject(['$injector', 'context'], ($injector, context) =>
+    context.virtualElement?.isTaskState ? $injector.get('VirtualTaskStates')[operation](context) : context.fallback(),
+  );
 
 const slidingStates = ['list', 'workspace', 'userView'];
 const slides = (name = '') => slidingStates.some((state) => name === state || name.startsWith(`${state}.`));
@@ -146,11 +149,12 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
   ),
   renderEntryAsHtmlForPrint: inject(['context', 'utils'], ({ listEntry }, utils) => utils.escapeHtml(listEntry.displayString ?? '')),
 
-  'VirtualElementsService.setupVirtualElementsForUserView': inject(['context'], ({ virtualElements$, fallback }) => {
-    virtualElements$.setValue(fallback());
-  }),
-  'VirtualElementsService.concretizeVirtualElement': fallback,
-  'VirtualElementsService.concretizeVirtualCategoryKeys': fallback,
+  'VirtualElementsService.setupVirtualElementsForUserView': inject(['$injector', 'context'], ($injector, context) =>
+    $injector.get('VirtualTaskStates').setUp(context),
+  ),
+  'VirtualElementsService.concretizeVirtualElement': forTaskStates('findElement'),
+  'VirtualElementsService.concretizeVirtualCategoryKeys': forTaskStates('toIds'),
+  'VirtualElementsService.virtualizeConcreteCategoryIds': forTaskStates('toKeys'),
   installApp,
   supportedRecurrenceRuleTypes: always([TavrinControlsShared.recurrence.types.auto]),
 });

@@ -151,7 +151,7 @@ export interface ContextGetters {
   'tavrinUiBadge.getEntryDisplayString': string;
   'tavrinUiBadge.getEntryDisplayStringClassNames': string;
   renderEntryAsHtmlForPrint: string;
-  'VirtualElementsService.setupVirtualElementsForUserView': unknown;
+  'VirtualElementsService.setupVirtualElementsForUserView': (() => void) | undefined;
   'VirtualElementsService.concretizeVirtualElement': any;
   'VirtualElementsService.concretizeVirtualCategoryKeys': any;
   'VirtualElementsService.virtualizeConcreteCategoryIds': any;

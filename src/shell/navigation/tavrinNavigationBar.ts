@@ -2,7 +2,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { CurrentUser, List, Workspace } from '../../shared/records';
+import type { CurrentUser, List, View, Workspace } from '../../shared/records';
 import type { DialogName } from '../contracts';
 
 interface Look {
@@ -136,6 +136,8 @@ module('kelbro')
           createWorkspace: () => ignoreCancel(WorkspaceService.openCreateWorkspaceModal()),
           WorkspaceListsDialog: makeDialog('WorkspaceListsDialog'),
           ListDialog: makeDialog('ListDialog'),
+          // a copy is the plain record
+          UserViewDetailsDialog: (view: View) => makeDialog('UserViewDetailsDialog')({ view: { ...view } }),
         });
 
         Object.assign(this, {

@@ -56,7 +56,7 @@ module('tavrin.ui').directive(
       restrict: 'A',
       scope: true,
       controllerAs: 'dialogToggleController',
-      controller: inject(['$attrs', '$element', '$scope'], function (this: any, $attrs, $element, $scope) {
+      controller: inject(['$attrs', '$element', '$interpolate', '$scope'], function (this: any, $attrs, $element, $interpolate, $scope) {
         // expressions belong to the scope around the toggle, which outlives it in an open dialog
         const holder = $scope.$parent;
         const evaluate = (name: string, locals?: object) => holder.$eval($attrs[name], locals);
@@ -70,7 +70,7 @@ module('tavrin.ui').directive(
             (tavrinIsOnTablet && $attrs.modeOnTablet) ||
             (tavrinIsOnMobile && $attrs.modeOnMobile) ||
             $attrs.mode;
-        const dockableAs: string | undefined = $attrs.dockableAs;
+        const dockableAs: string | undefined = $attrs.dockableAs && $interpolate($attrs.dockableAs)(holder);
         const opensDetails = isSet('useAsDetails') || Boolean(($scope as any).$dialog?.isMaster);
 
         let getDialog: Parameters<DialogToggleController['setCustomDialogGetter']>[0] = () => evaluate('tavrinUiDialogToggle');

@@ -1,0 +1,45 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose, loadResource } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { List, ListElement, View } from '../../shared/records';
+import { dependsOnElement } from './elementDependency';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  element$: ReadOnlyObservableValue<ListElement>;
+  excludeIf?(locals: { view: View }): boolean;
+}
+
+/** The views of a list that use a field: what would be affected by deleting it. */
+lazyModule('tavrin.dialogs').component('tavrinElementDependentViews', {
+  templateUrl: '/templates/viewModi/tavrin-element-dependent-views',
+  controller: inject(
+    ['$attrs', '$scope', '$state', 'appConfig', 'TavrinStore', 'tavgularComponentBindings', 'utils'],
+    ($attrs, $scope, $state, appConfig, TavrinStore, tavgularComponentBindings, utils) => {
+      const { list$, element$, excludeIf } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        list$: '<',
+        element$: '<',
+        excludeIf: '?&',
+      });
+      const { value$ } = loadResource($scope, { subscribe: (reload) => element$.onChange(reload) }, () =>
+        TavrinStore.listViews({ listId: element$.getValue().listId }).load(),
+      );
+
+      expose($scope, {
+        views$: computed($scope, [value$, element$], (views, element) =>
+          (views ?? [])
+            .filter(
+              (view) => !excludeIf?.({ view }) && dependsOnElement(view, element, TavrinStore.getEcMap()[element.elementcategory]?.name),
+            )
+            .map((view) => ({
+              ...view,
+              iconClassNames: utils.getIconClassNamesForViewType(view.type),
+              isSupported: appConfig.get('isListViewTypeSupported')(view.type),
+            })),
+        ),
+        openView: ({ shortId }: View) => $state.go('list', { listShortId: list$.getValue().shortId, v: shortId }),
+      });
+    },
+  ),
+});

@@ -1,0 +1,104 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FilterTerm, FilterTree, ListElement } from '../../shared/records';
+import { isMultiLevelFilter } from '../../shared/utils/filterTrees';
+import { validateParameters } from '../../shared/utils/validateParameters';
+import type { ListFilter, VirtualElement } from '../contracts';
+
+const withKeyAsIds = <Keyed extends { key: string }>(keyed: Keyed) => ({ ...keyed, id: keyed.key, shortId: keyed.key, uuid: keyed.key });
+
+/** The term editors work with ids: in a proxy, the keys take their place. */
+function toProxy(element: VirtualElement): ListElement {
+  const categories = element.elementData?.predefinedCategories;
+  const elementData = { ...element.elementData, ...(categories && { predefinedCategories: categories.map(withKeyAsIds) }) };
+  return { ...withKeyAsIds(element), elementData } as unknown as ListElement;
+}
+
+function mapTopTerms(tree: FilterTree, convert: (term: FilterTerm) => FilterTerm): FilterTree {
+  const operator = tree.OR && !tree.AND ? 'OR' : 'AND';
+  return { [operator]: { TERMS: (tree[operator]?.TERMS ?? []).map(convert) } };
+}
+
+const parameterTypes = {
+  virtualElements: { type: 'array' },
+  virtualFilterTree$: { type: 'object' },
+  offerToClearFilter: { type: 'boolean', default: false },
+} as const;
+
+/** Edits a filter over virtual fields. Every change goes straight into `virtualFilterTree$`. */
+lazyModule('tavrin.dialogs').factory(
+  'VirtualFilterDialog',
+  inject(
+    ['$translate', 'AuthenticationService', 'ListFilter', 'TavrinStore', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+    ($translate, AuthenticationService, ListFilterClass, TavrinStore, TavrinUiDialogService, tavrinLazyLoad) => (parameters) => {
+      const { virtualElements, virtualFilterTree$, offerToClearFilter } = validateParameters(
+        parameters,
+        parameterTypes,
+      ) as typeof parameters;
+      const elements = virtualElements.map(toProxy);
+
+      function toWorkingFilter(tree: FilterTree): ListFilter {
+        const filterTree = mapTopTerms(tree, (term) => ({ ...term, elementId: term.elementKey as number }));
+        const userId = AuthenticationService.currentUser$.getValue()?.id;
+        const filter = ListFilterClass.deserializeFromJSON({
+          filterAsJSON: { listId: 'virtual' as unknown as number, userId, name: 'Virtual Filter', isPublic: false, filterTree },
+          listElements: elements,
+        })!;
+        const text = elements.find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Textfield');
+        if (text && filter.findTerms().length === 0) filter.addTerm(text);
+        return filter;
+      }
+
+      return TavrinUiDialogService.createDialog({
+        title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
+        templateUrl: '/lazy-modules/tavrin.dialogs/virtual-filter-dialog',
+        dialogClassNames: ['tavrin-ui-dialog--medium'],
+        isForm: false,
+        resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
+        controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+          const filter$ = ObservableValue(toWorkingFilter({}));
+          let published: FilterTree | undefined;
+          let stopPublishing = () => {};
+
+          // A docked dialog stays open while the tree is cleared beside it.
+          const stopFollowing = virtualFilterTree$.stream((tree) => {
+            if (published && tree === published) return;
+            stopPublishing();
+            const filter = toWorkingFilter(tree ?? {});
+            filter$.setValue(filter);
+            stopPublishing = filter.onChange(() => {
+              published = mapTopTerms(filter.buildFilterCriteria(), ({ elementId, ...term }) => ({ ...term, elementKey: elementId }));
+              virtualFilterTree$.setValue(published);
+            });
+          });
+          onScopeEnd($scope, stopFollowing, () => stopPublishing());
+
+          expose($scope, {
+            elements,
+            offerToClearFilter,
+            dialogContainerKey: $dialog.containerKey,
+            /** One row, drawn anew for another filter. */
+            editedFilters$: computed($scope, [filter$], (filter) => [filter]),
+            isMultiLevel$: computed($scope, [virtualFilterTree$], isMultiLevelFilter),
+            AddFilterTermDialog: () =>
+              tavrinLazyLoad.makeDialog(
+                'tavrin.controls.filter',
+                'AddFilterTermDialog',
+              )({ elements, includeTermToFilterAllElements: false }),
+            addTerm({ element }: { element: ListElement }) {
+              if (filter$.getValue().addTerm(element).active) filter$.getValue().filterCriteriaChanged();
+            },
+            reset() {
+              const filter = filter$.getValue();
+              filter.removeTerms();
+              filter.addTerms(elements.filter(({ isPrimary }) => isPrimary));
+              filter.filterCriteriaChanged();
+            },
+          });
+        }),
+      });
+    },
+  ),
+);

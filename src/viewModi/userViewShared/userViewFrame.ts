@@ -1,0 +1,194 @@
+/** What every view over many lists needs. Everything made here ends with the scope. */
+import { keyBy, noop } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { VirtualElement } from '../../collection/contracts';
+import type { Injector } from '../../framework/injectables';
+import type { ElementCategoryName, FilterTree, List, ListElement } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+
+/** The part of a screen that these functions work in. */
+export interface Screen {
+  $injector: Injector;
+  $scope: angular.IScope;
+}
+
+export interface ListWithElements {
+  list: List;
+  listElements: readonly ListElement[];
+}
+
+/** For `computed`: an equal value is not passed on. */
+export const distinct = { distinctUntilChanged: true } as const;
+
+const standardElements = {
+  title: ['primary-element', 'Textfield', 'NEW_LIST_TEMPLATE.ELEMENTS.TITLE'],
+  date: ['first-date-element', 'Date', 'ELEMENTCATEGORIES.DATE'],
+  categories: ['first-categories-element', 'Categories', 'ELEMENTCATEGORIES.CATEGORIES'],
+  persons: ['first-persons-element', 'Persons', 'ELEMENTCATEGORIES.PERSONS'],
+  workload: ['first-number-element', 'Number', 'WORKLOAD'],
+} as const;
+
+/** The view's record as an observable, and its settings. */
+export function followView($scope: angular.IScope, view: ViewModel) {
+  const view$ = ObservableValue(view);
+  onScopeEnd(
+    $scope,
+    view.onChange(() => view$.setValue(view)),
+  );
+  return {
+    view,
+    view$: view$.readOnly(),
+    /** One setting; `fallback` while it is unset or null. */
+    followSetting: <Value>(key: string, fallback: Value) =>
+      computed($scope, [view$], (): Value => view.getSettings()[key] ?? fallback, distinct),
+    saveSettings(settings: Record<string, unknown>) {
+      view.extendSettings(settings);
+      // the action queue reports a failed save
+      view.save().catch(noop);
+    },
+  };
+}
+
+interface FrameOptions extends Screen {
+  view: ViewModel;
+  /** The view's virtual fields unless the edition supplies others; by default only the title. */
+  fields?: (keyof typeof standardElements)[];
+  /** Shown in place of the stored filter when it holds a term. */
+  initialFilterTree?: FilterTree | null;
+  /** Narrows the lists that the source filter admits. */
+  isListShown?: (list: List) => boolean;
+}
+
+export function setUpUserView({ $injector, $scope, view, fields, initialFilterTree, isListShown = () => true }: FrameOptions) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const VirtualElementsService = $injector.get('VirtualElementsService');
+  const { workspaces$ } = $injector.get('WorkspacesAndListsLiveCache');
+  const record = followView($scope, view);
+  const elementcategories = Object.values(TavrinStore.getEcMap());
+  const getCategoryName = ({ elementcategory }: { elementcategory?: number }): ElementCategoryName | undefined =>
+    TavrinStore.getEcMap()[elementcategory as number]?.name;
+
+  const filterLogic = $injector.get('UserViewFilterLogic')({ userView: view, initialFilterTree });
+  onScopeEnd($scope, filterLogic.destroy);
+
+  const { extractListsThatMatchSourceFilterInView } = $injector.get('UserViewSourceSelectionService');
+  const lists$ = computed(
+    $scope,
+    [workspaces$, record.view$],
+    (workspaces) => extractListsThatMatchSourceFilterInView({ workspaces, view }).filter(isListShown),
+    distinct,
+  );
+
+  const makeElement = (field: keyof typeof standardElements): VirtualElement => {
+    const [key, categoryName, nameId] = standardElements[field];
+    const elementcategory = elementcategories.find(({ name }) => name === categoryName)!.id;
+    return { key, name: $injector.get('$translate').instant(nameId), elementcategory, ...(field === 'title' && { isPrimary: true }) };
+  };
+  const virtualElements$ = ObservableValue<VirtualElement[]>();
+  const stopElements = VirtualElementsService.setupVirtualElementsForUserView({
+    virtualElements$,
+    userView$: record.view$,
+    fallback: fields && (() => fields.map(makeElement)),
+  });
+  onScopeEnd($scope, stopElements ?? noop);
+
+  return {
+    ...record,
+    elementcategories,
+    filterLogic,
+    workspaces$,
+    lists$,
+    listsById$: computed($scope, [lists$], (lists): Record<number, List> => keyBy(lists, 'id')),
+    /** Undefined until they are loaded. */
+    virtualElements$: virtualElements$.readOnly(),
+    virtualElementsLoaded$: computed($scope, [virtualElements$], Array.isArray, distinct),
+    getCategoryName,
+    /** The virtual fields of these kinds, in their order. */
+    followElementsOfKind: (...kinds: ElementCategoryName[]) =>
+      computed($scope, [virtualElements$], (elements) => (elements ?? []).filter((element) => kinds.includes(getCategoryName(element)!))),
+    getIconClassNamesForVirtualElement(element?: { elementcategory?: number } | null): string {
+      const category = TavrinStore.getEcMap()[element?.elementcategory as number];
+      return category ? $injector.get('CollectionService').getIconClassNamesForElementcategory(category) : '';
+    },
+    /** The list's own field behind a virtual one. */
+    findListElement: (virtualElement: VirtualElement | null | undefined, { list, listElements }: ListWithElements) =>
+      (virtualElement && VirtualElementsService.concretizeVirtualElement({ list, listElements, virtualElement })) ?? undefined,
+    /** The user's filter, or the given one, for one list. Throws when the list cannot serve it: leave that list out. */
+    concretizeFilter: ({ list, listElements }: ListWithElements, virtualFilterTree = filterLogic.virtualFilterTree$.getValue()) =>
+      VirtualElementsService.concretizeVirtualFilterTree({
+        virtualFilterTree,
+        virtualElements: virtualElements$.getValue() ?? [],
+        list,
+        listElements,
+      }),
+  };
+}
+
+export type UserViewFrame = ReturnType<typeof setUpUserView>;
+
+/**
+ * The fields of every list by list id, kept current. Null until all have loaded; while other lists load, the former map stays.
+ * A failure is shown as a toast.
+ */
+export function followListElements({ $injector, $scope }: Screen, lists$: ReadOnlyObservableValue<readonly Pick<List, 'id'>[]>) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const elementsByListId$ = ObservableValue.withOptions<Record<number, ListElement[]> | null>(null, distinct);
+  const listIds$ = computed($scope, [lists$], (lists) => [...new Set(lists.map(({ id }) => id))], distinct);
+  let latestRequest = 0;
+  let subscriptions: (() => void)[] = [];
+
+  async function reload() {
+    const request = ++latestRequest;
+    try {
+      const pairs = await Promise.all(
+        listIds$.getValue().map(async (listId) => [listId, await TavrinStore.elements({ listId }).load()] as const),
+      );
+      if (request === latestRequest) elementsByListId$.setValue(Object.fromEntries(pairs));
+    } catch (error) {
+      if (request === latestRequest) reportLoadingFailure($injector, error);
+    }
+  }
+  function unsubscribe() {
+    latestRequest++;
+    for (const stop of subscriptions) stop();
+  }
+  const stopFollowing = listIds$.stream((listIds) => {
+    unsubscribe();
+    subscriptions = listIds.map((listId) => TavrinStore.elements({ listId }).subscribe(() => void reload()));
+    void reload();
+  });
+  onScopeEnd($scope, stopFollowing, unsubscribe);
+  return elementsByListId$.readOnly();
+}
+
+export function reportLoadingFailure($injector: Injector, error: unknown) {
+  console.error('The view could not be loaded.', error);
+  $injector.get('ToastService').create({
+    type: 'error',
+    message: $injector.get('$translate').instant('USER_VIEWS.LOADING_FAILED'),
+    showReloadButton: true,
+    uniqueKey: 'tavrin-user-view--loading-failed',
+  });
+}
+
+/** While the screen is shown, the server pushes changes of entries in all the user's lists. */
+export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const room = `tavrin_room_userlistentries_${$injector.get('AuthenticationService').currentUser$.getValue()?.id}`;
+  TavrinStore.requestSocketRoom(room);
+  onScopeEnd($scope, () => TavrinStore.releaseSocketRoom(room));
+}
+
+/** Goes to the home screen when the user add-on with this settings key is turned off, also in another tab. */
+export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: string) {
+  const { currentUser$ } = $injector.get('AuthenticationService');
+  const isOn$ = computed($scope, [currentUser$], (user) => Boolean(user?.settings?.[settingsKey]), distinct);
+  onScopeEnd(
+    $scope,
+    isOn$.onChange((isOn) => {
+      if (!isOn && currentUser$.getValue()) void $injector.get('$state').go('index');
+    }),
+  );
+}
