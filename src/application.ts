@@ -20,4 +20,4 @@ for (const rows of Object.values(early)) registerEarlyServices(rows);
 // the others come with the second part
 Object.assign(window, { TavrinErrorCodes, TavrinControlsShared, tavrinSDKConstants });
 applyBlocks();
-expectSecondPart(() => import('./secondPart'));
+expectSecondPart(() => import('./secondPart').then(() => applyBlocks(['run'])));

@@ -3,6 +3,63 @@
  * be missing. The shell also tells the document "deviceready", "pause" and "resume".
  */
 export interface PhoneShell {
+  /** True from the "deviceready" event on, for code that loads after it. */
+  isReady?: boolean;
+  /** Set by the page. The shell calls it with a URL of the app's own scheme. */
+  handleOpenUrl?: (url: string) => void;
+  /** `platform` is "iOS" or "Android"; `version` is that of the operating system. */
+  device?: { platform: string; version?: string };
+  appVersion?: { get(): Promise<string> };
+  splashScreen?: { hide(): void };
+  browserTab?: { isAvailable(): Promise<boolean>; open?(url: string): void; close(): void };
+  systemBrowser?: { open?(url: string): void };
+  /** Links to the app's web domains. */
+  universalLinks?: { subscribe(listener: (link: PhoneLink) => void): void };
+  cookies?: { set?(cookie: PhoneCookie): Promise<unknown>; clearAll?(): Promise<unknown> };
+  /** Also sends "keyboardWillShow" and "keyboardDidHide" to the window. */
+  keyboard?: { hideAccessoryBar?(): void; setAppearance?(appearance: 'light' | 'dark'): void };
+  statusBar?: {
+    getHeight?(): Promise<number>;
+    overlayWebView(): void;
+    show(): void;
+    setStyle(style: 'default' | 'lightContent'): void;
+    setBackgroundColor(color: string): void;
+  };
+  webView?: { setBackgroundColor(color: string): void };
+  haptics?: { selection(): Promise<unknown> };
+  share?: { open(options: { subject?: string; url?: string; files?: readonly string[] }): Promise<unknown> };
+  audio?: { preload(id: string, path: string): Promise<unknown>; play(id: string): Promise<unknown>; unload(id: string): Promise<unknown> };
+  contacts?: { pick?(): Promise<unknown>; find(query: ContactQuery): Promise<unknown[]> };
+  wakeLock?: { acquire(): Promise<unknown>; release(): Promise<unknown> };
+  push?: { hasPermission(): Promise<{ isEnabled?: unknown }>; init?(settings: object): PushChannel };
+  /** Replaces the web bundle. The shell verifies a bundle before it offers it for installation. */
+  updates?: {
+    fetch(): Promise<unknown>;
+    install(): Promise<unknown>;
+    getVersionInfo(): Promise<unknown>;
+    /** Rejects when no update is waiting. */
+    checkDownloaded(): Promise<unknown>;
+    on(event: 'readyToInstall' | 'loadFailed' | 'installFailed', listener: () => void): void;
+  };
+  /** The home screen's quick actions on Android. A chosen one comes back as an intent. */
+  shortcuts?: {
+    isSupported(): Promise<boolean>;
+    set(shortcuts: { id: string; shortLabel: string; icon: string; intent: { extras: Record<string, string> } }[]): Promise<unknown>;
+  };
+  /** The home screen's quick actions on iOS. */
+  quickActions?: {
+    isSupported(): Promise<boolean>;
+    set(actions: { type: string; title: string; iconType: string }[]): Promise<unknown>;
+    onChosen(listener: (payload: { type: string }) => void): void;
+  };
+  files?: PhoneFileSystem;
+  fileOpener?: { open(uri: string, mimetype: string): Promise<unknown> };
+  /** Resolves with the URI of the picture or video. */
+  camera?: { getPicture?(options: CameraOptions): Promise<string> };
+  mediaCapture?: { captureVideo?(options: { limit: number }): Promise<{ url: string; name: string; type: string; size: number }[]> };
+  fileChooser?: { choose(accept?: string): Promise<{ uri: string; name: string; mediaType: string } | null | undefined> };
+  /** Resolves when the print dialog has closed. */
+  printer?: { print?(content: string, options: { name: string }): Promise<unknown> };
   /** Records sound into a file that the phone may throw away later. */
   recorder?: {
     /** Makes the file, or takes the one that is there. */
@@ -27,6 +84,75 @@ export interface PhoneShell {
   };
 }
 
+export interface PhoneLink {
+  path?: string;
+  params?: Record<string, string>;
+  hash?: string;
+}
+
+export interface PhoneCookie {
+  url: string;
+  name: string;
+  value: string;
+  domain: string;
+  secure: boolean;
+  sameSite: 'None';
+}
+
+export interface ContactQuery {
+  searchFields?: readonly string[];
+  multiple?: boolean;
+  filter?: string;
+  desiredFields?: readonly string[];
+  hasPhoneNumber?: boolean;
+}
+
+export interface CameraOptions {
+  source: 'camera' | 'photoLibrary';
+  mediaType: 'pictures' | 'all';
+  encoding: 'jpeg';
+  quality: number;
+  correctOrientation: boolean;
+  allowEdit: boolean;
+  saveToPhotoAlbum: boolean;
+}
+
+export interface PushMessage {
+  additionalData?: { foreground?: boolean; tavrinNotification?: object; tavrinActivity?: object };
+}
+
+export interface PushChannel {
+  onRegistration(listener: (registration: { registrationId: string }) => void): void;
+  onPush(listener: (message: PushMessage) => void): void;
+  getDelivered?(): Promise<PushMessage[]>;
+  clearAll(): Promise<unknown>;
+  setIconNumber(count: number): Promise<unknown>;
+}
+
+export interface PhoneFileEntry {
+  url: string;
+  name: string;
+  type: string;
+  size: number;
+  lastModified: number;
+  isFile: boolean;
+}
+
+/** Files and directories are named by their URIs. */
+export interface PhoneFileSystem {
+  cacheDirectory: string;
+  externalCacheDirectory?: string | null;
+  documentsDirectory?: string | null;
+  externalDataDirectory?: string | null;
+  /** Null when there is nothing at the URI. */
+  stat(uri: string): Promise<PhoneFileEntry | null>;
+  read(uri: string): Promise<Blob>;
+  /** An existing folder is left as it is. */
+  makeFolder(uri: string): Promise<unknown>;
+  /** Replaces an existing file. */
+  write(uri: string, content: Blob): Promise<PhoneFileEntry>;
+}
+
 export interface TemporaryFile {
   name: string;
   url: string;
@@ -34,3 +160,11 @@ export interface TemporaryFile {
 }
 
 export const getPhoneShell = (): PhoneShell => (window as { tavrinPhone?: PhoneShell }).tavrinPhone ?? {};
+
+/** Calls back once the shell's plugins are ready, at once if they already are. */
+export function onDeviceReady(callback: () => void) {
+  if (getPhoneShell().isReady) callback();
+  else document.addEventListener('deviceready', callback, { once: true });
+}
+
+export const isLocalFileUri = (text: string) => /^(?:file|content|cdvfile):\/\//.test(text);

@@ -39,14 +39,12 @@ type Block = angular.Injectable<(...values: any[]) => void>;
 type Names<Table extends Record<string, readonly string[]>> = { [Name in keyof Table]: Table[Name][number] };
 
 const registered = { config: new Map<string, Block>(), run: new Map<string, Block>() };
-let areBlocksApplied = false;
+const applied = new Set<Block>();
 
 function register(kind: 'config' | 'run', moduleName: string, name: string, block: Block) {
   const key = `${moduleName}/${name}`;
   if (registered[kind].has(key)) throw new Error(`The ${kind} block "${name}" of module "${moduleName}" is registered twice.`);
   registered[kind].set(key, block);
-  // a file of the second part: its block runs when that arrives
-  if (areBlocksApplied && kind === 'run') module(moduleName as ModuleName).run(block);
 }
 
 /** Registers what a module does while the client is being configured, before any service exists. */
@@ -63,14 +61,15 @@ export function runBlock<Name extends keyof typeof runBlocks>(moduleName: Name, 
   register('run', moduleName, name as string, block);
 }
 
-/** Hands the registered blocks to their modules, in the order of the tables. Called once, after all areas are loaded. */
+/** Hands the registered blocks to their modules, in the order of the tables. Called for the first screen, and again for the second part. */
 export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'run']) {
-  areBlocksApplied = kinds.includes('run');
   for (const kind of kinds) {
     for (const [moduleName, names] of Object.entries(kind === 'config' ? configBlocks : runBlocks)) {
       for (const name of names) {
         const block = registered[kind].get(`${moduleName}/${name}`);
-        if (block) (module(moduleName as ModuleName) as any)[kind](block);
+        if (!block || applied.has(block)) continue;
+        applied.add(block);
+        (module(moduleName as ModuleName) as any)[kind](block);
       }
     }
   }

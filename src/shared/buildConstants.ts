@@ -13,7 +13,8 @@ export const buildConstants = {
   environment: (settings.VITE_ENVIRONMENT ?? (settings.DEV ? 'development' : 'staging')) as 'production' | 'staging' | 'development',
   // the service that sent the client answers its requests: no address is built in
   serverUrl: globalThis.location?.origin ?? '',
-  isMobileApp: settings.VITE_IS_MOBILE_APP === 'true',
+  // the phone shell puts its plugins on the window before the page's scripts run
+  isMobileApp: settings.VITE_IS_MOBILE_APP === 'true' || 'tavrinPhone' in globalThis,
   pretendToBeOffline: settings.VITE_PRETEND_TO_BE_OFFLINE === 'true',
   // one build serves all editions, each under its subdomain; a phone app has no host to go by
   appType: (settings.VITE_APP_TYPE ?? editionOfHost(globalThis.location?.host ?? '').type) as AppType,

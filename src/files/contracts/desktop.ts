@@ -11,11 +11,15 @@ export interface TavrinDesktopService {
   isLatestVersion(): boolean;
   isFullScreen$: ReadOnlyObservableValue<boolean>;
   closeOtherWindows(): void;
-  openPopup(url: string, options: { frameless: boolean }): unknown;
+  clearStorageData(options?: object): angular.IPromise<unknown>;
+  /** Outside the app. */
+  openUrl(url: string): angular.IPromise<unknown>;
+  openPopup(url: string, options: { frameless: boolean }): angular.IPromise<unknown>;
   canPreviewPDFInIframe(): boolean;
   downloadFile(file: FileRecord): DownloadHandle;
   oAuthSupported(): boolean;
   authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<any>;
+  isAppProtocolSupported(scheme: string): boolean;
   isAppInstalled(appType: AppType): boolean;
   openUrlInApp(parameters: { url: string; appType: AppType }): unknown;
 }

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ContactQuery } from '../../binding/phoneShell';
 import type { Background, FileRecord } from '../../shared/records';
 import type { DownloadHandle, NamedBlob, TavrinFileService } from './files';
 
@@ -13,10 +14,20 @@ export interface TavrinMobileService {
   getAppVersion(): string;
   isKeyboardOpen(): boolean;
   accessoryBarIsVisible$: ReadOnlyObservableValue<boolean>;
+  /** In the system browser where the shell has no tabs. */
+  openBrowserTab(url: string): void;
+  closeBrowserTab(): void;
+  getCustomUrlScheme(): string;
+  /** Resolves once the provider's page is open. The sign-in comes back through the custom URL scheme. */
   authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<any>;
   canPlayAudio(): boolean;
   preloadAudio(id: string, path: string): angular.IPromise<any>;
   playAudio(id: string): angular.IPromise<any>;
+  unloadAudio(id: string): angular.IPromise<unknown>;
+  isContactsSupported(): boolean;
+  pickContact(): angular.IPromise<unknown>;
+  getContacts(query?: ContactQuery): angular.IPromise<unknown[]>;
+  onDeviceReady(): void;
   canKeepAwake(): boolean;
   keepAwake(): angular.IPromise<any>;
   allowSleepAgain(): angular.IPromise<any>;
@@ -46,24 +57,43 @@ export interface TavrinMobileFileService
   canCaptureVideo(): boolean;
   openPhotoLibrary(parameters?: { imageOnly?: boolean }): angular.IPromise<PickedFile>;
   openCamera(): angular.IPromise<PickedFile>;
-  captureVideo(): angular.IPromise<PickedFile>;
+  captureVideo(options?: { limit?: number }): angular.IPromise<PickedFile>;
   openFilePicker(accept?: string): angular.IPromise<PickedFile>;
-  readFileAsBlob(file: PickedFile): angular.IPromise<File>;
-  readFileEntryAsBlob(fileEntry: unknown): angular.IPromise<Blob>;
+  readFileAsBlob(file: Pick<PickedFile, 'uri'> & Partial<PickedFile>): angular.IPromise<File>;
+  readFileEntryAsBlob(fileEntry: { url: string }): angular.IPromise<File>;
+  readFileAsDataURL(uri: string): angular.IPromise<string>;
+  readFileAsText(uri: string): angular.IPromise<string>;
+  /** The URI of a file in the app's bundle. */
+  getStaticFileUri(path: string): string;
   readFileAsArrayBuffer(uri: string): angular.IPromise<ArrayBuffer>;
   getUserImageSrc(user: { imageLink?: string | null }): angular.IPromise<string>;
   getBackgroundFileSrc(background: Background): angular.IPromise<string>;
+}
+
+/** Replaces the phone app's web bundle by a newer one. */
+export interface TavrinMobileUpdateService {
+  fetchUpdate(): angular.IPromise<unknown>;
+  installUpdate(): angular.IPromise<unknown>;
+  getVersionInfo(): angular.IPromise<unknown>;
+  /** Rejects when no downloaded update is waiting. */
+  isUpdateAvailableForInstallation(): angular.IPromise<unknown>;
+  /** Installs a waiting update or looks for one, then hides the splash screen. */
+  onDeviceReady(): Promise<void>;
+  updateOnResume(): void;
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
     TavrinMobileService: TavrinMobileService;
     TavrinMobileFileService: TavrinMobileFileService;
-    TavrinMobileHapticFeedbackService: { isSupported(): boolean; triggerSelection(): void };
+    TavrinMobileHapticFeedbackService: { isSupported(): boolean; triggerSelection(): angular.IPromise<unknown> };
+    TavrinMobileStatusBarService: { onDeviceReady(): void };
+    TavrinMobileUpdateService: TavrinMobileUpdateService;
     TavrinMobilePushNotificationService: {
       isSupported(): boolean;
       isEnabled(): PromiseLike<boolean>;
       getDevice(): { deviceToken: string; operatingSystem: 'iOS' | 'Android' } | null;
+      onDeviceReady(): void;
     };
   }
 }

@@ -1,3 +1,4 @@
+import { onDeviceReady } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { decodeUtf8 } from './decodeUtf8';
@@ -14,7 +15,7 @@ module('tavrin.localization').factory(
       };
     }
 
-    const whenDeviceIsReady = new Promise((resolve) => document.addEventListener('deviceready', resolve, { once: true }));
+    const whenDeviceIsReady = new Promise<void>((resolve) => onDeviceReady(resolve));
 
     return (options) => {
       if (typeof options?.prefix !== 'string' || typeof options.suffix !== 'string') {

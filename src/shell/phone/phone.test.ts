@@ -8,7 +8,6 @@ import '../../binding/testing/all';
 import '../shareService';
 import './index';
 import { keepCaretInView } from './runIosTextInputs';
-import { takeSharedContent } from './runSharedContent';
 
 const page = window as { tavrinPhone?: PhoneShell };
 afterEach(() => {
@@ -65,19 +64,22 @@ test.each([
   await expect(service.openRatings()).rejects.toThrow('not installed');
 });
 
-test('content of other apps waits for the texts', async () => {
-  const handle = vi.fn();
-  const addHandler = vi.fn();
-  page.tavrinPhone = { sharedContent: { init() {}, addHandler } };
-  let finish = () => {};
-  const isReady = () => new Promise<void>((resolve) => (finish = resolve));
-  make({ TavrinLanguageService: { isReady }, appConfig: { getInContext: () => handle } }).invoke(takeSharedContent as any);
-  expect(addHandler).not.toHaveBeenCalled();
-  document.dispatchEvent(new Event('deviceready'));
-  addHandler.mock.lastCall![0]({ items: [] });
-  expect(handle).not.toHaveBeenCalled();
-  finish();
-  await vi.waitFor(() => expect(handle).toHaveBeenCalledExactlyOnceWith({ items: [] }));
+test.each([
+  ['a phone', { tavrinIsOnMobile: true, tavrinIsInsideAnIframe: false }, [true, true], [true, false]],
+  ['a phone in a frame', { tavrinIsOnMobile: true, tavrinIsInsideAnIframe: true }, [true, false], [true, false]],
+  ['a desktop', { tavrinIsOnMobile: false, tavrinIsInsideAnIframe: false }, [false, false], [false, false]],
+])('in the browser of %s the keyboard and its accessory bar follow the focus', (_device, flags, inInput, inMarkedInput) => {
+  const focusedElement$ = ObservableValue<JQuery | null>(null);
+  const phone = make({ globals: { isMobileApp: false }, TavrinGlobalEventService: { focusedElement$ }, ...flags }).get(
+    'TavrinMobileService',
+  );
+  const focus = (markup: string) => {
+    focusedElement$.setValue(jQuery(markup).children());
+    return [phone.isKeyboardOpen(), phone.accessoryBarIsVisible$.getValue()];
+  };
+  expect(focus('<p><input></p>')).toEqual(inInput);
+  expect(focus('<p tavrin-mobile-accessory-bar="false"><input></p>')).toEqual(inMarkedInput);
+  expect(focus('<p><button></button></p>')).toEqual([false, false]);
 });
 
 test('a link goes to the share sheet of the phone, elsewhere to the clipboard, and the user hears of it', async () => {

@@ -8,10 +8,9 @@ runBlock(
   'kelbro',
   'loadingScreen',
   inject(['$state', '$transitions', 'globals'], ($state, $transitions, { isMobileApp }) => {
-    // the phone shell has its own
-    if (isMobileApp) return;
     const remove = () => document.getElementById('tavrin-loading-screen')?.remove();
-    if ($state.current.name && !$state.current.abstract) {
+    // the phone shell has a splash screen of its own
+    if (isMobileApp || ($state.current.name && !$state.current.abstract)) {
       remove();
       return;
     }

@@ -1,4 +1,4 @@
-import { getPhoneShell } from '../../binding/phoneShell';
+import { getPhoneShell, onDeviceReady } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
@@ -7,18 +7,14 @@ export const takeSharedContent = inject(['$injector', 'appConfig', 'globals'], (
   const handle = isMobileApp ? appConfig.getInContext('mobileShareHandler') : null;
   if (typeof handle !== 'function') return;
 
-  document.addEventListener(
-    'deviceready',
-    () => {
-      const { sharedContent } = getPhoneShell();
-      sharedContent?.init();
-      sharedContent?.addHandler((content) => {
-        const pass = () => void handle(content);
-        $injector.get('TavrinLanguageService').isReady().then(pass, pass);
-      });
-    },
-    { once: true },
-  );
+  onDeviceReady(() => {
+    const { sharedContent } = getPhoneShell();
+    sharedContent?.init();
+    sharedContent?.addHandler((content) => {
+      const pass = () => void handle(content);
+      $injector.get('TavrinLanguageService').isReady().then(pass, pass);
+    });
+  });
 });
 
 runBlock('tavrin.mobile', 'sharedContent', takeSharedContent);

@@ -1,0 +1,36 @@
+import { getPhoneShell, type PhoneFileEntry } from '../../binding/phoneShell';
+
+export function getFileSystem() {
+  const { files } = getPhoneShell();
+  if (!files) throw new Error("Can't resolve file system uri");
+  return files;
+}
+
+/** A name from outside must not lead out of its folder. */
+const toSegment = (name: string) => encodeURIComponent(name.replace(/^\/+/, '').replace(/[/\\]|^\.{0,2}$/g, '_'));
+
+export const joinUri = (directory: string, names: readonly string[]) => [directory.replace(/\/$/, ''), ...names.map(toSegment)].join('/');
+
+export const getCacheDirectory = () => getFileSystem().externalCacheDirectory || getFileSystem().cacheDirectory;
+
+export async function getFileEntry(uri: string): Promise<PhoneFileEntry> {
+  const entry = await getFileSystem().stat(uri);
+  if (!entry?.isFile) throw new DOMException('File Error', 'NotFoundError');
+  return entry;
+}
+
+/** `names` are the folders below the directory, then the file. A file of that name is replaced. */
+export async function writeFile(directory: string, names: readonly string[], content: Blob) {
+  const files = getFileSystem();
+  for (let depth = 1; depth < names.length; depth++) await files.makeFolder(joinUri(directory, names.slice(0, depth)));
+  return files.write(joinUri(directory, names), content);
+}
+
+/** A plugin may have replaced the page's `File`; a new frame still has the browser's. */
+export function getNativeFileType(): typeof File {
+  const frame = Object.assign(document.createElement('iframe'), { hidden: true });
+  document.documentElement.append(frame);
+  const { File } = frame.contentWindow as Window & typeof globalThis;
+  frame.remove();
+  return File;
+}

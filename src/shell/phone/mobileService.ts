@@ -1,0 +1,109 @@
+import { getPhoneShell } from '../../binding/phoneShell';
+import type { TavrinMobileService } from '../../files/contracts';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { getProviderUrl } from '../authentication/providerUrl';
+
+const isPlatform = (name: string) => getPhoneShell().device?.platform.toLowerCase() === name;
+const takesText = (element: JQuery | null): element is JQuery => Boolean(element?.is('input, textarea, [contenteditable]'));
+
+const noAudio = "Native Audio plugin isn't installed";
+const noContacts = "Contact plugin isn't installed";
+const noWakeLock = 'Plugin is not installed';
+
+module('tavrin.mobile')
+  .factory(
+    'TavrinMobileService',
+    inject(
+      ['$injector', '$q', '$window', 'globals', 'ObservableValue', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'],
+      ($injector, $q, $window, { isMobileApp }, ObservableValue, isInsideAFrame, isOnMobile): TavrinMobileService => {
+        const urls = () => $injector.get('TavrinUrlService');
+        /** Settles as the plugin's call does; `result` is undefined without the plugin. */
+        const call = <Result>(result: Promise<Result> | undefined, missing: string) =>
+          result ? $q.when(result) : ($q.reject(new Error(missing)) as angular.IPromise<Result>);
+
+        let appVersion: string | undefined;
+        let hasBrowserTabs = false;
+        let isKeyboardOpen = false;
+        const accessoryBarIsVisible$ = ObservableValue<boolean>(false);
+
+        if (isOnMobile) {
+          $injector.get('TavrinGlobalEventService').focusedElement$.stream((element) => {
+            if (!isMobileApp) isKeyboardOpen = takesText(element);
+            const wantsBar = takesText(element) && element.closest('[tavrin-mobile-accessory-bar="false"]').length === 0;
+            accessoryBarIsVisible$.setValue(wantsBar && !isInsideAFrame);
+          });
+        }
+        if (isOnMobile && isMobileApp) {
+          const followKeyboard = ({ type }: Event) => {
+            isKeyboardOpen = type === 'keyboardWillShow';
+          };
+          for (const event of ['keyboardWillShow', 'keyboardDidHide']) $window.addEventListener(event, followKeyboard);
+        }
+
+        const service: TavrinMobileService = {
+          isMobileApp: () => isMobileApp,
+          isAndroid: () => isPlatform('android'),
+          isIOS: () => isPlatform('ios'),
+          getAppVersion: () => appVersion ?? '0.0.0',
+          hasAppVersion: () => appVersion !== undefined,
+          isKeyboardOpen: () => isKeyboardOpen,
+          accessoryBarIsVisible$: accessoryBarIsVisible$.readOnly(),
+
+          openBrowserTab(url) {
+            const { browserTab } = getPhoneShell();
+            if (hasBrowserTabs && browserTab?.open) browserTab.open(url);
+            else $window.open(url, '_blank');
+          },
+          closeBrowserTab: () => getPhoneShell().browserTab?.close(),
+          getCustomUrlScheme: () => urls().getCurrentAppProtocol(),
+          authenticateThirdParty: (parameters) =>
+            $q.resolve(service.openBrowserTab(getProviderUrl(urls(), parameters, `${service.getCustomUrlScheme()}:///login`))),
+
+          isShareAvailable: () => Boolean(getPhoneShell().share),
+          share: (options) => call(getPhoneShell().share?.open(options), "Share plugin isn't installed"),
+          canPlayAudio: () => Boolean(getPhoneShell().audio),
+          preloadAudio: (id, path) => call(getPhoneShell().audio?.preload(id, path), noAudio),
+          playAudio: (id) => call(getPhoneShell().audio?.play(id), noAudio),
+          unloadAudio: (id) => call(getPhoneShell().audio?.unload(id), noAudio),
+          isContactsSupported: () => Boolean(getPhoneShell().contacts?.pick),
+          pickContact: () => call(getPhoneShell().contacts?.pick?.(), noContacts),
+          getContacts: ({ searchFields = ['*'], multiple = true, ...query } = {}) =>
+            call(getPhoneShell().contacts?.find({ searchFields, multiple, ...query }), noContacts),
+          canKeepAwake: () => Boolean(getPhoneShell().wakeLock),
+          keepAwake: () => call(getPhoneShell().wakeLock?.acquire(), noWakeLock),
+          allowSleepAgain: () => call(getPhoneShell().wakeLock?.release(), noWakeLock),
+
+          onDeviceReady() {
+            const shell = getPhoneShell();
+            shell.appVersion?.get().then((version) => {
+              appVersion = version;
+            }, console.error);
+            shell.browserTab?.isAvailable().then((isAvailable) => {
+              hasBrowserTabs = isAvailable;
+            }, console.error);
+            shell.keyboard?.hideAccessoryBar?.();
+          },
+        };
+        return service;
+      },
+    ),
+  )
+
+  .factory(
+    'TavrinMobileHapticFeedbackService',
+    inject(['$q', 'globals'], ($q, { isMobileApp }) => ({
+      isSupported: () => isMobileApp && isPlatform('ios') && Boolean(getPhoneShell().haptics),
+      triggerSelection() {
+        const { haptics } = getPhoneShell();
+        const tick = !isPlatform('ios')
+          ? $q.reject(new Error('Haptic feedback is not supported.'))
+          : haptics
+            ? $q.when(haptics.selection())
+            : $q.reject(new Error("Haptic plugin isn't installed"));
+        // Callers do not wait for a tick, and a missing one is no error to report.
+        tick.catch(() => {});
+        return tick;
+      },
+    })),
+  );

@@ -1,0 +1,95 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { ask, password, signUp } from '../fixtures/api';
+import { expect, test } from '../fixtures/journey';
+import { makeList } from '../fixtures/lists';
+import { phone, titles } from '../fixtures/screens';
+import { type FakeShell, installDesktopBridge, installPhoneShell } from '../fixtures/shells';
+
+type ShellWindow = {
+  fakeShell: FakeShell;
+  chooseMenuEntry(labels: string[]): boolean;
+  tavrinPhone: { handleOpenUrl(url: string): void };
+};
+
+const lastCall = (page: Page, name: string) =>
+  expect.poll(() => page.evaluate((key) => (window as unknown as ShellWindow).fakeShell.calls[key]?.at(-1), name));
+
+const send = (page: Page, event: string, value?: unknown) =>
+  expect
+    .poll(() =>
+      page.evaluate(
+        ([name, payload]) => (window as unknown as ShellWindow).fakeShell.listeners[name]?.map((call) => call(payload)).length,
+        [event, value] as const,
+      ),
+    )
+    .toBe(1);
+
+test('in the desktop shell the landing page leads to the sign-in, and the menu to a list and out again', async ({ page, service }) => {
+  const user = await signUp(service);
+  await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
+  await makeList(user, { name: 'Errands', titles: ['Buy milk'] });
+  const { emails } = await ask(user, 'GET', 'users/me');
+  const [workspace] = (await ask(user, 'GET', 'users/me/workspacesWithLists')).filter(({ lists }: { lists: [] }) => lists.length);
+  const choose = (...labels: string[]) =>
+    expect.poll(() => page.evaluate((path) => (window as unknown as ShellWindow).chooseMenuEntry(path), labels)).toBe(true);
+  await page.addInitScript(installDesktopBridge, undefined);
+
+  await page.goto('/desktop-app-landing-page');
+  await expect(page.getByRole('heading', { name: 'Welcome to the desktop app' })).toBeVisible();
+  await expectAccessible(page);
+  await page.getByRole('link', { name: 'What the desktop app can do' }).click();
+  await expect(page.getByRole('heading', { level: 2 })).toHaveCount(6);
+  await expectAccessible(page);
+  await choose('Help', 'Documentation');
+  await lastCall(page, 'openUrl').toEqual([`${service.url}/documentation`]);
+
+  await page.locator('.tavrin-desktop-page').getByRole('link', { name: 'Sign in' }).click();
+  await page.getByLabel('E-mail or user name').fill(emails[0].email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await choose('Lists', workspace.name, 'Errands');
+  await expect(titles(page)).toHaveText(['Buy milk']);
+  await lastCall(page, 'setBadgeCount').toEqual([0]);
+  await lastCall(page, 'setDockMenu').toEqual([expect.arrayContaining([expect.objectContaining({ label: workspace.name })])]);
+  await choose('File', 'Sign out');
+  await expect(page.getByLabel('E-mail or user name')).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('in the phone shell a sign-in returns by URL, a tapped push opens its list, and a quick action the search', async ({
+    page,
+    service,
+  }) => {
+    const user = await signUp(service);
+    await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
+    const list = await makeList(user, { titles: ['Buy milk'] });
+    await page.addInitScript(installPhoneShell, undefined);
+
+    await page.goto('/');
+    await page.getByRole('link', { name: 'Sign in' }).tap();
+    await expect(page.getByLabel('E-mail or user name')).toBeVisible();
+    await lastCall(page, 'hideSplash').toEqual([]);
+    await lastCall(page, 'fetchUpdate').toEqual([]);
+
+    await page.evaluate(
+      (token) => (window as unknown as ShellWindow).tavrinPhone.handleOpenUrl(`fendra:///login?token=${token}`),
+      user.token,
+    );
+    await lastCall(page, 'closeTab').toEqual([]);
+    await lastCall(page, 'setCookie').toEqual([expect.objectContaining({ name: 'access_token', secure: true })]);
+    await expect(page.getByText('Errands').first()).toBeVisible();
+
+    const registered = page.context().waitForEvent('request', (request) => request.url().endsWith('/users/me/devices'));
+    await send(page, 'registration', { registrationId: 'device-1' });
+    expect((await registered).postDataJSON()).toEqual({ deviceToken: 'device-1', operatingSystem: 'iOS' });
+
+    await send(page, 'push', { additionalData: { foreground: false, tavrinNotification: { listShortId: list.shortId } } });
+    await expect(titles(page)).toHaveText(['Buy milk']);
+
+    await send(page, 'quickAction', { type: 'GLOBAL_SEARCH' });
+    await expect(page.getByRole('dialog').getByPlaceholder(/Search/)).toBeVisible();
+  });
+});
