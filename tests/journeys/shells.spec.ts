@@ -28,6 +28,7 @@ const send = (page: Page, event: string, value?: unknown) =>
 test('in the desktop shell the landing page leads to the sign-in, and the menu to a list and out again', async ({ page, service }) => {
   const user = await signUp(service);
   await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
+  await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await makeList(user, { name: 'Errands', titles: ['Buy milk'] });
   const { emails } = await ask(user, 'GET', 'users/me');
   const [workspace] = (await ask(user, 'GET', 'users/me/workspacesWithLists')).filter(({ lists }: { lists: [] }) => lists.length);
@@ -65,6 +66,7 @@ test.describe('on a phone', () => {
   }) => {
     const user = await signUp(service);
     await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
+    await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
     const list = await makeList(user, { titles: ['Buy milk'] });
     await page.addInitScript(installPhoneShell, undefined);
 

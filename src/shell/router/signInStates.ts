@@ -109,13 +109,17 @@ function loginState(): StateDeclaration {
       const { token: fromAddress, ...params } = transition.params();
       if (!fromAddress) return undefined;
       token = fromAddress;
+      const target = { state: 'login', params: { ...params, token: null } };
+      // in the phone app the token arrives while this state is open: without a reload the router would see no change
+      if (transition.from().name === 'login')
+        return transition.router.stateService.target('login', target.params, { reload: 'login', location: 'replace' });
       const $location: angular.ILocationService = transition.injector().get('$location');
       if ($location.search().token) {
         $location.search('token', null).replace();
         // else the router puts the address back that it knows
         transition.router.urlRouter.update(true);
       }
-      return { state: 'login', params: { ...params, token: null } };
+      return target;
     },
     resolve: {
       ...barTitle('Tavrin'),
