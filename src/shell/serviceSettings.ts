@@ -19,6 +19,8 @@ export const serviceSettings = {
   documentationListShortId: (environment.VITE_DOCUMENTATION_LIST as string | undefined) ?? 'documentation',
   /** The help article that a new wiki links to. Empty: no link. */
   wikiHelpUrl: readBuildSetting('VITE_WIKI_HELP_URL'),
+  /** The help article that the view of tagged entries links to. Empty: no link. */
+  userTagsHelpUrl: readBuildSetting('VITE_USER_TAGS_HELP_URL'),
   /** Where each browser is downloaded. */
   supportedBrowserLinks: {
     chrome: 'https://www.google.com/chrome/',

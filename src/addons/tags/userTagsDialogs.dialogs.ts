@@ -20,6 +20,7 @@ lazyModule('tavrin.dialogs')
         'TavrinStore',
         'TavrinUiDialogService',
         'TavrinUserTagsService',
+        'tavrinUserTagsFilterByTagId$',
       ],
       (
         $state,
@@ -29,6 +30,7 @@ lazyModule('tavrin.dialogs')
         TavrinStore,
         TavrinUiDialogService,
         service,
+        filterByTagId$,
       ): Injectables['UserTagsDialog'] =>
         ({ listEntry, showAddonOptionsButton = true, onTagAssigned }) =>
           TavrinUiDialogService.createDialog({
@@ -79,6 +81,8 @@ lazyModule('tavrin.dialogs')
                   ignoreCancel(TavrinAddonService.openSettingsForUserAddon(TavrinAddonService.getUserAddon(userAddons.USER_TAGS.id))),
                 openUserTagsView(event: Event, filterByTagId: number) {
                   event.stopPropagation();
+                  // the view reads the tag from here, not from its URL
+                  filterByTagId$.setValue(filterByTagId);
                   void $state.go('userTags', { filterByTagId });
                 },
               });

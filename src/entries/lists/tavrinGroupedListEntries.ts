@@ -435,7 +435,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           const mayCreate = permissions && (answers.length === 0 || answers.includes(true));
           if (!mayCreate || !config || isLoading) return null;
           return {
-            initialList: lists$.getValue()[0] ?? WorkspacesAndListsLiveCache.workspaces$.getValue()[0]?.lists[0],
+            initialList:
+              listsById$.getValue()[sources$.getValue()[0]?.listId] ??
+              lists$.getValue()[0] ??
+              WorkspacesAndListsLiveCache.workspaces$.getValue()[0]?.lists[0],
             createListEntryPrototype: defaultCreateListEntryPrototype,
             getFilter: defaultGetFilter,
             getRecentLists: () => [],

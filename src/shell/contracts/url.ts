@@ -110,6 +110,7 @@ export interface TavrinUrlService {
   goToBookDemoMarketingPage(): void;
   /** Empty when the operator has no such article. */
   getWikiHelpUrl(): string;
+  getUserTagsHelpUrl(): string;
 
   // queries, mail, windows
   stringifyQuery(query: Record<string, unknown>): string;

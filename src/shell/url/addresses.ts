@@ -53,6 +53,7 @@ export type Addresses = Pick<
   | 'getAbsoluteMarketingPath'
   | 'goToBookDemoMarketingPage'
   | 'getWikiHelpUrl'
+  | 'getUserTagsHelpUrl'
   | 'stringifyQuery'
   | 'createMailLink'
   | 'openMail'
@@ -176,6 +177,7 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
 
     marketingPageIds: edition.marketingPageIds,
     getAbsoluteMarketingPath,
+    getUserTagsHelpUrl: () => serviceSettings.userTagsHelpUrl,
     getWikiHelpUrl: () => serviceSettings.wikiHelpUrl,
     goToBookDemoMarketingPage() {
       openInNewTab(`${getAbsoluteMarketingPath(edition.marketingPageIds.bookDemo)}&appType=${appType}`);

@@ -2,7 +2,7 @@
 import { keyBy, noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, onScopeEnd } from '../../binding/screen';
+import { computed, loadResource, onScopeEnd } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { ElementCategoryName, FilterTree, List, ListElement } from '../../shared/records';
@@ -192,3 +192,7 @@ export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: strin
     }),
   );
 }
+
+/** For what a view can do without, such as suggested users: undefined until it has loaded, and after a failure. */
+export const loadOnce = <Value>($scope: angular.IScope, load: () => PromiseLike<Value>) =>
+  loadResource($scope, { subscribe: () => noop }, load).value$;

@@ -1,0 +1,25 @@
+import { type Moment, moment } from '../../shared/dateTime';
+import type { EntryGroup } from '../userViewShared/listGroups';
+import type { DateRange } from '../userViewShared/taskViews';
+
+/** Seven days from today, or the current week of the locale. */
+export const getAgendaRange = (fromToday: boolean, now: Moment): DateRange =>
+  fromToday
+    ? { from: now.clone().startOf('day'), to: now.clone().add(6, 'days').endOf('day') }
+    : { from: now.clone().startOf('week'), to: now.clone().endOf('week') };
+
+interface DayContext {
+  range: DateRange;
+  now: Moment;
+  dateFormat: string;
+  translate(id: string): string;
+}
+
+export function getDayGroup(value: string | null | undefined, { range, now, dateFormat, translate }: DayContext): EntryGroup {
+  const day = moment(value).startOf('day');
+  if (day.isBefore(range.from)) return { id: translate('OVERDUE'), title: translate('OVERDUE'), sortOrder: -1 };
+
+  const nearDay = ['DATE_AND_TIME.TODAY', 'DATE_AND_TIME.TOMORROW'][day.diff(now.clone().startOf('day'), 'days')];
+  const title = `${nearDay ? translate(nearDay) : day.format('dddd')}, ${day.format(dateFormat)}`;
+  return { id: title, title, sortOrder: day.diff(range.from, 'days') };
+}

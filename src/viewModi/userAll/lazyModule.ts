@@ -1,0 +1,7 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+export default {
+  name: 'tavrin.viewModi.userAll',
+  viewTypes: ['USER_ALL'],
+  dependencies: ['tavrin.viewModi.userViewShared'],
+} satisfies LazyModule;

@@ -1,0 +1,23 @@
+import '/templates/viewModi/userToday/user-today-view.html';
+import { ObservableValue } from '../../binding/observableValue';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { moment } from '../../shared/dateTime';
+import type { EntryListConfig } from '../userViewShared/entryList';
+import { setUpDueTasks } from '../userViewShared/taskViews';
+
+/** The unfinished tasks of all lists that are due today or earlier. */
+lazyModule('tavrin.viewModi.userToday').controller(
+  'UserTodayViewController',
+  inject(['$injector', '$scope', 'initialView'], ($injector, $scope, view) => {
+    const today$ = ObservableValue({ from: moment().startOf('day'), to: moment().endOf('day') });
+    const { frame, entryList, assignedToMe } = setUpDueTasks({ $injector, $scope }, view!, today$);
+    expose($scope, {
+      filterLogic: frame.filterLogic,
+      virtualElements$: frame.virtualElements$,
+      assignedToMe,
+      entryList: { ...entryList, placeholder: ['USER_TODAY_VIEW.NO_ENTRIES_YET'] } satisfies EntryListConfig,
+    });
+  }),
+);

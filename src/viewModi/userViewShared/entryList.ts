@@ -1,0 +1,100 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import type { AddItemControlConfig, GroupedListEntriesApi } from '../../entries/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FilterTerm, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
+import { type FilterTreeBuilder, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { byListAndManualOrder, type EntryGroup, getListGroup } from './listGroups';
+import type { ListWithElements, UserViewFrame } from './userViewFrame';
+
+type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+/** What a list-like user view says about its entries. */
+export interface EntryListConfig {
+  frame: UserViewFrame;
+  /** In place of the lists of the source filter, whose row is then left out of the settings. */
+  lists$?: Observable<List[]>;
+  /** The view's own terms for a list, beside the user's filter. Null leaves the list out. */
+  getTerms(source: ListWithElements & { filterBuilder: FilterTreeBuilder }): FilterTerm[] | null;
+  /** Adds the terms of the edition. */
+  hasEditionTerms?: boolean;
+  /** By default by list, then as the user has sorted each list. */
+  getOrderBy?(source: ListWithElements): OrderTerm[];
+  /** What `getTerms` and `getOrderBy` read. */
+  dependencies?: Observable<unknown>[];
+  /** By default by list. */
+  getGroup?(source: ListWithElements & { listEntry: ListEntry }): EntryGroup;
+  groupDependency$?: Observable<unknown>;
+  /** Whether the ids of the groups are list ids; by default unless `getGroup` is given. */
+  isGroupedByList$?: Observable<boolean>;
+  splitElementsFilter?(field: { listElement: ListElement; listEntry: ListEntry }): boolean;
+  addItemControlConfig$?: Observable<AddItemControlConfig>;
+  /** Translation ids: what is missing, and what to do about it. */
+  placeholder?: [string, string?];
+  /** Nothing is loaded before. */
+  isReady$?: Observable<boolean>;
+}
+
+/** The entries of a list-like user view, and its rows in the view settings. */
+lazyModule('tavrin.viewModi.userViewShared').component('tavrinUserViewEntryList', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.userViewShared/entry-list',
+  controller: inject(
+    ['$attrs', '$scope', '$state', 'appConfig', 'tavgularComponentBindings'],
+    ($attrs, $scope, $state, appConfig, tavgularComponentBindings) => {
+      const { config } = tavgularComponentBindings<{ config: EntryListConfig }>($scope, $attrs, { config: '*' });
+      const { frame, getGroup = getListGroup, getOrderBy = () => byListAndManualOrder } = config;
+      const { view, elementcategories } = frame;
+      const lists$ = config.lists$ ?? frame.lists$;
+      const isGroupedByList$ = config.isGroupedByList$ ?? ObservableValue(!config.getGroup);
+      const api$ = ObservableValue<GroupedListEntriesApi | null>(null);
+
+      const withBuilder = (source: ListWithElements) => ({
+        ...source,
+        filterBuilder: makeFilterTreeBuilder({ listElements: source.listElements, elementcategories }),
+      });
+      function getFilterTree(given: ListWithElements) {
+        const source = withBuilder(given);
+        const terms = config.getTerms(source);
+        if (!terms) return undefined;
+        const editionTerms =
+          config.hasEditionTerms && appConfig.getInContext('additionalFilterTerms', { ...source, elementcategories, view });
+        return source.filterBuilder.filterTree({ terms: [...terms, ...(editionTerms || [])], baseTree: frame.concretizeFilter(given) });
+      }
+
+      expose($scope, {
+        view,
+        view$: frame.view$,
+        virtualElements$: frame.virtualElements$,
+        lists$,
+        api$,
+        hasSourceFilter: !config.lists$,
+        isReady$: computed($scope, [frame.virtualElementsLoaded$, config.isReady$ ?? ObservableValue(true)], (...states) =>
+          states.every(Boolean),
+        ),
+        getFilterTree,
+        sourceFilter: (source: ListWithElements) => config.getTerms(withBuilder(source)) !== null,
+        filterDependencies$: computed(
+          $scope,
+          [frame.filterLogic.debouncedVirtualFilterTree$, frame.virtualElements$, ...(config.dependencies ?? [])],
+          (...values) => values,
+        ),
+        getOrderBy,
+        getGroup,
+        groupDependency$: config.groupDependency$ ?? ObservableValue(null),
+        isGroupedByList$,
+        getListUrl(listId: number) {
+          const list = lists$.getValue().find(({ id }) => id === listId);
+          return list && $state.href('list', { listShortId: list.shortId }, { inherit: false });
+        },
+        splitElementsFilter: config.splitElementsFilter ?? (() => true),
+        addItemControlConfig$: config.addItemControlConfig$ ?? ObservableValue(null),
+        placeholder$: computed($scope, [frame.filterLogic.filterIsEmpty$], (isEmpty) =>
+          isEmpty ? (config.placeholder ?? []) : ['LIST_VIEW.NOTHING_MATCHES'],
+        ),
+        getGroupedListEntriesApi: api$.getValue,
+      });
+    },
+  ),
+});
