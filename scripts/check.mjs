@@ -4,6 +4,7 @@ import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
 import { findTemplateFaults, findUntypedBindings } from './checkTemplates.mjs';
+import { dropStaleTranslations, findTranslationFaults } from './checkTranslations.mjs';
 
 /** Given to controllers and getters as locals, or made by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
@@ -163,7 +164,8 @@ if (import.meta.url === pathToFileURL(process.argv[1]).href) {
     mendPending(root, faults);
     faults = findFaults(root);
   }
-  faults.push(...findLoadingFaults(root));
+  if (process.argv.includes('--mend-texts')) dropStaleTranslations(root);
+  faults.push(...findLoadingFaults(root), ...findTranslationFaults(root));
   for (const fault of faults) console.error(fault);
   if (faults.length > 0) {
     console.error(`\n${faults.length} to mend.`);

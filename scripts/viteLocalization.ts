@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
+import { findTranslationFaults } from './checkTranslations.mjs';
 
 /** Texts of one language: the files of all areas as one. The same id in two of them is an error that names both. */
 function readTexts(folder: string): Record<string, string> {
@@ -23,6 +24,8 @@ export function localization(root: string): Plugin {
   return {
     name: 'tavrin-localization',
     generateBundle() {
+      const faults = findTranslationFaults(root);
+      if (faults.length > 0) this.error(faults.join('\n'));
       for (const language of readdirSync(join(root, 'localization'))) {
         this.emitFile({
           type: 'asset',

@@ -1,0 +1,3 @@
+export function findTranslationFault(text: unknown, english: string | undefined, language: string): string | undefined;
+export function findTranslationFaults(root: string): string[];
+export function dropStaleTranslations(root: string): void;
