@@ -120,6 +120,11 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect([failure, drawTree(shown)]).toEqual([undefined, expected]);
   });
 
+  it('takes a whole branch out of the tree with its top-level entry', async () => {
+    const { shown } = await change(1, { Subentries_connected: false }, holdLists({ entries: makeTree('1(2(3)),4') }));
+    expect(entriesIn(shown, ['Subentries_connected'])).toEqual({ 1: false, 2: false, 3: false, 4: true });
+  });
+
   it('calls an entry whose title was refused by its former title', async () => {
     const entry = makeEntry(1, { Textfield_text: 'Old', displayString: 'Old' });
     const { message } = await change(1, { Textfield_text: 'New' }, holdLists({ entries: [entry] }), { entry, entries: [] });

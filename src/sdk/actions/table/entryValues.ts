@@ -157,13 +157,14 @@ export default (tools: FamilyTools) => {
               markResourceAsUpdated,
             });
           }
-          if (keys.children in payload) {
-            const topLevelOrderWasAffected = moveChildren(data, oldListEntry, updatedListEntry, listElement, markResourceAsUpdated);
+          // A branch takes the connected flag of its top-level entry.
+          if (keys.children in payload || keys.connected in payload) {
+            const hasLostChildren = moveChildren(data, oldListEntry, updatedListEntry, listElement, markResourceAsUpdated);
             routines.evaluateSubentryPathsForElement({
               data,
               listElement,
               markResourceAsUpdated,
-              topLevelOrderWasAffected,
+              topLevelOrderWasAffected: hasLostChildren || keys.connected in payload,
               atOnce: true,
             });
           }
