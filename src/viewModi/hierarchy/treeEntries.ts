@@ -7,7 +7,7 @@ import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import type { EntryChanges } from '../../shell/contracts';
 import { isConnected, sortByPath } from './tree';
 
-const PAGE_SIZE = 500;
+const PAGE_SIZE = 1000;
 
 interface Options {
   $injector: Injector;
@@ -37,13 +37,14 @@ export function followTreeEntries({ $injector, scope, listId, selectedElement$, 
 
   function merge(entries: ListEntry[], changeSets: EntryChanges[]) {
     const field = selectedElement$.getValue();
+    const { currentUser } = $injector.get('AuthenticationService');
     const byUuid = new Map(entries.map((entry) => [entry.uuid, entry]));
     for (const { added, changed, removed } of changeSets) {
       const touched = [...(added ?? []), ...(changed ?? [])];
       for (const { uuid } of touched) byUuid.delete(uuid);
       const listEntries = touched.filter((entry) => !entry.deprecated_at && isConnected(entry, field) === connected);
       const filter = { AND: { TERMS: terms } };
-      for (const entry of terms.length ? model.applyFilterSync({ listEntries, filter, ...getContext() }) : listEntries) {
+      for (const entry of terms.length ? model.applyFilterSync({ listEntries, filter, currentUser, ...getContext() }) : listEntries) {
         byUuid.set(entry.uuid, entry);
       }
       for (const { uuid } of removed ?? []) byUuid.delete(uuid);
@@ -67,7 +68,7 @@ export function followTreeEntries({ $injector, scope, listId, selectedElement$, 
       }
     } catch (error) {
       if (load !== latestLoad) return;
-      console.warn('The entries of the hierarchy could not be loaded.', error);
+      console.warn('The entries of the tree could not be loaded.', error);
       missed = undefined;
       state$.setValue('failed');
       return;
