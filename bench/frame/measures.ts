@@ -87,7 +87,14 @@ export async function measureStaticScrolling(subject: Subject, rows: string) {
 
 export async function measureDragging(subject: Subject) {
   const { page, view } = subject;
-  const box = await page.locator(view.item).nth(2).boundingBox();
+  // a mind map also renders items outside the viewport, in no particular order
+  const index = await page.locator(view.item).evaluateAll((items) =>
+    items.findIndex((item, position) => {
+      const { x, y, width, height } = item.getBoundingClientRect();
+      return position >= 2 && item.contains(document.elementFromPoint(x + Math.min(width / 2, 150), y + height / 2));
+    }),
+  );
+  const box = await page.locator(view.item).nth(Math.max(2, index)).boundingBox();
   if (!box) throw new Error('There is no item to drag.');
   const [x, y] = [box.x + Math.min(box.width / 2, 150), box.y + box.height / 2];
   await page.mouse.move(x, y);

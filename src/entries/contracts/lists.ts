@@ -68,6 +68,7 @@ export interface ScrollableBadgesChildConfig {
     maxListElements?: number | 'MAX';
     /** "right" by default. */
     imagePosition?: CardImagePosition;
+    oneLine?: boolean;
     openAsModal?: boolean;
   }>;
   /** Of rows that have not been measured, in pixels. */

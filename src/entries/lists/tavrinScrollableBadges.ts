@@ -27,7 +27,7 @@ const requiredAttributes = {
 } as const;
 
 const cardMarkup = `<tavrin-badge list="list" list-entry="listEntry" split-elements-filter="splitElementsFilter(args.listElement)"
-  checkbox-position="settings$.checkboxPosition" max-list-elements="settings$.maxListElements"
+  checkbox-position="settings$.checkboxPosition" max-list-elements="settings$.maxListElements" one-line="settings$.oneLine"
   image-position="settings$.imagePosition || 'right'" open-as-modal="{{:: openAsModal }}"></tavrin-badge>`;
 
 /** Shared by all columns, since a dragged row ends its life in another one. */

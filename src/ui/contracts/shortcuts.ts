@@ -117,5 +117,7 @@ export interface SelectionFocus {
   isSelected(key: string): boolean;
   /** The keyboard has come to this item: select it alone, and scroll to it. */
   select(key: string): void;
+  /** Space is a shortcut of the view, and does not tick the item's checkbox. */
+  ownsSpaceKey?: boolean;
   onChange(callback: () => void): () => void;
 }

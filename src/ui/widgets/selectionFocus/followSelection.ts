@@ -119,7 +119,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     const target = event.target as Element;
     if (event.key === 'Tab' && target === tabStop) leavingKey = event;
     // The item's checkbox is no Tab stop: Space ticks it.
-    if (event.key !== ' ' || event.defaultPrevented || !target.matches(itemSelector)) return;
+    if (event.key !== ' ' || selection.ownsSpaceKey || event.defaultPrevented || !target.matches(itemSelector)) return;
     const checkbox = target.querySelector<HTMLElement>('input[type="checkbox"]');
     if (!checkbox) return;
     event.preventDefault();

@@ -1,0 +1,41 @@
+import { expose } from '../../binding/screen';
+import { type Injector, inject } from '../../framework/injectables';
+import { unescapeHtml } from '../../shared/utils/html';
+import { renderToDataUrl } from './exportImage';
+import type { MapState } from './mapState';
+
+/** Shows the map as it is now, without what the filter or a collapsed node hides, and offers the picture for download. */
+export function MindmapViewExportDialog($injector: Injector, map: MapState) {
+  const CollectionService = $injector.get('CollectionService');
+  const { name } = map.list$.getValue();
+  const { dataUrl, scale } = renderToDataUrl({
+    name,
+    tree: new Map(map.findNodes(map.matchesFilter).map((node) => [node.uuid, node])),
+    collapsed: map.collapsed$.getValue(),
+    positions: map.layout.nodePositions$.getValue(),
+    colors: map.layout.branchColors$.getValue(),
+    titleOf: ({ entry }) =>
+      unescapeHtml(
+        CollectionService.getDisplayStringContainer(entry.displayString, entry.id, { escapeHtmlAndAngular: false }).displayString,
+      ),
+    maxArea: ($injector.get('tavrinIsOnMobile') ? 4096 : 8192) ** 2,
+  });
+
+  return $injector.get('TavrinUiDialogService').createDialog({
+    templateUrl: '/lazy-modules/tavrin.viewModi.mindmap-v2/mindmap-view-export-dialog',
+    dialogClassNames: ['tavrin-ui-dialog--extra-large'],
+    isForm: false,
+    controller: inject(['$element', '$scope'], ($element, $scope) => {
+      expose($scope, {
+        dataUrl,
+        percent: scale < 1 ? Math.floor(scale * 100) : null,
+        exportImgLoaded() {
+          // Set here: bindings refuse data URLs as link targets.
+          $element.find('#tavrin-mindmap-export-dialog__download-button').attr({ href: dataUrl, download: `${name}.png` });
+          const [pane] = $element.find('#tavrin-mindmap-export-dialog__image-scrollpane');
+          pane.scrollTo((pane.scrollWidth - pane.clientWidth) / 2, (pane.scrollHeight - pane.clientHeight) / 2);
+        },
+      });
+    }),
+  });
+}

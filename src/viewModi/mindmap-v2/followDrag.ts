@@ -1,0 +1,32 @@
+import type { Point } from './geometry';
+
+interface Handlers {
+  /** With the distance from the press, in pixels. */
+  move(distance: Point): void;
+  release?(): void;
+  cancel(): void;
+}
+
+/** Follows a pressed pointer until it is released, or cancelled by Escape or a second finger. The result stops it silently. */
+export function followDrag(press: PointerEvent, { move, release, cancel }: Handlers): () => void {
+  const listeners = new AbortController();
+  const options = { signal: listeners.signal, capture: true };
+  const stop = () => listeners.abort();
+  const endWith = (handler?: () => void) => () => {
+    stop();
+    handler?.();
+  };
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return;
+    // Escape would also close a dialog or drop the selection.
+    event.stopImmediatePropagation();
+    endWith(cancel)();
+  }
+  window.addEventListener('pointermove', (event) => move({ x: event.clientX - press.clientX, y: event.clientY - press.clientY }), options);
+  window.addEventListener('pointerup', endWith(release), options);
+  for (const type of ['pointercancel', 'pointerdown']) window.addEventListener(type, endWith(cancel), options);
+  window.addEventListener('keydown', onKeyDown, options);
+  // Cards are links, which the browser would drag itself.
+  window.addEventListener('dragstart', (event) => event.preventDefault(), options);
+  return stop;
+}

@@ -1,0 +1,77 @@
+import { debounce, isString, omitBy, pickBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { Uuid } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { BranchColors, NodePositions, Point } from './geometry';
+
+/** Also keeps a damaged setting from blowing up the canvas. */
+const MAX_OFFSET = 1_000_000;
+const isOffset = (value: Partial<Point> | null) =>
+  [value?.x, value?.y].every((length) => typeof length === 'number' && Math.abs(length) <= MAX_OFFSET);
+
+interface Changes {
+  nodePositions?: NodePositions;
+  branchColors?: BranchColors;
+  zoomFactor?: number;
+}
+
+export type Layout = ReturnType<typeof followLayout>;
+
+/**
+ * The offsets and colours in the view's settings. Every stored version of the view replaces its settings, the echo of an earlier
+ * save too, so changes are kept here, on top of the settings, until they have been saved.
+ */
+export function followLayout(scope: angular.IScope, view: ViewModel, maySave: () => boolean) {
+  const nodePositions$ = ObservableValue.withOptions<NodePositions>({}, { distinctUntilChanged: true });
+  const branchColors$ = ObservableValue.withOptions<BranchColors>({}, { distinctUntilChanged: true });
+  let unsaved: Changes = {};
+
+  function read() {
+    const { nodePositions, branchColors } = view.getSettings();
+    nodePositions$.setValue({ ...pickBy<Point>(nodePositions, isOffset), ...unsaved.nodePositions });
+    branchColors$.setValue({ ...pickBy<string>(branchColors, isString), ...unsaved.branchColors });
+  }
+
+  async function save() {
+    for (const timer of Object.values(timers)) timer.cancel();
+    const sent = unsaved;
+    view.extendSettings({ ...sent, nodePositions: nodePositions$.getValue(), branchColors: branchColors$.getValue() });
+    // The store reports a failed action.
+    await view.save().catch(console.warn);
+    // A reader's layout lasts as long as the view is open.
+    if (!maySave()) return;
+    unsaved = {
+      nodePositions: omitBy(unsaved.nodePositions, (offset, uuid) => offset === sent.nodePositions?.[uuid]),
+      branchColors: omitBy(unsaved.branchColors, (color, uuid) => color === sent.branchColors?.[uuid]),
+      ...(unsaved.zoomFactor !== sent.zoomFactor && { zoomFactor: unsaved.zoomFactor }),
+    };
+  }
+  const timers = { soon: debounce(save, 100), whenIdle: debounce(save, 500) };
+
+  read();
+  onScopeEnd(scope, view.onChange(read), timers.soon.flush, timers.whenIdle.flush);
+
+  return {
+    nodePositions$: nodePositions$.readOnly(),
+    branchColors$: branchColors$.readOnly(),
+
+    /** Shows the changes at once. `whenIdle` is for repeated input, such as a held key. */
+    change({ nodePositions, branchColors, ...rest }: Changes, when: 'now' | keyof typeof timers) {
+      unsaved = {
+        ...unsaved,
+        ...rest,
+        nodePositions: { ...unsaved.nodePositions, ...nodePositions },
+        branchColors: { ...unsaved.branchColors, ...branchColors },
+      };
+      read();
+      void (when === 'now' ? save() : timers[when]());
+    },
+
+    /** Forgets the entries that have left the map. The next save carries that. */
+    keepOnly(isKept: (uuid: Uuid) => boolean) {
+      const keep = <Value>(values: Record<Uuid, Value>) => pickBy(values, (_value, uuid) => isKept(uuid));
+      view.extendSettings({ nodePositions: keep(nodePositions$.getValue()), branchColors: keep(branchColors$.getValue()) });
+    },
+  };
+}

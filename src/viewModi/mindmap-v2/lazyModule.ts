@@ -1,0 +1,3 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+export default { name: 'tavrin.viewModi.mindmap-v2', viewTypes: ['MINDMAP_V2'] } satisfies LazyModule;

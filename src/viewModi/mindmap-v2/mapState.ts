@@ -1,0 +1,183 @@
+import { clamp, debounce, isEmpty, round, sample } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, followResource, onScopeEnd } from '../../binding/screen';
+import type { ListFilter } from '../../collection/contracts';
+import type { Injector } from '../../framework/injectables';
+import { categoryColors } from '../../shared/constants/lists';
+import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import { followTreeEntries } from '../hierarchy/treeEntries';
+import { fitCanvas, LINE_WIDTH } from './geometry';
+import { followLayout } from './layout';
+import { branchOf, findVisibleNodes, type MapNode, toTree } from './mapTree';
+import { arrangeChildren, type PlacementContext, placeNewNodes, ROW_DISTANCE } from './placement';
+
+export const MIN_ZOOM = 0.3;
+const distinct = { distinctUntilChanged: true };
+
+export interface Bindings {
+  list: List;
+  listElements: ListElement[];
+  view: ViewModel;
+  filter?: ListFilter | null;
+}
+
+export type MapState = NonNullable<ReturnType<typeof followMap>>;
+
+/** The data of a mind map, kept up to date: its tree, layout, zoom, filter and collapsed nodes. Undefined without a Subentries field. */
+export function followMap($injector: Injector, scope: angular.IScope, { list, view, ...given }: Bindings) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const listId = list.id;
+  const ecMap = TavrinStore.getEcMap();
+  const elementcategories = Object.values(ecMap);
+  const list$ = followResource(scope, TavrinStore.list({ id: listId }), list);
+  const listElements$ = followResource(scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
+  const settings$ = ObservableValue(view.getSettings());
+  const followPermission = (permission: 'createListEntries' | 'updateListEntries' | 'updateListViews') =>
+    followResource(
+      scope,
+      TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
+      false,
+    );
+  const [mayUpdate$, mayArrange$] = [followPermission('updateListEntries'), followPermission('updateListViews')];
+
+  function findTreeField(): ListElement | undefined {
+    const fields = listElements$.getValue().filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+    return fields.find(({ shortId }) => shortId === view.getSettings().subentriesElementShortId) ?? fields[0];
+  }
+  const firstField = findTreeField();
+  if (!firstField) return undefined;
+  const subentriesElement$ = ObservableValue(firstField);
+  function chooseTreeField() {
+    const field = findTreeField();
+    if (field && field.uuid !== subentriesElement$.getValue().uuid) subentriesElement$.setValue(field);
+  }
+
+  const entries = followTreeEntries({ $injector, scope, listId, listElements$, selectedElement$: subentriesElement$, connected: true });
+  const tree$ = computed(scope, [entries.entries$], (listEntries) => toTree(listEntries, subentriesElement$.getValue()));
+
+  /* -------------------------------------------------------------------- layout */
+
+  const layout = followLayout(scope, view, mayArrange$.getValue);
+  const minHeight = $injector.get('TavrinBadgeUtils').getMinHeightForBadge();
+  /** As the cards last reported them. */
+  const heights$ = ObservableValue<ReadonlyMap<Uuid, number>>(new Map());
+  const heightOf = (uuid: Uuid) => heights$.getValue().get(uuid) ?? minHeight;
+  const getPlacementContext = (): PlacementContext => ({ tree: tree$.getValue(), positions: layout.nodePositions$.getValue(), heightOf });
+  const autoPositionChildren = (anchor?: MapNode) =>
+    layout.change({ nodePositions: arrangeChildren(anchor, getPlacementContext()) }, 'now');
+
+  function completeLayout() {
+    const colors = layout.branchColors$.getValue();
+    const colorless = [...tree$.getValue().values()].map(branchOf).filter((uuid) => !colors[uuid]);
+    const branchColors = Object.fromEntries(colorless.map((uuid) => [uuid, (sample(categoryColors) ?? categoryColors[0]).colorHex]));
+    const nodePositions = placeNewNodes(getPlacementContext());
+    if (!isEmpty(branchColors) || !isEmpty(nodePositions)) layout.change({ branchColors, nodePositions }, 'soon');
+  }
+
+  /** No card has been measured yet. When they turn out to overlap, the map is arranged once more, unless the user has changed it. */
+  function arrangeNewMap() {
+    layout.change({ nodePositions: arrangeChildren(undefined, getPlacementContext()) }, 'soon');
+    const arranged = layout.nodePositions$.getValue();
+    const makeRoom = debounce(() => {
+      stopWaiting();
+      const heights = heights$.getValue();
+      const tallest = Math.max(...heights.values());
+      if (tallest + LINE_WIDTH <= ROW_DISTANCE || layout.nodePositions$.getValue() !== arranged) return;
+      const context = { ...getPlacementContext(), heightOf: (uuid: Uuid) => heights.get(uuid) ?? tallest };
+      layout.change({ nodePositions: arrangeChildren(undefined, context) }, 'soon');
+    }, 200);
+    const stopWaiting = heights$.onChange(makeRoom);
+    onScopeEnd(scope, stopWaiting, makeRoom.cancel);
+  }
+
+  function onLoaded() {
+    const tree = tree$.getValue();
+    layout.keepOnly((uuid) => tree.has(uuid));
+    if (tree.size > 0 && isEmpty(layout.nodePositions$.getValue())) arrangeNewMap();
+    completeLayout();
+    onScopeEnd(scope, tree$.onChange(completeLayout));
+  }
+
+  const zoom$ = ObservableValue.normalized(view.getSettings().zoomFactor, (zoom: unknown) =>
+    clamp(round(Number(zoom) || 1, 2), MIN_ZOOM, 1),
+  );
+  let configuredSize = { width: 5000, height: 2500 };
+  const mapSize$ = computed(
+    scope,
+    [settings$, tree$, layout.nodePositions$],
+    ({ maxCanvasWidth, maxCanvasHeight }, tree, positions) => {
+      configuredSize = { width: Number(maxCanvasWidth) || configuredSize.width, height: Number(maxCanvasHeight) || configuredSize.height };
+      return fitCanvas(configuredSize, tree, positions);
+    },
+    distinct,
+  );
+
+  /* ------------------------------------------------------- filter and collapse */
+
+  const filterTree$ = ObservableValue.withOptions<FilterTree>(given.filter?.buildFilterCriteria() ?? {}, distinct);
+  /** Undefined without a filter. */
+  const matches$ = computed(scope, [entries.entries$, filterTree$, listElements$], (listEntries, filter, listElements) => {
+    if (isFilterEmpty(filter)) return undefined;
+    const { currentUser } = $injector.get('AuthenticationService');
+    const matches = TavrinStore.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, elementcategories, currentUser });
+    return new Set(matches.map(({ uuid }) => uuid));
+  });
+
+  // The hierarchy and the timeline of this list use the same key.
+  const collapsedEntryUuids$ = scope.PersistedObservableValue<Uuid[]>({ key: `tavrin-collapsed-entry-uuids--list-${listId}`, value: [] });
+  const collapsed$ = computed(scope, [collapsedEntryUuids$], (uuids) => new Set(uuids));
+  const findNodes = (isWanted: (node: MapNode) => unknown) => [...tree$.getValue().values()].filter(isWanted);
+  const collapseOnly = (nodes: MapNode[]) => collapsedEntryUuids$.setValue(nodes.map(({ uuid }) => uuid));
+  const matchesFilter = ({ uuid }: MapNode) => matches$.getValue()?.has(uuid) ?? true;
+
+  onScopeEnd(
+    scope,
+    view.onChange(() => settings$.setValue(view.getSettings())),
+    ObservableValue.onChange([settings$, listElements$], chooseTreeField),
+    zoom$.onChange((zoomFactor) => layout.change({ zoomFactor }, 'whenIdle')),
+    $injector.get('CollectionService').onSelectedFilterChanged((filter) => filterTree$.setValue(filter?.buildFilterCriteria() ?? {})),
+    ObservableValue.when(entries.state$, (state) => state === 'loaded', onLoaded),
+  );
+  void entries.reload();
+
+  return {
+    list$,
+    listElements$,
+    settings$,
+    subentriesElement$,
+    mayCreate$: followPermission('createListEntries'),
+    mayUpdate$,
+    mayArrange$,
+    mayDrag: () => mayUpdate$.getValue() && mayArrange$.getValue(),
+    entries,
+    tree$,
+    layout,
+    minHeight,
+    heights$,
+    heightOf,
+    getPlacementContext,
+    autoPositionChildren,
+    zoom$,
+    zoomBy: (steps: number) => zoom$.setValue(zoom$.getValue() + steps / 10),
+    mapSize$,
+    filterTree$,
+    matches$,
+    matchesFilter,
+    findNodes,
+    collapsed$,
+    visibleNodes$: computed(scope, [tree$, collapsed$], findVisibleNodes),
+    collapseOnly,
+    setCollapsed(uuid: Uuid, isCollapsed: boolean) {
+      if (collapsed$.getValue().has(uuid) === isCollapsed) return;
+      const others = collapsedEntryUuids$.getValue().filter((other) => other !== uuid);
+      collapsedEntryUuids$.setValue(isCollapsed ? [...others, uuid] : others);
+    },
+    /** Leaves only the paths down to the matches open; without a filter, everything. */
+    collapseByFilter() {
+      const open = new Set(findNodes(matchesFilter).flatMap(({ ancestors }) => ancestors));
+      collapseOnly(matches$.getValue() ? findNodes(({ uuid }) => !open.has(uuid)) : []);
+    },
+  };
+}

@@ -1,0 +1,65 @@
+/** Finds free places for nodes. */
+import { sortBy } from 'lodash-es';
+import type { Uuid } from '../../shared/records';
+import { absoluteOffsetOf, type HeightOf, NODE_WIDTH, type NodePositions, offsetOf, type Point } from './geometry';
+import { childrenOf, type MapNode, type MapTree, parentOf } from './mapTree';
+
+const COLUMN_DISTANCE = 400;
+export const ROW_DISTANCE = 100;
+/** Two boxes are too close when they come within this distance on both axes. */
+const GAP = 50;
+
+export interface PlacementContext {
+  tree: MapTree;
+  /** Only nodes that have an offset here are obstacles. */
+  positions: NodePositions;
+  heightOf: HeightOf;
+}
+
+/** An entry that the server has not seen yet has no id, and comes last. */
+const inOrderOfCreation = (nodes: readonly MapNode[]) => sortBy(nodes, ({ entry }) => entry.id || Number.POSITIVE_INFINITY);
+
+/** The nearest free offset from the parent, or from the root. Children go to their parent's side. */
+export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): Point {
+  const origin = parent ? absoluteOffsetOf(positions, parent) : { x: 0, y: 0 };
+  // Candidates lie in two columns, so one pass over the obstacles finds all rows that are taken.
+  const takenRows = new Map([-1, 1].map((side) => [side, new Set<number>()]));
+  for (const other of tree.values()) {
+    if (other.uuid === uuid || !positions[other.uuid]) continue;
+    const { x, y } = absoluteOffsetOf(positions, other);
+    for (const [side, rows] of takenRows) {
+      if (Math.abs(x - origin.x - side * COLUMN_DISTANCE) > NODE_WIDTH + GAP) continue;
+      const last = (y - origin.y + heightOf(other.uuid) + GAP) / ROW_DISTANCE;
+      for (let row = Math.ceil((y - origin.y - heightOf(uuid) - GAP) / ROW_DISTANCE); row <= last; row++) rows.add(row);
+    }
+  }
+  for (let index = 0; ; index++) {
+    const row = (Math.floor(index / 4) + 1) * (index % 2 === 0 ? -1 : 1);
+    const isLeft = parent ? offsetOf(positions, parent.uuid).x < 0 : index % 3 === 0 || index % 4 === 0;
+    const side = isLeft ? -1 : 1;
+    if (!takenRows.get(side)?.has(row)) return { x: side * COLUMN_DISTANCE, y: row * ROW_DISTANCE };
+  }
+}
+
+/** New offsets for everything below the anchor, or for the whole map, without regard to the nodes outside. */
+export function arrangeChildren(anchor: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): NodePositions {
+  const arranged: Record<Uuid, Point> = anchor ? { [anchor.uuid]: offsetOf(positions, anchor.uuid) } : {};
+  function arrange(parent?: MapNode) {
+    const children = inOrderOfCreation(childrenOf(tree, parent)).filter(({ uuid }) => !arranged[uuid]);
+    for (const { uuid } of children) arranged[uuid] = findPositionForEntry(uuid, parent, { tree, positions: arranged, heightOf });
+    for (const child of children) arrange(child);
+  }
+  arrange(anchor);
+  return arranged;
+}
+
+/** Offsets for the nodes that have none. */
+export function placeNewNodes({ tree, positions, heightOf }: PlacementContext): NodePositions {
+  const placed: Record<Uuid, Point> = {};
+  const all = { ...positions };
+  for (const node of inOrderOfCreation([...tree.values()].filter(({ uuid }) => !positions[uuid]))) {
+    placed[node.uuid] = findPositionForEntry(node.uuid, parentOf(tree, node), { tree, positions: all, heightOf });
+    all[node.uuid] = placed[node.uuid];
+  }
+  return placed;
+}

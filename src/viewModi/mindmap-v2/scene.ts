@@ -1,0 +1,120 @@
+import { throttle } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Uuid } from '../../shared/records';
+import { absoluteOffsetOf, colorOf, cull, getConnectionPath, LINE_WIDTH, NODE_WIDTH, offsetOf, toCanvas } from './geometry';
+import type { MapState } from './mapState';
+import type { NodeDrag } from './nodeDrag';
+import type { Viewport } from './viewport';
+
+const CULLING_INTERVAL_MS = 100;
+
+export type Scene = ReturnType<typeof followScene>;
+export type NodeLook = NonNullable<ReturnType<Scene['describe']>>;
+
+/** What is on the screen: which nodes are rendered, and how each of them looks. */
+export function followScene(
+  scope: angular.IScope,
+  map: MapState,
+  viewport: Viewport,
+  drag$: ReadOnlyObservableValue<NodeDrag | undefined>,
+) {
+  const { tree$, zoom$, heights$, heightOf, minHeight } = map;
+  const positions$ = computed(scope, [map.layout.nodePositions$, drag$], (stored, drag) =>
+    drag ? { ...stored, ...drag.offsets } : stored,
+  );
+  const renderedUuids$ = ObservableValue.withOptions<Uuid[]>([], { distinctUntilChanged: true });
+  const cardUuids$ = ObservableValue<ReadonlySet<Uuid>>(new Set());
+  /** Rendered wherever it is, so that it can take the focus while the map is still scrolling there. */
+  const pinnedUuid$ = ObservableValue<Uuid | undefined>(undefined);
+
+  function cullNow() {
+    const nodes = map.visibleNodes$.getValue();
+    const { lines, cards } = cull(nodes, {
+      tree: tree$.getValue(),
+      positions: positions$.getValue(),
+      viewport: viewport.box$.getValue(),
+      center: viewport.center$.getValue(),
+      zoom: zoom$.getValue(),
+      rootHeight: minHeight,
+    });
+    const kept = [pinnedUuid$.getValue(), drag$.getValue()?.uuid].filter((uuid) => uuid !== undefined);
+    const rendered = new Set([...lines, ...kept]);
+    cardUuids$.setValue(new Set([...cards, ...kept]));
+    renderedUuids$.setValue(nodes.filter(({ uuid }) => rendered.has(uuid)).map(({ uuid }) => uuid));
+  }
+  const cullSoon = throttle(cullNow, CULLING_INTERVAL_MS);
+
+  const resizeObserver = new ResizeObserver((resized) => {
+    const heights = new Map(heights$.getValue());
+    for (const { target, contentRect } of resized) {
+      const uuid = target.getAttribute('list-entry-uuid');
+      if (uuid && contentRect.height > 0 && cardUuids$.getValue().has(uuid)) heights.set(uuid, contentRect.height);
+    }
+    heights$.setValue(heights);
+  });
+  onScopeEnd(
+    scope,
+    ObservableValue.stream([map.visibleNodes$, viewport.center$, pinnedUuid$], cullNow),
+    ObservableValue.onChange([positions$, viewport.box$], cullSoon),
+    cullSoon.cancel,
+    () => resizeObserver.disconnect(),
+  );
+
+  function describe(uuid: Uuid) {
+    const node = tree$.getValue().get(uuid);
+    if (!node) return undefined;
+    const [positions, zoom, drag] = [positions$.getValue(), zoom$.getValue(), drag$.getValue()];
+    const absolute = absoluteOffsetOf(positions, node);
+    const parentUuid = node.ancestors.at(-1);
+    // Zoomed out, all cards have the same height.
+    const height = zoom === 1 ? heightOf(uuid) : minHeight;
+    const parentHeight = zoom === 1 && parentUuid ? heightOf(parentUuid) : minHeight;
+    const hasCard = cardUuids$.getValue().has(uuid);
+    return {
+      ...toCanvas(absolute, viewport.center$.getValue(), zoom),
+      width: NODE_WIDTH * zoom,
+      // Without its card, the box still holds the line where the card would.
+      minHeight: (hasCard ? minHeight : height) * zoom,
+      hasCard,
+      color: colorOf(map.layout.branchColors$.getValue(), node),
+      lineWidth: Math.round(LINE_WIDTH * zoom),
+      path: getConnectionPath({
+        offset: offsetOf(positions, uuid),
+        heightDifference: parentHeight - height,
+        isTopLevel: !parentUuid,
+        zoom,
+      }),
+      isOnRight: absolute.x > 0,
+      depth: node.ancestors.length,
+      childCount: node.children.length,
+      isCollapsed: map.collapsed$.getValue().has(uuid),
+      matchesFilter: map.matchesFilter(node),
+      isDragged: drag?.uuid === uuid,
+      isDropTarget: drag?.target === uuid,
+    };
+  }
+
+  // One subscription for all nodes. The zoom arrives through `center$`; the tree and the collapsed nodes through `cardUuids$`.
+  const changed$ = computed(
+    scope,
+    [positions$, cardUuids$, heights$, viewport.center$, map.layout.branchColors$, map.matches$],
+    () => ({}),
+  );
+
+  return {
+    renderedUuids$: renderedUuids$.readOnly(),
+    pin: pinnedUuid$.setValue,
+    describe,
+    /** Calls `draw` now and on every change, and measures the node's element. The result ends both. */
+    register(element: Element, draw: () => void) {
+      resizeObserver.observe(element);
+      const unsubscribe = changed$.stream(draw);
+      return () => {
+        resizeObserver.unobserve(element);
+        unsubscribe();
+      };
+    },
+  };
+}

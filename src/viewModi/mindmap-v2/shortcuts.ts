@@ -1,0 +1,93 @@
+import { throttle } from 'lodash-es';
+import { isControl, isTextField } from '../../binding/focus';
+import { onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { Uuid } from '../../shared/records';
+import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
+import type { MapState } from './mapState';
+import { type MapNode, parentOf } from './mapTree';
+import { type Direction, findNeighbour } from './neighbours';
+import type { TreeActions } from './treeActions';
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  map: MapState;
+  addChild: TreeActions['addChild'];
+  scrollIntoView(uuid: Uuid): void;
+}
+
+/** The keys of a mind map: select, add, nudge, fold and zoom. */
+export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView }: Options) {
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  const listId = map.list$.getValue().id;
+  const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
+  const followNudged = throttle(scrollIntoView, 500);
+  onScopeEnd(scope, followNudged.cancel);
+
+  function select(uuid: Uuid) {
+    selection.replaceSelection({ listId, selectedUuids: [uuid] });
+    scrollIntoView(uuid);
+  }
+
+  function moveSelection({ direction, extend }: ShortcutAction) {
+    const tree = map.tree$.getValue();
+    const pivotUuid = getSelectedUuids().at(-1);
+    const pivot = pivotUuid ? tree.get(pivotUuid) : undefined;
+    if (pivotUuid && !pivot) return;
+    const next = findNeighbour(tree, map.layout.nodePositions$.getValue(), pivot, direction as Direction);
+    if (!next) return;
+    // The selection never lands on a hidden node.
+    for (const uuid of next.ancestors) map.setCollapsed(uuid, false);
+    if (extend) {
+      selection.setSelectionOfListEntryByUuid({ listId, listEntryUuid: next.uuid, isSelected: true });
+      scrollIntoView(next.uuid);
+      return;
+    }
+    select(next.uuid);
+    const urls = $injector.get('TavrinUrlService');
+    if ($injector.get('$state').current.name !== urls.getEntryStateName()) return;
+    const listShortId = map.list$.getValue().shortId;
+    void urls.goToEntryState({ listShortId, entryAllId: next.entry.shortId || next.uuid, relativeToCurrentState: true });
+  }
+
+  function nudge({ uuid }: MapNode, { amount, directionX = 0, directionY = 0 }: ShortcutAction) {
+    const offset = map.layout.nodePositions$.getValue()[uuid];
+    if (!offset || !map.mayArrange$.getValue()) return;
+    const moved = { x: offset.x + Number(amount) * directionX, y: offset.y + Number(amount) * directionY };
+    map.layout.change({ nodePositions: { [uuid]: moved } }, 'whenIdle');
+    followNudged(uuid);
+  }
+
+  const handlers: Record<string, (action: ShortcutAction, selected?: MapNode) => unknown> = {
+    SELECT: moveSelection,
+    SELECT_ALL: () => selection.replaceSelection({ listId, selectedUuids: map.findNodes(map.matchesFilter).map(({ uuid }) => uuid) }),
+    ADD_NODE: ({ asSibling }, selected) => selected && addChild(asSibling ? parentOf(map.tree$.getValue(), selected) : selected),
+    MOVE_NODE: (action, selected) => selected && nudge(selected, action),
+    FOLD: ({ direction }, selected) => selected && map.setCollapsed(selected.uuid, direction === -1),
+    ZOOM: ({ zoom }) => map.zoomBy(zoom === 'in' ? 1 : -1),
+  };
+
+  function onShortcut(action: ShortcutAction, event: KeyboardEvent) {
+    const target = event.target as Element;
+    if (!handlers[action.type] || isTextField(target) || (action.type === 'SELECT' && target.matches('[role="slider"]'))) return;
+    const uuids = getSelectedUuids();
+    const selected = uuids.length === 1 ? map.tree$.getValue().get(uuids[0]) : undefined;
+    if (action.type === 'ADD_NODE') {
+      // Tab and Space keep their usual meaning where they add nothing, or the keyboard could not reach the rest of the page.
+      const isOnOtherControl = isControl(target) && !target.matches('.tavrin-mindmap-view-v2__node > .tavrin-badge');
+      if (!selected || !map.mayCreate$.getValue() || isOnOtherControl) return;
+    }
+    event.preventDefault();
+    handlers[action.type](action, selected);
+  }
+
+  const selectionFocus: SelectionFocus = {
+    getCursor: () => getSelectedUuids().at(-1),
+    isSelected: (listEntryUuid) => selection.isListEntrySelected({ listId, listEntryUuid }),
+    select,
+    onChange: (callback) => selection.onChange(callback),
+    ownsSpaceKey: true,
+  };
+  return { onShortcut, selectionFocus };
+}

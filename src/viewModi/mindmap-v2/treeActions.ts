@@ -1,0 +1,92 @@
+import type { Injector } from '../../framework/injectables';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { toEntryValues } from '../../shared/utils/entryValue';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { moveBranch } from './geometry';
+import type { MapState } from './mapState';
+import { descendantsOf, type MapNode, toNode } from './mapTree';
+import { findPositionForEntry } from './placement';
+
+export type TreeActions = ReturnType<typeof makeTreeActions>;
+
+/** The changes that a mind map makes to its entries. None rejects: the store reports a failed action and reverts it. */
+export function makeTreeActions($injector: Injector, map: MapState, onCreated: (uuid: Uuid) => void) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const listId = map.list$.getValue().id;
+  const getField = map.subentriesElement$.getValue;
+  const modelOf = (uuid: Uuid) => TavrinStore.entry({ listId, uuid });
+  const warnOnFailure =
+    <Values extends unknown[]>(action: (...values: Values) => Promise<void>) =>
+    (...values: Values) =>
+      action(...values).catch((error) => console.warn('The mind map could not be changed.', error));
+
+  async function makeNewEntry(): Promise<Partial<ListEntry> & { uuid: Uuid }> {
+    const listEntry = { listId, uuid: $injector.get('utils').createUUID() };
+    const filter = map.filterTree$.getValue();
+    if (isFilterEmpty(filter)) return listEntry;
+    const userId = $injector.get('AuthenticationService').currentUser?.id;
+    return TavrinStore.entries({ listId }).tryToMatchFilter({ listEntry, filter, userId });
+  }
+
+  /** Without a parent, a top-level node. The map places it as soon as the store reports it. */
+  async function addChild(parent?: MapNode) {
+    const entry = await makeNewEntry();
+    if (parent) {
+      await TavrinStore.dispatch(modelOf(parent.uuid).createSubentry({ subentry: entry, listElementUuid: getField().uuid }));
+      map.setCollapsed(parent.uuid, false);
+    } else {
+      await TavrinStore.dispatch(modelOf(entry.uuid).create({ ...entry, ...toEntryValues(getField(), { connected: true }) }));
+    }
+    onCreated(entry.uuid);
+  }
+
+  /** Takes the entry out of its parent, which leaves it unconnected, and then sets the flag. */
+  async function moveToTopLevel({ uuid, ancestors }: MapNode, connected: boolean) {
+    const field = getField();
+    const parentUuid = ancestors.at(-1);
+    // The parent of an unconnected entry is not on the map.
+    const parent = parentUuid && (map.tree$.getValue().get(parentUuid) ?? toNode(await modelOf(parentUuid).load(), field));
+    await TavrinStore.runInTransaction(async ({ transactionId }) => {
+      if (parent) {
+        const references = parent.children.filter((child) => child !== uuid);
+        await TavrinStore.dispatch(modelOf(parent.uuid).update(toEntryValues(field, { references })), { transactionId });
+      }
+      await TavrinStore.dispatch(modelOf(uuid).update(toEntryValues(field, { connected })), { transactionId });
+    });
+  }
+
+  /** Makes an entry, on the map or not, the last child of the parent, or a top-level node. */
+  async function attach(entry: ListEntry, parent?: MapNode) {
+    const node = toNode(entry, getField());
+    if (parent) {
+      const references = [...new Set([...parent.children, node.uuid])];
+      await TavrinStore.dispatch(modelOf(parent.uuid).update(toEntryValues(getField(), { references })));
+    } else {
+      await moveToTopLevel(node, true);
+    }
+    const context = map.getPlacementContext();
+    const descendants = descendantsOf(context.tree, node);
+    // The branch moves along, so it is no obstacle.
+    const tree = new Map(context.tree);
+    for (const { uuid } of descendants) tree.delete(uuid);
+    const offset = findPositionForEntry(node.uuid, parent, { ...context, tree });
+    map.layout.change({ nodePositions: moveBranch(context.positions, node.uuid, descendants, offset) }, 'now');
+  }
+
+  async function removeFromMap({ uuid, children }: MapNode) {
+    const $translate = $injector.get('$translate');
+    const isConfirmed =
+      children.length === 0 ||
+      (await $injector.get('TavrinConfirmService').confirmAsBoolean({
+        title: $translate.instant('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH_CONFIRM_TITLE'),
+        text: $translate.instant('MINDMAP_VIEW.VIEW_CONTENT.DISCONNECT_BRANCH_TEXT'),
+        okButtonClass: 'tavrin-button-primary',
+        okButtonText: $translate.instant('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH'),
+      }));
+    // Somebody may have moved it while the question was open.
+    const node = map.tree$.getValue().get(uuid);
+    if (isConfirmed && node) await moveToTopLevel(node, false);
+  }
+
+  return { addChild: warnOnFailure(addChild), attach: warnOnFailure(attach), removeFromMap: warnOnFailure(removeFromMap) };
+}

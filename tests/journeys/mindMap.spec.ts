@@ -1,0 +1,210 @@
+import { readFileSync } from 'node:fs';
+import type { Locator, Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+const map = (page: Page) => page.getByRole('tree', { name: 'Mind map' });
+const node = (page: Page, title: string) => map(page).getByRole('treeitem').filter({ hasText: title });
+const root = (page: Page) => page.locator('.tavrin-mindmap-view-v2__root');
+const panel = (page: Page) => page.locator('.tavrin-mindmap-view-unconnected-entries');
+const unconnected = (page: Page) => panel(page).locator('.tavrin-badge-heading');
+
+/** Titles by the alphabet, with one dash per level. */
+const expectNodes = (page: Page, expected: string) =>
+  expect
+    .poll(() =>
+      map(page)
+        .getByRole('treeitem')
+        .evaluateAll((items) =>
+          items
+            .map((item) => item.querySelector('.tavrin-badge-heading')?.textContent + '-'.repeat(Number(item.ariaLevel ?? 1) - 1))
+            .sort()
+            .join(' '),
+        ),
+    )
+    .toBe(expected);
+
+/** From the root, in pixels. */
+const expectPlace = (page: Page, title: string, expected: [number, number]) =>
+  expect
+    .poll(() =>
+      node(page, title).evaluate((item: HTMLElement) => {
+        const { offsetLeft, offsetTop } = document.querySelector('.tavrin-mindmap-view-v2__root') as HTMLElement;
+        return [item.offsetLeft - offsetLeft, item.offsetTop - offsetTop];
+      }),
+    )
+    .toEqual(expected);
+
+/** Leaves the button pressed. */
+async function drag(page: Page, item: Locator, to: Locator | [number, number]) {
+  await item.hover({ position: { x: 60, y: 10 } });
+  const from = (await item.boundingBox())!;
+  const { x, y } = Array.isArray(to) ? { x: from.x + to[0], y: from.y + to[1] } : (await to.boundingBox())!;
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + 10, { steps: 5 });
+}
+
+async function pressButton(item: Locator, name: string) {
+  await item.hover({ position: { x: 60, y: 10 } });
+  await item.getByRole('button', { name }).click();
+}
+
+async function typeTitle(page: Page, title: string) {
+  await expect(map(page).locator(':read-write')).toBeFocused();
+  await page.keyboard.type(`${title}\n`);
+  await expect(node(page, title)).toBeFocused();
+}
+
+async function openMap(page: Page, service: { url: string }) {
+  const user = await signUp(service);
+  const list = await makeList(user, { name: 'Exhibition plan' });
+  const { uuid } = await makeField(user, list, 'Subtasks', 'Subentries');
+  const addBranch = async (title: string, childTitles: string[], connected = true) => {
+    const parent = await makeEntry(user, list, title, { [`${uuid}_connected`]: connected });
+    const children = [];
+    for (const child of childTitles) children.push((await makeEntry(user, list, child)).uuid);
+    await ask(user, 'PUT', `lists/${list.id}/entries/${parent.uuid}`, { [`${uuid}_references`]: children });
+  };
+  await addBranch('Rooms', ['Floor', 'Cases']);
+  await addBranch('Loans', ['Model']);
+  await addBranch('Piano', ['Stool'], false);
+  const path = await makeView(user, list, listViewModi.MINDMAP_V2, 'Map');
+  await signIn(page, user);
+  await page.goto(path);
+  await expectNodes(page, 'Cases- Floor- Loans Model- Rooms');
+  const getSettings = async () =>
+    (await ask(user, 'GET', `users/me/lists/${list.id}/views`)).find(({ name }: { name: string }) => name === 'Map').settings;
+  return { user, list, path, getSettings };
+}
+
+test.use({ viewport: { width: 2400, height: 1000 } });
+
+test('the keyboard adds, folds and moves nodes, offline too, and a second user sees the same map', async ({ page, browser, service }) => {
+  const { user, list, path } = await openMap(page, service);
+  await expectPlace(page, 'Rooms', [-400, -100]);
+  await expectPlace(page, 'Model', [800, 0]);
+  await expectAccessible(page);
+  const member = await signUp(service);
+  await shareList(user, list, member);
+  const other = await browser.newPage({ viewport: { width: 2400, height: 1000 } });
+  await signIn(other, member, service.url);
+  await other.goto(service.url + path);
+  await expectNodes(other, 'Cases- Floor- Loans Model- Rooms');
+
+  await page.context().setOffline(true);
+  await page.keyboard.press('ArrowRight');
+  await expect(node(page, 'Loans')).toBeFocused();
+  await page.keyboard.press('Control+ArrowLeft');
+  await expectNodes(page, 'Cases- Floor- Loans Rooms');
+  await page.keyboard.press('Tab');
+  await typeTitle(page, 'R&D <b>');
+  await page.keyboard.press('Space');
+  await typeTitle(page, 'Tide clock');
+  await page.keyboard.press('Alt+ArrowUp');
+  await page.keyboard.press('Alt+ArrowLeft');
+  await expectPlace(page, 'Tide clock', [780, -120]);
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.getByRole('button', { name: 'Back to the centre' }).click();
+  await expectNodes(page, 'Cases- Floor- Loans Model- R&D <b>- Rooms Tide clock-');
+  await drag(page, node(page, 'Rooms'), node(page, 'Loans'));
+  await page.mouse.up();
+  await expectPlace(page, 'Rooms', [800, 300]);
+
+  await page.context().setOffline(false);
+  await expectPlace(other, 'Tide clock', [780, -120]);
+  await expectPlace(other, 'Rooms', [800, 300]);
+  await expectNodes(other, 'Cases-- Floor-- Loans Model- R&D <b>- Rooms- Tide clock-');
+  await other.close();
+
+  await page.getByRole('button', { name: 'Export as image' }).click();
+  const download = page.waitForEvent('download');
+  await page.getByRole('link', { name: 'Download' }).click();
+  expect((await download).suggestedFilename()).toBe('Exhibition plan.png');
+  const png = readFileSync(await (await download).path());
+  expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([3000, 1100]);
+  await expectAccessible(page);
+});
+
+test('the mouse moves, re-parents, recolours and zooms, and the layout survives a reload', async ({ page, service }) => {
+  const { getSettings } = await openMap(page, service);
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await drag(page, node(page, 'Rooms'), [700, -200]);
+  await expectPlace(page, 'Floor', [700, -400]);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expectPlace(page, 'Floor', [-800, -200]);
+  await drag(page, node(page, 'Floor'), node(page, 'Rooms'));
+  await page.mouse.up();
+  await expectPlace(page, 'Floor', [-800, -200]);
+
+  await drag(page, node(page, 'Rooms'), [700, -100]);
+  await page.mouse.up();
+  await drag(page, node(page, 'Model'), root(page));
+  await expect(root(page)).toHaveClass(/dropzone--over/);
+  await page.mouse.up();
+  await expectNodes(page, 'Cases- Floor- Loans Model Rooms');
+  await pressButton(root(page), 'Add a branch');
+  await typeTitle(page, 'Texts');
+  await pressButton(node(page, 'Texts'), 'Edit title');
+  await expect(page.locator('tavrin-badge-edit-shadow :read-write')).toBeFocused();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('Labels\n');
+  await expectNodes(page, 'Cases- Floor- Labels Loans Model Rooms');
+
+  await node(page, 'Loans').locator('path').dispatchEvent('click', { clientX: 1200, clientY: 500 });
+  await page.getByRole('dialog').last().locator('[style*="background"]').nth(4).click();
+  await page.getByRole('button', { name: 'Zoom out' }).click();
+  await page.keyboard.press('Control+-');
+  await expect.poll(async () => (await getSettings()).zoomFactor).toBe(0.8);
+  const color = await node(page, 'Loans').locator('path').getAttribute('stroke');
+  await page.reload();
+  await expectPlace(page, 'Floor', [560, -240]);
+  await expect(node(page, 'Loans').locator('path')).toHaveAttribute('stroke', color ?? 'none');
+
+  await drag(page, page.getByRole('img', { name: 'Overview of the map' }), [-80, 60]);
+  await expect(map(page).getByRole('treeitem')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expect(root(page)).toBeInViewport();
+});
+
+test('branches leave the map and are dragged back, and a filter opens only the paths to its matches', async ({ page, service }) => {
+  await openMap(page, service);
+  await expect(unconnected(page)).toHaveText(['Piano', 'Stool']);
+  await page.context().setOffline(true);
+  await pressButton(node(page, 'Rooms'), 'Remove from the map');
+  await page.getByRole('button', { name: 'Remove branch' }).click();
+  await expectNodes(page, 'Loans Model-');
+  await expect(unconnected(page)).toHaveText(['Rooms', 'Floor', 'Cases', 'Piano', 'Stool']);
+  await drag(page, unconnected(page).getByText('Rooms'), root(page));
+  await page.mouse.up();
+  await expectNodes(page, 'Cases- Floor- Loans Model- Rooms');
+  await page.context().setOffline(false);
+
+  await panel(page).getByRole('searchbox').fill('sto');
+  await expect(unconnected(page)).toHaveText(['Stool']);
+  await drag(page, unconnected(page), root(page));
+  await page.mouse.up();
+  await expect(panel(page).getByText('Nothing found')).toBeVisible();
+  await panel(page).getByRole('searchbox').fill('');
+  await panel(page).locator('.tavrin-ui-dynamic-input').click();
+  await page.keyboard.type('Bench\n');
+  await expect(unconnected(page)).toHaveCount(2);
+  await drag(page, unconnected(page).getByText('Piano'), node(page, 'Loans'));
+  await page.mouse.up();
+  await expectNodes(page, 'Cases- Floor- Loans Model- Piano- Rooms Stool');
+
+  await page.getByRole('button', { name: 'Collapse all' }).click();
+  await expectNodes(page, 'Loans Rooms Stool');
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').click();
+  const text = page.locator('tavrin-filter-terms input').first();
+  await text.fill('Floor');
+  await expectNodes(page, 'Cases- Floor- Loans Rooms Stool');
+  await expect(map(page).locator('.tavrin-mindmap-view-v2__node--does-not-match-filter')).toHaveCount(4);
+  await text.fill('');
+  await expectNodes(page, 'Cases- Floor- Loans Model- Piano- Rooms Stool');
+});
