@@ -6,6 +6,7 @@ import { sampleCertificate } from './auth/sampleCertificate';
 import { codeAt, finishTwoFactor, startTwoFactor } from './auth/twoFactor';
 import { now } from './db/database';
 import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
+import { seedProject } from './demoProject';
 import { seenBy } from './http/caller';
 import { makeList } from './lists/lists';
 import { webhooks } from './lists/webhooks';
@@ -16,13 +17,18 @@ const lastNames = ['Berg', 'Okafor', 'Lindqvist'];
 
 /**
  * People to try the client with, all with the password in TAVRIN_SEED_PASSWORD: `user` and `operator`, and an organization of
- * thirty members, a group in a group and two guests, which belongs to `user`. Without the setting there are none.
+ * thirty members, a group in a group and two guests, which belongs to `user`, as does the sample project. Without the setting there are none.
  */
 export function seedDemo() {
   const password = process.env.TAVRIN_SEED_PASSWORD;
   if (!password || users.first({ username: 'user' })) return;
 
   const user = createUser({ fullname: 'Uma User', email: 'user@tavrin.localhost', password, isVerified: true });
+  // past the first run and its release notes: the sample project is the first thing to see
+  users.update(user.id, {
+    appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }],
+    settings: { ...user.settings, releaseNotesWatermark: 1 },
+  });
   const operator = createUser({ fullname: 'Olaf Operator', email: 'operator@tavrin.localhost', password, isVerified: true });
   users.update(operator.id, { isSuperAdmin: true });
 
@@ -50,6 +56,7 @@ export function seedDemo() {
     const guest = addUser(fullname, user);
     accesses.insert({ userId: guest.id, workspaceId: workspace.id, roleId: 'workspaceUser' });
   }
+  seedProject([user, ...memberIds.slice(0, 4).map((id) => users.get(id)!)]);
   addSignInExamples(user);
 }
 

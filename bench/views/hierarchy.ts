@@ -26,7 +26,7 @@ export default {
   scrollsByWheel: true,
   isDraggable: true,
   async typeTitle(page, title) {
-    await addLine(page).click();
+    await addLine(page).last().click();
     await page.keyboard.insertText(title);
   },
 } satisfies ViewBenchmark;

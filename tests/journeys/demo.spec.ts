@@ -1,0 +1,40 @@
+import { expectAccessible } from '../fixtures/accessibility';
+import { test as base, expect } from '../fixtures/journey';
+import { password, startBuiltService } from '../fixtures/service';
+
+const test = base.extend({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of what a fixture needs from here
+  baseURL: async ({}, use) => {
+    const service = await startBuiltService({ env: { TAVRIN_SEED_PASSWORD: password } });
+    await use(service.url);
+    await service.close();
+  },
+});
+
+test.use({ viewport: { width: 1600, height: 900 } });
+
+/** Each view with a text that it shows. */
+const views = [
+  ['Board', 'Insure the ship models'],
+  ['Table', 'Design the poster'],
+  ['Calendar', 'Sign the loan agreements'],
+  ['Timeline', 'Publicity'],
+  ['Hierarchy', 'Publicity'],
+  ['Wiki', 'Objects and loans'],
+  ['Files', 'Floor plan.svg'],
+  ['List', 'Draw the floor plan'],
+];
+
+test('the demo account has a project that shows every view', async ({ page }) => {
+  await page.goto('/login');
+  await page.getByLabel('E-mail or user name').fill('user');
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await page.getByRole('main').getByText('Winter exhibition').last().click();
+
+  for (const [name, text] of views) {
+    await page.locator('.tavrin-list-view-tabs').getByTitle(name, { exact: true }).click();
+    await expect(page.getByRole('main').getByText(text).first(), name).toBeVisible();
+    await expectAccessible(page);
+  }
+});
