@@ -3,7 +3,7 @@ const build = { version: 'development', files: [] };
 
 const cacheName = `tavrin-client-${build.version}`;
 /** What the service answers by itself: none of it is a file of the client. */
-const isAnswer = (path) => /^\/(api|test|alive|about-us|mails|webhook-deliveries|trello)(\/|$)/.test(path);
+const isAnswer = (path) => /^\/(api|test|alive|about-us|mails|webhook-deliveries|trello|stand-ins)(\/|$)/.test(path);
 /** Every address without an ending shows the client. Other products show it in a frame, which needs a page of its own. */
 const isClientPage = ({ mode }, path) => mode === 'navigate' && !path.includes('.') && !path.startsWith('/msteams/');
 

@@ -3,7 +3,7 @@ import type { ApiDocumentationDefinition, ApiDocumentationField, ApiDocumentatio
 import { apiDocumentationData, findType } from '../src/apiDocumentation/data/build';
 import { ELEMENT_CATEGORIES } from '../src/shared/records';
 import { request, type TestService, type TestUser } from '../tests/fixtures/service';
-import { ask, makeList, meet, startWith } from './testing';
+import { ask, consent, makeList, meet, startWith } from './testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -83,9 +83,14 @@ async function prepare({ id, href, request: documented }: ApiDocumentationRoute)
   if (id === 'post-api-v1-webhooks') body = { ...body, listId: list.id };
   if (id.endsWith('activities-sync')) body = { ...body, watermark: null };
   if (/entries(-entryallid)?$/.test(id) && body) body = { [list.title]: 'Mara' };
+  if (href.endsWith('connections/calendar') && body) {
+    const elementIds = { titleElementId: list.byName.Title.id, dateElementId: list.byName.Due.id, descriptionElementId: null };
+    const refreshToken = await consent(service, ada, '/api/v1/users/me/oauth/calendars/google');
+    body = { ...body, ...elementIds, refreshToken, calendarId: undefined, calendarName: 'Birthdays' };
+  }
   if (id === 'post-api-v1-oauth-token') {
-    const consent = (await send('GET', `/api/v1/oauth/authorize?client_id=${client.clientId}`)).headers.get('location')!;
-    const requestKey = new URL(consent, service.url).searchParams.get('requestKey');
+    const consentUrl = (await send('GET', `/api/v1/oauth/authorize?client_id=${client.clientId}`)).headers.get('location')!;
+    const requestKey = new URL(consentUrl, service.url).searchParams.get('requestKey');
     const code = new URL((await ask(ada, 'POST', 'oauth/authorize', { requestKey })).redirectUri).searchParams.get('code');
     body = { ...body, code, client_id: client.clientId, client_secret: client.clientSecret };
   }
@@ -96,7 +101,7 @@ async function prepare({ id, href, request: documented }: ApiDocumentationRoute)
   return { parameters, body };
 }
 
-const routes = apiDocumentationData.groups.filter(({ id }) => id !== 'calendar-synchronization').flatMap((group) => group.routes);
+const routes = apiDocumentationData.groups.flatMap((group) => group.routes);
 
 it.each(routes)('the server does what the documentation says of "$title"', async (route) => {
   const { parameters, body } = await prepare(route);

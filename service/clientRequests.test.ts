@@ -3,9 +3,6 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { routes } from './service';
 
-/** What the client can ask already, and the service does not answer yet. */
-const unanswered = [/^POST workspaces\/(:\/lists\/)?import\//];
-
 const source = join(import.meta.dirname, '../src');
 const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter((name) => /(?<!\.test)\.ts$/.test(name));
 
@@ -38,7 +35,5 @@ it('answers every request whose address stands in the code of the client', () =>
     return built.some((address) => pattern.test(address));
   };
   const missing = [...asked].filter((request) => !isAnswered(request)).map((request) => request.replace('\\w+', 'ANY'));
-  expect(missing.filter((request) => !unanswered.some((known) => known.test(request)))).toEqual([]);
-  // whoever builds one takes it out above
-  expect(unanswered.filter((known) => !missing.some((request) => known.test(request)))).toEqual([]);
+  expect(missing).toEqual([]);
 });

@@ -65,6 +65,12 @@ export async function startWith<const Names extends readonly string[]>(
   return [service, ...people] as never;
 }
 
+/** The token that the button "Allow" of a stand-in's consent page hands over. */
+export async function consent({ url }: TestService, { token }: TestUser, path: string): Promise<string> {
+  const page = await (await fetch(url + path, { headers: { cookie: `access_token=${token}` } })).text();
+  return /<button[^>]* value="([^"]+)"/.exec(page)![1];
+}
+
 /** A connection to the push socket that has joined rooms. */
 export async function connect({ url }: TestService, token: string | null, rooms: string[]) {
   const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`);

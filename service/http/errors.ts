@@ -14,6 +14,9 @@ export class Failure extends Error {
 /** `throw failure('NOT_FOUND')`; the message says what exactly is wrong, for whoever builds a client. */
 export const failure = (key: ErrorCodeKey, message?: string) => new Failure(TavrinErrorCodes[key], message);
 
+/** A failure whose description, which clients show to the user, says what exactly is wrong. */
+export const describedFailure = (key: ErrorCodeKey, description: string) => new Failure({ ...TavrinErrorCodes[key], description });
+
 /** Answers the record, or fails as if it were not there. */
 export function found<Value>(value: Value | null | undefined): Value {
   if (value == null) throw failure('NOT_FOUND');

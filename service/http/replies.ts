@@ -10,8 +10,19 @@ export class Reply {
   ) {}
 }
 
-/** A page beside the client, in which no script runs. A form in it may post here, and be redirected to the origin `formTarget`. */
-export const plainPage = (title: string, content: string, { formTarget }: { formTarget?: string } = {}) =>
+const allowScript = (script: string) => `script-src 'sha256-${createHash('sha256').update(script).digest('base64')}'`;
+
+interface PageOptions {
+  /** A form in the page may post here, and be redirected to this origin. */
+  formTarget?: string;
+  /** The only script that runs. */
+  script?: string;
+  /** The page may frame pages of this server. */
+  hasFrames?: boolean;
+}
+
+/** A page beside the client. */
+export const plainPage = (title: string, content: string, { formTarget, script, hasFrames }: PageOptions = {}) =>
   new Reply(
     `<!doctype html>
 <html lang="en">
@@ -22,23 +33,29 @@ export const plainPage = (title: string, content: string, { formTarget }: { form
   </head>
   <body style="max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui; overflow-wrap: anywhere">
     <h1>${escapeMarkup(title)}</h1>
-    ${content}
+    ${content}${script ? `<script>${script}</script>` : ''}
   </body>
 </html>`,
     {
       'content-type': 'text/html; charset=utf-8',
-      'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; form-action ${formTarget ? `'self' ${formTarget}` : "'none'"}; frame-ancestors 'none'`,
+      'content-security-policy': [
+        "default-src 'none'",
+        "style-src 'unsafe-inline'",
+        ...(script ? [allowScript(script)] : []),
+        ...(hasFrames ? ["frame-src 'self'"] : []),
+        `form-action ${formTarget ? `'self' ${formTarget}` : "'none'"}`,
+        "frame-ancestors 'none'",
+      ].join('; '),
     },
   );
 
 /** A page whose only script is this one of ours. */
 export function pageWithScript(html: string, script: string) {
-  const hash = createHash('sha256').update(script).digest('base64');
   return new Reply(
     html.replace('</html>', () => `<script>${script}</script></html>`),
     {
       'content-type': 'text/html; charset=utf-8',
-      'content-security-policy': `default-src 'none'; script-src 'sha256-${hash}'`,
+      'content-security-policy': `default-src 'none'; ${allowScript(script)}`,
     },
   );
 }

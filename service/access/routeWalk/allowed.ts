@@ -11,11 +11,15 @@ export interface Allowed {
 
 const background = { type: 'adminColor', theme: 'light', colorHex: null, fileId: null, previewFileShortId: null, resourceTags: [] };
 
+const wunderlist = { wunderlistData: [{ title: 'Errands' }] };
+
 const everybody = [
   'GET /alive',
   'GET /about-us',
   'GET /about-us/:',
   'GET /trello',
+  'GET /stand-ins/trello/1/authorize',
+  'GET /stand-ins/teams*',
   'GET /mails',
   'GET /webhook-deliveries',
   'GET elementcategories',
@@ -42,6 +46,8 @@ const signedIn = [
   'GET users',
   'GET users/isEmailAvailable',
   'POST workspaces',
+  'POST workspaces/import/*',
+  'POST workspaces/default/lists/import/*',
   'POST files',
   'GET backgrounds/users/me',
   'GET entries/search',
@@ -103,6 +109,9 @@ export const allowed = {
 
 /** Bodies that cannot be derived from a route's checks. */
 export const bodies: Record<string, object> = {
+  'POST workspaces/import/wunderlist': wunderlist,
+  'POST workspaces/:/lists/import/wunderlist': wunderlist,
+  'POST workspaces/default/lists/import/wunderlist': wunderlist,
   'POST /api/internal/admin/backgrounds': background,
   'PUT /api/internal/admin/backgrounds/:': background,
   'POST /api/internal/admin/retention': { periodEnd: '2024-03-05', periodX: 1, periodY: 1, periodUnit: 'day', originProviders: [] },

@@ -1,0 +1,120 @@
+import Papa from 'papaparse';
+import type { CsvPreview, List, Uuid, Workspace } from '../../src/shared/records';
+import { demand } from '../access/rights';
+import { makeEntries } from '../entries/changes';
+import { caller } from '../http/caller';
+import { describedFailure } from '../http/errors';
+import { categoryIdOf } from '../lists/elements';
+import { makeList } from '../lists/lists';
+import { type ColumnType, proposeType, textColumn } from './csvColumns';
+
+const MAXIMAL_COLUMNS = 200;
+const MAXIMAL_ROWS = 100_000;
+const MAXIMAL_NAME = 200;
+const PREVIEW_ROWS = 10;
+
+export interface CsvSource {
+  csvString: string;
+  delimiter: string;
+  shouldUseFirstRowAsHeader: boolean;
+}
+
+type Column = ColumnType & { name: string; isPrimary: boolean };
+
+const unreadable = (description: string) => describedFailure('SPREADSHEET_PARSING_ERROR', description);
+
+function parseRows({ csvString, delimiter }: CsvSource) {
+  const { data, errors, meta } = Papa.parse<string[]>(csvString, {
+    delimiter: delimiter === 'automatic' ? '' : delimiter,
+    delimitersToGuess: [',', ';', '\t'],
+    skipEmptyLines: true,
+    preview: MAXIMAL_ROWS + 2,
+  });
+  // a table of one column has no delimiter to detect
+  const error = errors.find(({ code }) => code !== 'UndetectableDelimiter');
+  if (error) throw unreadable(`The quotes in row ${(error.row ?? 0) + 1} do not match.`);
+  if (meta.truncated || data.length > MAXIMAL_ROWS + 1) throw unreadable(`At most ${MAXIMAL_ROWS} rows can be imported at once.`);
+  if (!data.length) throw unreadable('There are no rows.');
+  return { data, delimiter: meta.delimiter };
+}
+
+/** The preview's rows are keyed by these names, so no two are the same. */
+function nameColumns(header: readonly string[], count: number): string[] {
+  const names = new Set<string>();
+  for (let index = 0; index < count; index++) {
+    const wanted = header[index]?.trim().slice(0, MAXIMAL_NAME) || `Column ${index + 1}`;
+    let name = wanted;
+    for (let copy = 2; names.has(name); copy++) name = `${wanted} ${copy}`;
+    names.add(name);
+  }
+  return [...names];
+}
+
+function readTable(source: CsvSource) {
+  const { data, delimiter } = parseRows(source);
+  const header = source.shouldUseFirstRowAsHeader ? data[0] : [];
+  const count = header.length || data.reduce((most, row) => Math.max(most, row.length), 0);
+  if (count > MAXIMAL_COLUMNS) throw unreadable(`At most ${MAXIMAL_COLUMNS} columns can be imported.`);
+  const tooLong = data.findIndex((row) => row.slice(count).some(Boolean));
+  if (tooLong >= 0) throw unreadable(`Row ${tooLong + 1} has more columns than the first row.`);
+
+  const rows = data.slice(header.length ? 1 : 0).filter((row) => row.some(Boolean));
+  const { settings, timezone } = caller().user!;
+  const names = nameColumns(header, count);
+  const types = names.map((_, index) =>
+    proposeType(
+      rows.map((row) => row[index]),
+      { settings, timezone },
+    ),
+  );
+  // titles are texts: without a text column the first one becomes one
+  const primary = Math.max(0, types.indexOf(textColumn));
+  types[primary] = textColumn;
+  return { delimiter, rows, columns: types.map((type, index): Column => ({ ...type, name: names[index], isPrimary: index === primary })) };
+}
+
+const valuesOf = ({ read }: Column, cell: string | undefined) => (cell ? read(cell) : undefined) ?? {};
+
+export function previewCsv(source: CsvSource, fileName = ''): CsvPreview {
+  const { delimiter, rows, columns } = readTable(source);
+  return {
+    name: fileName.replace(/\.\w{1,5}$/, '').trim() || 'Imported list',
+    delimiter,
+    header: columns.map(({ name, isPrimary, category, elementData }) => ({
+      name,
+      isPrimary,
+      elementcategory: categoryIdOf(category),
+      elementcategoryName: category,
+      elementData,
+    })),
+    exampleData: rows.slice(0, PREVIEW_ROWS).map((row) =>
+      Object.fromEntries(
+        columns.map((column, index) => {
+          const { text, number, date } = valuesOf(column, row[index]);
+          return [column.name, text ?? number ?? date ?? null];
+        }),
+      ),
+    ),
+  };
+}
+
+export function importCsv(workspace: Omit<Workspace, 'lists'>, values: { name: string; uuid?: Uuid }, source: CsvSource): List {
+  const { rows, columns } = readTable(source);
+  const elements = columns.map(({ name, isPrimary, category, elementData }) => ({
+    uuid: crypto.randomUUID(),
+    name,
+    isPrimary,
+    elementcategory: categoryIdOf(category),
+    elementData,
+  }));
+  const list = makeList(workspace, values, elements);
+  const entries = rows.map((row) =>
+    Object.fromEntries(
+      columns.flatMap((column, index) =>
+        Object.entries(valuesOf(column, row[index])).map(([suffix, value]) => [`${elements[index].uuid}_${suffix}`, value]),
+      ),
+    ),
+  );
+  makeEntries(list, demand('createListEntries', 'list', list.id), entries);
+  return list;
+}

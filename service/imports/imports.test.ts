@@ -1,0 +1,139 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { answering, type Caller } from '../http/caller';
+import { ask, codeOf, consent, makeList, startWith, uuid } from '../testing';
+import { proposeType } from './csvColumns';
+
+let service: TestService;
+let ada: TestUser;
+let bob: TestUser;
+beforeAll(async () => {
+  [service, ada, bob] = await startWith('Ada', 'Bob');
+});
+afterAll(() => service.close());
+
+const source = (csvString: string, more = {}) => ({ csvString, delimiter: 'automatic', shouldUseFirstRowAsHeader: true, ...more });
+const importCsv = async (csv: string) =>
+  (await ask(ada, 'POST', 'workspaces/default/lists/import/csv', source(csv, { list: { name: 'Shop' } }))).list;
+
+/** The entries of a list as rows of the named fields' values. */
+async function rowsOf({ id }: { id: number }, ...keys: [name: string, suffix: string][]) {
+  const elements: { name: string; uuid: string }[] = await ask(ada, 'GET', `lists/${id}/elements`);
+  const entries: Record<string, unknown>[] = await ask(ada, 'POST', `lists/${id}/entries/filter`, { filter: null, limit: 100 });
+  return entries.map((entry) =>
+    keys.map(([name, suffix]) => entry[`${elements.find((one) => one.name === name)!.uuid}_${suffix}`] ?? null),
+  );
+}
+
+it.each<[string[], string, object]>([
+  [['1,240.50', '', '-3'], 'Number', { number: 1240.5 }],
+  [['1,5', '1.240,25'], 'Number', { number: 1.5 }],
+  [['€ 12.00', '€1.50'], 'Number', { number: 12 }],
+  [['01067', '10115'], 'Textfield', { text: '01067' }],
+  [['12345678901234567890'], 'Textfield', {}],
+  [['12', '12 kg'], 'Textfield', {}],
+  [['03/04/2026'], 'Date', { date: '2026-03-04', hasTime: false }],
+  [['03/04/2026', '25/04/2026'], 'Date', { date: '2026-04-03' }],
+  [['2026-03-04 10:00 - 11:30'], 'Date', { date: '2026-03-04T09:00:00.000Z', endDate: '2026-03-04T10:30:00.000Z', hasTime: true }],
+  [['2026-03-04 - soon'], 'Textfield', {}],
+])('the column %j is of the type %s', (cells, category, first) => {
+  const { result: type } = answering({} as Caller, () => proposeType(cells, { settings: {}, timezone: 'Europe/Berlin' }));
+  expect([type.category, type.read(cells[0])]).toMatchObject([category, first]);
+});
+
+it('a CSV text with quotes, line breaks, a byte-order mark and semicolons becomes a list, whose export imports to the same values', async () => {
+  const list = await importCsv('\uFEFFPrice;Article;Arrives\r\n1240.5;"Poster; ""large""\nblue";2026-10-20\r\n-3;=SUM(A1);\r\n');
+  const read = (from: { id: number }) => rowsOf(from, ['Article', 'text'], ['Price', 'number'], ['Arrives', 'date']);
+  const expected = [
+    ['Poster; "large"\nblue', 1240.5, '2026-10-20'],
+    ['=SUM(A1)', -3, null],
+  ];
+  expect(await read(list)).toEqual(expected);
+  const exported = await ask(ada, 'GET', `lists/${list.id}/export?exportFormat=csv&dateFormat=MM/DD/YYYY`);
+  expect(await read(await importCsv(exported.string))).toEqual(expected);
+});
+
+it('the preview names every column once, stores nothing, and says why a text cannot be read', async () => {
+  const preview = (csv: string, more = {}) => bob.request('POST', '/api/v1/workspaces/default/lists/import/csv/preview', source(csv, more));
+  const { body } = await preview('A,A,\n1,2,3', { name: 'shop.csv' });
+  expect(body).toMatchObject({ name: 'shop', delimiter: ',', exampleData: [{ A: '1', 'A 2': 2, 'Column 3': 3 }] });
+  expect(await ask(bob, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
+  for (const [csv, description] of [
+    ['a,b\n1,2,3', 'Row 2 has more columns'],
+    ['a,"b\n1,2', 'quotes in row 1'],
+    ['\n', 'no rows'],
+  ]) {
+    expect((await preview(csv, { delimiter: ',' })).body.error).toMatchObject({
+      code: 'C6',
+      description: expect.stringContaining(description),
+    });
+  }
+});
+
+it('a Wunderlist export becomes a workspace for each folder, with notes, due dates and subtasks', async () => {
+  const task = {
+    title: 'Milk',
+    completed: true,
+    dueDate: '2026-03-04T00:00:00',
+    notes: [{ content: 'Oat' }],
+    subtasks: [{ title: 'Two' }],
+  };
+  const wunderlistData = [
+    { title: 'Groceries', folder: { directoryPath: 'home', title: 'Home' }, tasks: [task] },
+    { title: 'inbox', folder: null },
+  ];
+  const workspaces = await ask(ada, 'POST', 'workspaces/import/wunderlist', { wunderlistData });
+  expect(workspaces).toMatchObject([{ name: 'Home', lists: [{ name: 'Groceries' }] }, { lists: [{ name: 'inbox' }] }]);
+  const [list] = workspaces[0].lists;
+  expect(await rowsOf(list, ['Notes', 'text'], ['Due date', 'date'], ['Stage', 'categories_sort'])).toMatchObject([
+    ['Oat', '2026-03-04', [{ name: 'Done' }]],
+  ]);
+  const [entry] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  expect(entry.checklists).toMatchObject([{ items: [{ text: 'Two', checked: false }] }]);
+});
+
+it('a board is filled in the background, and only with a token of its own service', async () => {
+  const trelloBoards = [{ id: 'garden', uuid: uuid() }];
+  const path = 'workspaces/default/lists/import/trello';
+  const asanaToken = await consent(service, ada, '/api/v1/users/me/oauth/asana');
+  expect((await ada.request('POST', `/api/v1/${path}`, { trelloToken: asanaToken, trelloBoards })).status).toBe(403);
+
+  const trelloToken = await consent(service, ada, '/stand-ins/trello/1/authorize');
+  await ask(ada, 'POST', path, { trelloToken, trelloBoards });
+  const load = () => ask(ada, 'GET', `lists/${trelloBoards[0].uuid}`);
+  await expect.poll(load, { timeout: 5000 }).toMatchObject({ isBuilding: false, deprecated_at: null });
+  expect(await rowsOf(await load(), ['Title', 'text'])).toEqual([['Sow the beans'], ['Plant the tulips']]);
+  const existing = async (user: TestUser) =>
+    (await ask(user, 'GET', `imports/trello/data?trelloToken=${trelloToken}`)).existingListsByBoardId;
+  expect([await existing(ada), await existing(bob)]).toEqual([{ garden: [expect.objectContaining({ name: 'Garden' })] }, {}]);
+});
+
+it('the consent page redirects to the phone app only', async () => {
+  const statusOf = async (url: string) => {
+    const path = `/api/v1/users/me/oauth/mstodo?redirectUrl=${encodeURIComponent(url)}`;
+    return (await fetch(service.url + path, { headers: { cookie: `access_token=${ada.token}` } })).status;
+  };
+  const urls = ['tavrin:///integrations/mstodo', 'https:///integrations/mstodo', 'javascript:alert(1)'];
+  expect(await Promise.all(urls.map(statusOf))).toEqual([200, 400, 400]);
+  expect((await request(service.url, 'GET', '/stand-ins/asana/api/1.0/users/me')).status).toBe(403);
+});
+
+it('a calendar feeds one list at a time, from the start date on, and brings no event twice', async () => {
+  const refreshToken = await consent(service, ada, '/api/v1/users/me/oauth/calendars/google');
+  const [list, other] = await Promise.all([0, 1].map(() => makeList(ada, [{ name: 'When', elementcategory: 4 }])));
+  const connection = ({ byName }: typeof list, fromDate: string | null) => ({
+    ...{ provider: 'google', refreshToken, calendarId: 'personal', fromDate },
+    ...{ titleElementId: byName.Title.id, dateElementId: byName.When.id },
+  });
+  const path = `${list.path}/connections/calendar`;
+  expect(await codeOf(ada, 'POST', path, connection(other, null))).toBe('C2');
+
+  await ask(ada, 'POST', path, connection(list, new Date().toISOString()));
+  expect(Object.keys(await list.byTitle())).toEqual(['Dentist', 'Island weekend']);
+  const refused = await ada.request('POST', `/api/v1/${other.path}/connections/calendar`, connection(other, null));
+  expect(refused.body.error.description).toContain('another list');
+
+  expect((await ask(ada, 'DELETE', path)).settings).toEqual({ calendarSync: null });
+  await ask(ada, 'POST', path, connection(list, null));
+  expect(await list.all()).toHaveLength(3);
+});
