@@ -1,5 +1,6 @@
 /** The contracts of add-ons and integrations: what other areas may use. */
 export type * from './contracts/addons';
 export type * from './contracts/apps';
+export type * from './contracts/calendarSync';
 export type * from './contracts/teams';
 export type * from './contracts/userTags';

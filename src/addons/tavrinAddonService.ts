@@ -25,13 +25,27 @@ const isSet = (value: unknown) => value !== null && value !== undefined;
 module('tavrin.addons').factory(
   'TavrinAddonService',
   inject(
-    ['$q', '$translate', 'appConfig', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'ToastService'],
-    ($q, $translate, appConfig, AuthenticationService, { appType }, { makeDialog }, TavrinStore, ToastService): TavrinAddonService => {
+    ['$injector', '$q', '$translate', 'appConfig', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'ToastService'],
+    (
+      $injector,
+      $q,
+      $translate,
+      appConfig,
+      AuthenticationService,
+      { appType },
+      { makeDialog },
+      TavrinStore,
+      ToastService,
+    ): TavrinAddonService => {
       const userState = readUserAddons(AuthenticationService, appType);
 
       const listDialogs: Record<string, (parameters: { list: List; addon: Addon }) => PromiseLike<DialogHandle>> = {
         [THEMES.id]: makeDialog('tavrin.dialogs', 'TavrinThemesAddonDialog'),
         [TASKS.id]: makeDialog('tavrin.dialogs', 'TavrinTaskAddonDialog'),
+        [CALENDAR_SYNC.id]: ({ list, addon }) =>
+          addon.enabled
+            ? makeDialog('tavrin.dialogs', 'CalendarSyncAddonSettingsDialog')({ list, addon })
+            : makeDialog('tavrin.dialogs', 'CalendarSyncSelectProviderDialog')({ list }),
         [ICAL_LINK.id]: makeDialog('tavrin.dialogs', 'TavrinICalLinkAddonDialog'),
         [COLORFUL_ENTRIES.id]: makeDialog('tavrin.dialogs', 'ColorfulEntriesAddonDialog'),
         [EMAILS.id]: makeDialog('tavrin.dialogs', 'TavrinEmailsAddonDialog'),
@@ -83,6 +97,8 @@ module('tavrin.addons').factory(
         getSettingsDialogForListAddon,
         openSettingsForListAddon: (list, addon, containerKey) => open(getSettingsDialogForListAddon(list, addon), containerKey),
         disableListAddon(list, { id, key }) {
+          if (id === CALENDAR_SYNC.id)
+            return $injector.get('TavrinCalendarSyncAddonService').disconnectCalendarFromList({ listAllId: list.id });
           const model = TavrinStore.list({ id: list.id });
           return TavrinStore.dispatch(
             id === THEMES.id
