@@ -22,11 +22,12 @@ lazyModule('tavrin.dialogs').factory(
                   ? workspace
                   : await $injector.get('SelectWorkspaceDialog')().open({ showHeader: true });
               const dialog = await makeDialog({ workspace: target });
+              if (!dialog) return;
               $dialog.submit();
               ignoreCancel(dialog.open());
             }
             expose($scope, {
-              importers: sortBy(TavrinListImporters, 'sortOrder'),
+              importers: sortBy(Object.values(TavrinListImporters), 'sortOrder'),
               select: (importer: ListImporter) =>
                 open(importer).catch((error) => {
                   // a cancelled choice of the workspace is no mistake

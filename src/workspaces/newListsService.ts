@@ -26,7 +26,8 @@ module('kelbro.list').factory(
     return {
       init() {
         $rootScope.$on('tavrin-list-added', (_event, payload?: { list?: List }) => {
-          if (payload?.list) setIsNew(payload.list.shortId, true);
+          // the placeholder of an import has no short id yet
+          if (payload?.list?.shortId) setIsNew(payload.list.shortId, true);
         });
         // opening the list, one of its views or entries
         TavrinUrlService.state$.onChange((state) => {

@@ -51,7 +51,7 @@ export interface AppFlags {
   'supportsListAddon.emailToList': boolean;
 
   isListViewTypeSupported: (viewType: ViewType) => boolean;
-  supportsListImporter: (importer: any) => boolean;
+  supportsListImporter: (importer: { id: string }) => boolean;
   canListBeCloned: (params: { list: List }) => boolean;
   canListBeDeprecated: (params: { list: List }) => boolean;
   canListElementBeDeprecated: (params: { listElement: ListElement }) => boolean;

@@ -1,0 +1,97 @@
+import type { CalendarChoice, CalendarSyncProvider } from '../../addons/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { type CalendarAuthorization, CODES, type List } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
+import { validateParameters } from '../../shared/utils/validateParameters';
+
+/** A new list that opens as a calendar: a plain one, or one that is connected with an outside calendar. */
+lazyModule('tavrin.dialogs').factory(
+  'CreateListFromCalendarSyncDialog',
+  inject(
+    ['$translate', 'ImportLogic', 'makeCalendarSyncStart', 'TavrinCalendarSyncAddonService', 'TavrinStore', 'utils'],
+    ($translate, logic, makeCalendarSyncStart, calendarSync, TavrinStore, utils) => (parameters) =>
+      logic.createDialog<List>('CALENDAR_SYNC', () => {
+        validateParameters(
+          { ...parameters },
+          { workspace: { type: 'object' }, onCreationComplete: { type: 'function' }, onCancel: { type: 'function' } },
+        );
+        const { workspace, onCreationComplete, onCancel } = parameters;
+
+        return {
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-calendar-sync',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const newListName$ = ObservableValue<string>('');
+            /** Set in the second step, in which the calendar is chosen. */
+            const authorization$ = ObservableValue<CalendarAuthorization | null>(null);
+            const calendarToSync$ = ObservableValue<CalendarChoice | null>(null);
+            const start = makeCalendarSyncStart();
+
+            async function connect({ id, disabled }: CalendarSyncProvider) {
+              if (disabled) return;
+              try {
+                authorization$.setValue(await calendarSync.oAuthCalendars({ provider: id, accessScope: ['read', 'write'] }));
+              } catch (error) {
+                logic.showMessage(errorOf(error)?.message || $translate.instant('LIST_ADD_ONS.CALENDAR_SYNC.AUTHORIZATION_FAILED'));
+              }
+            }
+
+            /** Null while something is missing. A failure has been shown when the promise rejects. */
+            function createList(): PromiseLike<List> | null {
+              const listPrototype = {
+                name: newListName$.getValue().trim(),
+                uuid: utils.createUUID(),
+                defaultViewModus: CODES.viewTypes.CALENDAR,
+              };
+              const [authorization, calendar] = [authorization$.getValue(), calendarToSync$.getValue()];
+              if (!listPrototype.name) return null;
+              if (!authorization) {
+                const action = TavrinStore.workspace({ id: workspace.id }).createList(listPrototype);
+                return TavrinStore.dispatch<List>(action, { manualErrorHandling: true }).catch(calendarSync.reportCreationFailure);
+              }
+              if (!calendar || calendar.connectedListUUID) return null;
+              return calendarSync.createListFromCalendar({
+                workspaceAllId: workspace.id,
+                provider: authorization.provider,
+                refreshToken: authorization.refreshToken,
+                ...(calendar.id ? { calendarId: calendar.id } : { calendarName: listPrototype.name }),
+                listPrototype,
+                fromDate: start.getFromDate(),
+              });
+            }
+
+            expose($scope, {
+              newListName$,
+              authorization$,
+              calendarToSync$,
+              // the first one, without an id, is created under the list's name
+              calendars$: computed($scope, [authorization$], (authorization) =>
+                [{}, ...(authorization?.calendars ?? [])].map((calendar, key) => ({ ...calendar, key })),
+              ),
+              start,
+              providers: calendarSync.providers,
+              connect,
+              selectCalendar: (calendar: CalendarChoice) => calendar.connectedListUUID || calendarToSync$.setValue(calendar),
+              goBack() {
+                authorization$.setValue(null);
+                calendarToSync$.setValue(null);
+              },
+            });
+
+            $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
+              if (isCancel) {
+                onCancel();
+                return reject();
+              }
+              return createList()?.then((list) => {
+                onCreationComplete({ list });
+                resolve(list);
+              }, console.warn);
+            });
+          }),
+        };
+      }),
+  ),
+);

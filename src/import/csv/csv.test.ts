@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { buildEntries, getColumns, matchByName } from './matching';
+import { readableSize } from './newListTexts';
+import { type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
+
+type Category = keyof typeof VALUE_PARSER_BY_ELEMENTCATEGORY_NAME;
+const parse = (category: Category, value: string, settings: Settings = {}) =>
+  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element: { uuid: 'f' }, value, settings });
+
+test.each<[Category, string, object | null, Settings?]>([
+  ['Textfield', ' a ', { f_text: ' a ' }],
+  ['Number', '12 kg', { f_number: 12 }],
+  ['Number', '1,5', { f_number: 1 }],
+  ['Number', '3.25e2', { f_number: 325 }],
+  ['Number', '1,240.50', { f_number: 1240.5 }],
+  ['Number', '1.240,50', { f_number: 1240.5 }, { decimalFormat: 2 }],
+  ['Number', ' ', null],
+  ['Number', 'Infinity', null],
+  ['Date', '03/04/2026', { f_date: '2026-03-04', f_hasTime: false }],
+  ['Date', '03/04/2026', { f_date: '2026-04-03' }, { dateFormat: 'DD/MM/YYYY' }],
+  ['Date', '25/04/2026 - 2026-04-27', { f_date: '2026-04-25', f_endDate: '2026-04-27' }],
+  ['Date', 'March 4, 2026 - soon', { f_date: '2026-03-04', f_endDate: null }],
+  ['Date', '04.03.2026 for 3 days', { f_date: '2026-03-04', f_duration: '3 days' }],
+  ['Date', '25.03.2026 - 26.03.2026 - 27.03.2026', null],
+  ['Date', 'Room 5', null],
+  ['Link', ' HTTPS://Example.com', { f_link: 'https://example.com/' }],
+  ['Link', 'mailto:ada@example.com', { f_link: 'mailto:ada@example.com' }],
+  ['Link', 'example.com', null],
+  ['Link', 'java\nscript:alert(1)', null],
+])('a %s cell %j', (category, value, expected, settings) => {
+  if (expected) expect(parse(category, value, settings)).toMatchObject(expected);
+  else expect(parse(category, value, settings)).toBeNull();
+});
+
+test('columns are matched by name without undoing earlier matches', () => {
+  const columns = getColumns([['title', '', 'Price', 'TITLE'], Array(5).fill('x')], true, (number) => `Column ${number}`);
+  expect(columns.map(({ name }) => name)).toEqual(['title', 'Column 2', 'Price', 'TITLE', 'Column 5']);
+  const elements = ['Title', 'Price', 'Notes'].map((name) => ({ uuid: name, name }));
+  expect(matchByName({}, columns, elements)).toEqual({ Title: 3, Price: 2 });
+  expect(matchByName({ Title: 0, Notes: 2, Price: null }, columns, elements)).toEqual({ Title: 0, Notes: 2, Price: null });
+});
+
+test('empty cells make neither values nor errors, and every failed cell is counted', () => {
+  const rows = [['a', '1'], ['b', ''], ['c'], ['d', 'x'], ['e', 'x']];
+  const { entries, errors } = buildEntries(rows, [{ elementUUID: 'f', index: 1, parse: (value) => parse('Number', value) }]);
+  expect([entries, errors.length]).toEqual([[{ f_number: 1 }], 2]);
+});
+
+test('file sizes', () => {
+  expect([0, 500, 1536, 1024 ** 2, Number.NaN].map(readableSize)).toEqual(['0 bytes', '500 bytes', '1.5 KB', '1.0 MB', '']);
+});

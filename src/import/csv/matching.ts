@@ -1,0 +1,61 @@
+/** Which column of a file fills which field of a list, and the entries that follow from that. */
+import { keyBy } from 'lodash-es';
+import type { ListElement, Uuid } from '../../shared/records';
+import type { EntryRecord } from './values';
+
+export interface Column {
+  index: number;
+  name: string;
+}
+
+/** The index of each field's column. */
+export type Matching = Readonly<Record<Uuid, number | null | undefined>>;
+
+export interface CsvImportParseError {
+  code: 'ElementParseError';
+  elementUUID: Uuid;
+}
+
+type Rows = readonly (readonly string[])[];
+
+export function getColumns(rows: Rows, hasHeader: boolean, nameByNumber: (number: number) => string): Column[] {
+  const length = rows.reduce((longest, row) => Math.max(longest, row.length), 0);
+  return Array.from({ length }, (_, index) => ({ index, name: (hasHeader && rows[0][index]) || nameByNumber(index + 1) }));
+}
+
+/** Gives free columns to the free fields of their names. Earlier matches stay. */
+export function matchByName(
+  matching: Matching,
+  columns: readonly Column[],
+  elements: readonly Pick<ListElement, 'uuid' | 'name'>[],
+): Matching {
+  const byName = new Map(Object.entries(keyBy(elements, ({ name }) => name.toLowerCase())));
+  const taken = new Set(Object.values(matching));
+  const found = columns.flatMap(({ index, name }) => {
+    const element = byName.get(name.toLowerCase());
+    return element && !taken.has(index) && matching[element.uuid] == null ? [[element.uuid, index]] : [];
+  });
+  return { ...matching, ...Object.fromEntries(found) };
+}
+
+export interface ColumnReader {
+  elementUUID: Uuid;
+  index: number;
+  parse(value: string): EntryRecord | null;
+}
+
+/** A row without any value makes no entry. */
+export function buildEntries(rows: Rows, readers: readonly ColumnReader[]) {
+  const entries: EntryRecord[] = [];
+  const errors: CsvImportParseError[] = [];
+  for (const row of rows) {
+    const entry: EntryRecord = {};
+    for (const { elementUUID, index, parse } of readers) {
+      const values = row[index] ? parse(row[index]) : {};
+      if (values) Object.assign(entry, values);
+      else errors.push({ code: 'ElementParseError', elementUUID });
+    }
+    if (Object.keys(entry).length > 0) entries.push(entry);
+  }
+  return { entries, errors };
+}

@@ -1,0 +1,98 @@
+/** From the text of a cell to the values of an entry, and back to the text of the preview. */
+import { uniq } from 'lodash-es';
+import { isSafeLink } from '../../shared/addresses';
+import { dateFormats, decimalFormats } from '../../shared/constants/formats';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
+import { getDateDisplayString, toDayString } from '../../shared/utils/dates';
+import { getFormattedNumberText } from '../../shared/utils/numbers';
+
+export type EntryRecord = Record<string, string | number | boolean | null>;
+export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
+
+/** Browsers find a date in any text with a number, such as "Room 5". */
+const looksLikeADate = /\d{4}|\d[/.-]\d/;
+
+export function parseDateString(text: string | undefined, { dateFormat }: Settings): Moment | null {
+  if (!text) return null;
+  // a format whose separator is missing cannot match, and trying it is slow
+  const dayFormats = uniq([dateFormat ?? [], Object.values(dateFormats)].flat()).filter((format) =>
+    text.includes(/\W/.exec(format)?.[0] ?? ''),
+  );
+  const formats = [...dayFormats, moment.ISO_8601, moment.RFC_2822];
+  for (const format of formats) {
+    const date = moment(text, format, true);
+    if (date.isValid()) return date;
+  }
+  const date = moment(new Date(looksLikeADate.test(text) ? text : Number.NaN));
+  // the server stores years of four digits
+  return date.isValid() && date.year() >= 1000 && date.year() <= 9999 ? date : null;
+}
+
+/** The number at the start of the text. Thousands in groups, as our own export writes them, are not cut off at the first separator. */
+function parseNumber(text: string, { decimalFormat }: Settings): number {
+  if (Number(decimalFormat) === decimalFormats.DECIMAL_COMMA) {
+    const grouped = /^[+-]?\d{1,3}(?:\.\d{3})+,\d+$/.exec(text.trim());
+    return Number.parseFloat(grouped ? grouped[0].replaceAll('.', '').replace(',', '.') : text);
+  }
+  const grouped = /^[+-]?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.exec(text.trim());
+  return Number.parseFloat(grouped ? grouped[0].replaceAll(',', '') : text);
+}
+
+function splitInTwo(text: string, separator: string) {
+  const pieces = text.split(separator);
+  return pieces.length === 2 ? pieces : null;
+}
+
+type Parser = (cell: { element: Pick<ListElement, 'uuid'>; value: string; settings: Settings }) => EntryRecord | null;
+
+/** Null for a text that does not parse. */
+export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
+  Textfield: ({ element, value }) => ({ [`${element.uuid}_text`]: value }),
+  Number({ element, value, settings }) {
+    const number = parseNumber(value, settings);
+    return Number.isFinite(number) ? { [`${element.uuid}_number`]: number } : null;
+  },
+  Date({ element: { uuid }, value, settings }) {
+    const range = splitInTwo(value, ' - ');
+    const span = range ? null : splitInTwo(value, ' for ');
+    const start = parseDateString((range ?? span)?.[0] ?? value, settings);
+    const end = parseDateString(range?.[1], settings);
+    // days, not timestamps: a date without time is the same day in every time zone
+    return (
+      start && {
+        [`${uuid}_date`]: toDayString(start),
+        [`${uuid}_endDate`]: end && toDayString(end),
+        [`${uuid}_duration`]: span?.[1] ?? null,
+        [`${uuid}_hasTime`]: false,
+      }
+    );
+  },
+  Link({ element, value }) {
+    const link = URL.canParse(value) && new URL(value).href;
+    return link && isSafeLink(link) ? { [`${element.uuid}_link`]: link } : null;
+  },
+};
+
+type Stringifier = (value: { element: ListElement; entry: EntryRecord; settings: Settings }) => string | null;
+
+const textOf = (entry: EntryRecord, { uuid }: ListElement, suffix: string) => (entry[`${uuid}_${suffix}`] ?? null) as string | null;
+
+export const ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Stringifier>> = {
+  Textfield: ({ element, entry }) => textOf(entry, element, 'text'),
+  Link: ({ element, entry }) => textOf(entry, element, 'link'),
+  Number: ({ element, entry, settings }) =>
+    getFormattedNumberText({
+      number: textOf(entry, element, 'number'),
+      listElement: element,
+      decimalFormat: Number(settings.decimalFormat) || decimalFormats.DECIMAL_POINT,
+    }) || null,
+  Date: ({ element, entry, settings }) =>
+    getDateDisplayString({
+      startDate: textOf(entry, element, 'date'),
+      endDate: textOf(entry, element, 'endDate'),
+      duration: textOf(entry, element, 'duration'),
+      hasTime: false,
+      userSettings: settings,
+    }) ?? null,
+};

@@ -1,0 +1,212 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { expect, test } from '../fixtures/journey';
+import { makeField, makeList } from '../fixtures/lists';
+import { answerConsent } from '../fixtures/outsideServices';
+import { signIn, titles } from '../fixtures/screens';
+import { ask, signUp, type TestService } from '../fixtures/service';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true }).last();
+const importButton = (page: Page) => button(page, /^Import$/);
+const chooseFile = (page: Page, name: string, text: string) =>
+  page
+    .locator('.tavrin-ui-dialog input[type=file]')
+    .last()
+    .setInputFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
+
+async function start(page: Page, service: TestService) {
+  const mara = await signUp(service, 'Mara');
+  const list = await makeList(mara);
+  await signIn(page, mara);
+  return { mara, list };
+}
+
+async function showImporters(page: Page) {
+  await button(page, 'New list').click();
+  await button(page, 'Import a list').click();
+}
+
+test('a CSV file and pasted rows become lists', async ({ page, service }) => {
+  await start(page, service);
+  await showImporters(page);
+  await expect(page.getByRole('dialog').getByRole('button', { name: /Trello|Wunderlist|Asana|To Do|CSV|Calendar/ })).toHaveText([
+    'Trello',
+    'Wunderlist',
+    'Asana',
+    'Microsoft To Do',
+    'CSV',
+    'Calendar Sync',
+  ]);
+  await button(page, 'CSV').click();
+  await expect(button(page, 'Preview')).toBeDisabled();
+  await button(page, 'Fill in an example').click();
+  await expectAccessible(page);
+  await button(page, 'Preview').click();
+  await expect(page.getByRole('cell', { name: 'Build spaceship' })).toBeVisible();
+  await button(page, 'Back').click();
+
+  await chooseFile(
+    page,
+    'shop.csv',
+    '\uFEFFArticle;Price;Delivery\r\n"Poster; ""large""\nblue";€12.00;2026-10-30\r\n<b>Tar soap</b>;€6.90;\r\n',
+  );
+  await expect(page.getByRole('cell', { name: '€12.00' })).toBeInViewport();
+  await expectAccessible(page);
+  await button(page, /^Separator/).click();
+  await button(page, 'Space').click();
+  await expect(page.getByText('Try another separator')).toBeVisible();
+  await expect(importButton(page)).toBeDisabled();
+  await expectAccessible(page);
+  await button(page, /^Separator/).click();
+  await button(page, 'Semicolon (;)').click();
+  await expect(importButton(page)).toBeEnabled();
+
+  await page.route('**/import/csv', (route) => route.abort(), { times: 1 });
+  await importButton(page).click();
+  await expect(page.getByText('The server could not be reached.')).toBeVisible();
+  await importButton(page).click();
+  await expect(page).toHaveURL(/\/c\/.*shop/);
+  await expect(titles(page)).toHaveText([/Poster; "large"\s+blue/, '<b>Tar soap</b>']);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
+test('10,000 rows are added to a list once no cell fails', async ({ page, service }) => {
+  test.slow();
+  const { mara, list } = await start(page, service);
+  await makeField(mara, list, 'Insurance', 'Number');
+  const arrives = await makeField(mara, list, 'Arrives', 'Date');
+  await page.goto(list.path);
+  await button(page, 'List settings').click();
+  await page
+    .locator('.tavrin-hub')
+    .getByRole('button', { name: /^(Settings|General)/ })
+    .first()
+    .click();
+  await button(page, /Import .*CSV/).click();
+  await expect(page.getByText('No file yet.')).toBeVisible();
+  await expectAccessible(page);
+  await chooseFile(page, 'broken.csv', 'a,"b\nc');
+  await expect(page.getByText('This file could not be read as CSV.')).toBeVisible();
+
+  const day = (index: number) => new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10);
+  const rows = Array.from({ length: 10_000 }, (_, index) => `Object ${index},${index < 3 ? 'unknown' : index},${index},${day(index)}`);
+  await chooseFile(page, 'loans.csv', ['title,Insurance,Value,Arrives', ...rows].join('\n'));
+  await expect(page.getByText('3 rows cannot be read')).toBeVisible();
+  await expect(importButton(page)).toBeDisabled();
+  await expectAccessible(page);
+  await button(page, /^Insurance/).click();
+  await button(page, /^Value$/).click();
+  await expect(page.getByText('10,000 entries')).toBeVisible();
+  await button(page, 'Add a field').click();
+  await page.getByRole('dialog', { name: 'New field' }).getByLabel('Name', { exact: true }).fill('Lender');
+  await button(page, 'Create').click();
+  await expect(button(page, /^Lender\s*No column/)).toBeVisible();
+  await expectAccessible(page);
+  await importButton(page).click();
+  await expect(page.getByRole('dialog', { name: 'Import from CSV' })).toHaveCount(0, { timeout: 30_000 });
+  await expect.poll(() => ask(mara, 'GET', `lists/${list.id}/statistics`), { timeout: 60_000 }).toMatchObject({ entriesTotal: 10_000 });
+  const [first] = await ask(mara, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 1 });
+  expect(first).toMatchObject({ displayString: 'Object 0', [`${arrives.uuid}_date`]: '2026-01-01' });
+});
+
+test('boards and projects are imported in the background, and the profile shows both services as connected', async ({ page, service }) => {
+  await start(page, service);
+  await showImporters(page);
+  await answerConsent(page, button(page, 'Trello'));
+  await page.getByRole('checkbox', { name: 'Garden' }).click();
+  await page.getByRole('checkbox', { name: 'Museum shop' }).click();
+  await expectAccessible(page);
+  await importButton(page).click();
+  await expect(page.getByText('Imported: 2 / 2')).toBeVisible();
+  await button(page, /^OK/).click();
+
+  await showImporters(page);
+  await answerConsent(page, button(page, 'Asana'), 'Refuse');
+  await expect(page.getByText('Asana could not be connected.')).toBeVisible();
+  await button(page, /^OK/).click();
+  await showImporters(page);
+  await answerConsent(page, button(page, /^Asana$/));
+  await button(page, 'Summer timetable').click();
+  await expect(page.getByText('Former clients')).toHaveCount(0);
+  await expectAccessible(page);
+  await importButton(page).click();
+  await expect(page.getByText('Imported: 1 / 1')).toBeVisible();
+  await expect(page.getByRole('main').getByText('Summer timetable')).toHaveCount(1);
+  await button(page, /^OK/).click();
+
+  // the stored token needs no second popup
+  await showImporters(page);
+  await button(page, /^Trello$/).click();
+  const earlierImport = page.getByRole('dialog').getByRole('link', { name: 'Garden' });
+  await expect(earlierImport).toBeVisible();
+  await expectAccessible(page);
+  await earlierImport.click();
+  await expect(titles(page)).toHaveText(['Sow the beans', 'Plant the tulips']);
+
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();
+  await button(page, 'Integrations').click();
+  const trello = page.getByRole('switch', { name: 'Trello' });
+  await expect(page.getByRole('switch', { name: 'Asana' })).toBeChecked();
+  await expect(trello).toBeChecked();
+  await trello.click();
+  await expect(trello).not.toBeChecked();
+  await answerConsent(page, trello);
+  await expect(trello).toBeChecked();
+});
+
+test('To Do folders and a Wunderlist export become lists without their completed tasks', async ({ page, service }) => {
+  await start(page, service);
+  await showImporters(page);
+  await answerConsent(page, button(page, 'Microsoft To Do'));
+  await page.getByText('Home', { exact: true }).last().hover();
+  await page.getByRole('button', { name: 'Select all' }).first().click();
+  await expect(page.getByRole('checkbox', { name: 'Repairs' })).toBeChecked();
+  await expect(button(page, 'Deselect all')).toBeVisible();
+  await expectAccessible(page);
+  await importButton(page).click();
+  await expect(page.getByRole('main').getByText('Groceries')).toBeVisible();
+
+  await showImporters(page);
+  await button(page, 'Wunderlist').click();
+  await button(page, 'No, thanks').click();
+  await expect(page.getByRole('link', { name: 'the export page' })).toHaveAttribute('href', /about-us/);
+  await expectAccessible(page);
+  await chooseFile(page, 'Tasks.json', '{}');
+  await expect(page.getByText('Invalid data, must be an array of wunderlist lists.')).toBeVisible();
+  await button(page, /^OK/).click();
+  const tasks = [
+    { title: 'Tent', completed: false },
+    { title: 'Map', completed: true },
+  ];
+  const folder = { directoryPath: 'trips', title: 'Trips' };
+  await chooseFile(
+    page,
+    'Tasks.json',
+    JSON.stringify([
+      { id: 1, title: 'inbox', directoryPath: 'inbox', tasks: [] },
+      { id: 2, title: 'Camping', folder, tasks },
+    ]),
+  );
+  await expect(page.getByRole('checkbox', { name: 'Inbox' })).toBeVisible();
+  await page.getByRole('checkbox', { name: 'Camping' }).click();
+  await expectAccessible(page);
+  await importButton(page).click();
+  await page.getByRole('main').getByText('Camping').click();
+  await expect(titles(page)).toHaveText(['Tent']);
+  await expect(page.locator('.tavrin-badge-checkbox')).toHaveCount(1);
+});
+
+test('a calendar becomes a list', async ({ page, service }) => {
+  await start(page, service);
+  await showImporters(page);
+  await button(page, 'Calendar Sync').click();
+  await expect(button(page, 'Next')).toBeDisabled();
+  await page.getByLabel('Name', { exact: true }).fill('Rehearsals');
+  await expectAccessible(page);
+  await answerConsent(page, button(page, 'Next'));
+  await button(page, /^Calendar\s*Create/).click();
+  await button(page, 'Choir').click();
+  await button(page, /^Connect$/).click();
+  await expect(titles(page)).toHaveText(['Rehearsal']);
+  await expect(page.getByTitle('Connected with a calendar')).toBeVisible();
+});
