@@ -1,9 +1,12 @@
+import { buildEntryIdentifiersExpression } from '../src/shared/automations/expressions';
+import { buildCreatedEntryTrigger, buildDeprecateEntryAction } from '../src/shared/automations/steps';
 import { CODES } from '../src/shared/records';
 import { makeGroup, refreshGroupOfAll } from './access/groups';
 import { sendMail } from './activity/mails';
 import { createUser } from './auth/accounts';
 import { sampleCertificate } from './auth/sampleCertificate';
 import { codeAt, finishTwoFactor, startTwoFactor } from './auth/twoFactor';
+import { automations, recordRun } from './automations/store';
 import { now } from './db/database';
 import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
 import { seedProject } from './demoProject';
@@ -50,6 +53,7 @@ export function seedDemo() {
     const webhook = { listId, locale: 'en', created_by: user.id };
     webhooks.insert({ ...webhook, provider: 'zapier', triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://example.com/moorings' });
     webhooks.insert({ ...webhook, provider: 'msteams', triggerType: CODES.triggerTypes.COMMENT_CREATED, url: 'https://example.org/quay' });
+    addStoppedAutomation(user, organizationId, listId);
     return made;
   });
   for (const fullname of ['Gina Guest', 'Gus Guest']) {
@@ -58,6 +62,26 @@ export function seedDemo() {
   }
   seedProject([user, ...memberIds.slice(0, 4).map((id) => users.get(id)!)]);
   addSignInExamples(user);
+}
+
+/** Has run a hundred times, and has stopped since the entry that it archives was deleted. */
+function addStoppedAutomation(owner: StoredUser, organizationId: number, listId: number) {
+  const action = buildDeprecateEntryAction({ entryIdentifiers: buildEntryIdentifiersExpression({ listId, uuid: crypto.randomUUID() }) });
+  const failures = CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT + 1;
+  const { id } = automations.insert({
+    organizationId,
+    name: 'Free the waiting berth',
+    active: true,
+    trigger: buildCreatedEntryTrigger({ listId }),
+    actions: [action],
+    consecutiveErrorCount: 0,
+    watchedListId: listId,
+    ownerId: owner.id,
+  });
+  const failedAction = { uuid: action.uuid, error: { message: 'The entry no longer exists.' } };
+  for (let left = 100; left > 0; left--) {
+    recordRun(automations.get(id)!, left > failures ? { done: { [action.uuid]: true } } : { done: {}, failedAction });
+  }
 }
 
 /** `tara.twofactor@` uses 2FA, with its secret at /mails; the organization of `sam.single@` demands single sign-on. */

@@ -7,6 +7,7 @@ const whole = [
   'accesses',
   'activities',
   'authentication',
+  'automations',
   'backgrounds',
   'calendar',
   'elements',

@@ -78,6 +78,9 @@ export interface StoredActivity {
   userId: number | null;
   /** The access by password through which somebody without an account came. */
   accessName?: string;
+  /** The automation that made it. */
+  automationUUID?: string;
+  automationName?: string;
 }
 
 export const activities = table<StoredActivity>('activities', {
@@ -93,6 +96,7 @@ export const activities = table<StoredActivity>('activities', {
     'listId',
     'listEntryId',
     'elementId',
+    'automationUUID',
   ],
   indexes: [
     ['listId', 'created_at'],
@@ -147,11 +151,16 @@ export const tellOfActivity = ({ listId, workspaceId }: StoredActivity): void =>
   else if (workspaceId) syncWorkspaceActivities(workspaceId);
 };
 
+function currentAuthor() {
+  const { user, holder, automation } = caller();
+  if (automation) return { userId: null, automationUUID: automation.uuid, automationName: automation.name };
+  const accessName = user ? undefined : accesses.get(holder.accessId)?.providerData?.name;
+  return { userId: user?.id ?? null, ...(accessName ? { accessName } : {}) };
+}
+
 /** Stores it, tells those who look at the place, and notifies whoever follows it. */
 export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
-  const { user, holder } = caller();
-  const accessName = user ? undefined : accesses.get(holder.accessId)?.providerData?.name;
-  const activity = activities.insert({ ...empty, userId: user?.id ?? null, ...(accessName ? { accessName } : {}), ...values });
+  const activity = activities.insert({ ...empty, ...currentAuthor(), ...values });
   tellOfActivity(activity);
   activityAdded.emit(activity);
   return activity;
@@ -267,7 +276,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
     return { references: { ...change.references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
   };
 
-  return held.map(({ entry: kept, elementId, accessName, ...activity }) => {
+  return held.map(({ entry: kept, elementId, accessName, automationUUID, automationName, ...activity }) => {
     const list = listOf(activity.listId);
     const workspace = workspaceOf(activity.workspaceId ?? list?.workspaceId ?? null);
     const entry = entryOf(activity.listEntryId);
@@ -305,6 +314,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
       userIsImagePreferred: author?.isImagePreferred,
       originProvider: activity.userId ? null : originProviders.tavrin.id,
       originData: accessName ? { accessName } : null,
+      ...(automationUUID && { originProvider: originProviders.automation.id, originData: { automationUUID, automationName } }),
     };
   });
 }

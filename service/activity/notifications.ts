@@ -58,7 +58,7 @@ export function toNotification(stored: StoredNotification): Notification | null 
   const isReaction = stored.notificationType === notificationTypes.REACTION;
   return {
     ...notification,
-    provider: stored.senderId ? null : originProviders.tavrin.id,
+    provider: stored.senderId ? null : (about?.originProvider ?? originProviders.tavrin.id),
     senderDisplayname: person?.displayname,
     senderFullname: person?.fullname,
     senderUsername: person?.username,
@@ -131,7 +131,7 @@ export function notify(receiverId: number, news: News): void {
   const isListMuted = Boolean(list && settings.notificationSettingsPerList?.[list.id]?.muted_at);
   const stored = notifications.insert({
     receiverId,
-    senderId: news.type === notificationTypes.REMINDER ? null : (caller().user?.id ?? null),
+    senderId: news.type === notificationTypes.REMINDER || caller().automation ? null : (caller().user?.id ?? null),
     notificationType: news.type,
     ...editions,
     isNew: true,

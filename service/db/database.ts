@@ -87,6 +87,22 @@ export const serviceKey = () => open().key;
 /** The moment of this transaction: later than that of every one before it, whatever the clock says. All its changes carry it. */
 export const now = (): Stamp => open().stamp;
 
+/** Runs `work` inside the current transaction. If it throws, only its own changes are rolled back. */
+export function withSavepoint<Result>(work: () => Result): Result {
+  const { statement, touched, versions } = open();
+  statement('SAVEPOINT work').run();
+  try {
+    return work();
+  } catch (error) {
+    statement('ROLLBACK TO work').run();
+    // Caches may hold what was rolled back.
+    for (const name of touched.keys()) versions.set(name, versions.get(name)! + 1);
+    throw error;
+  } finally {
+    statement('RELEASE work').run();
+  }
+}
+
 const letters = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ';
 const characters = `${letters}23456789`;
 /** Ten letters and digits that begin with a letter, so that no short id reads as an id. */

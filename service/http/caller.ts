@@ -25,6 +25,8 @@ export interface Caller {
   ip: string;
   /** The address under which the caller reaches the service, for links in mails. */
   origin: string;
+  /** Set while an automation acts with the user's rights: activities name it as their author. */
+  automation?: { uuid: string; name: string; organizationId: number };
 }
 
 let current: { caller: Caller; pushes: Push[] } | null = null;

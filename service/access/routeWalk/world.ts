@@ -1,5 +1,7 @@
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { buildAutomationTriggerEntryExpression } from '../../../src/shared/automations/expressions';
+import { buildCreatedEntryTrigger, buildDeprecateEntryAction } from '../../../src/shared/automations/steps';
 import { password, request, signUp, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import { ask, makeList, meet, uuid } from '../../testing';
 
@@ -73,6 +75,12 @@ export async function makeWorld(service: TestService) {
   const reminder = { uuid: uuid(), listId: list.id, entryId: entry.id, alarmDate: '2090-01-01T00:00:00Z' };
   await post('users/me/reminders', { reminders: [reminder] });
   const webhook = await post('webhooks', { provider: 'own', listId: list.id, triggerType: 1, url: `https://example.com/${PRIVATE}` });
+  const { automation } = await post(`${organization}/automations`, {
+    name: PRIVATE,
+    active: false,
+    trigger: buildCreatedEntryTrigger({ listId: list.id }),
+    actions: [buildDeprecateEntryAction({ entryIdentifiers: buildAutomationTriggerEntryExpression() })],
+  });
   await post('oauth/clients', { clientName: PRIVATE, redirectUri: 'https://example.com/', isPublic: false });
   const [client] = await ask(owner, 'GET', 'users/me/oauth/clients');
   await post('users/me/emails', { email: `${PRIVATE}@example.com`, password });
@@ -95,6 +103,7 @@ export async function makeWorld(service: TestService) {
     ...{ entry: entry.id, occurrence: entry.id, element: Due.id, dateelement: Due.id, dependencyelement: Waits.id, file: file.id },
     ...{ view: view.id, filter: filter.id, activity: comment.id, rule: rule.id, tag: tag.id, webhook: webhook.id, client: client.id },
     ...{ uuid: reminder.uuid, provider: 'google', apptype: 'fendra', targetapptype: 'fendra', bulkaction: 'set' },
+    automationuuid: automation.uuid,
   };
   /** By the name of a key in a body or a query. */
   const values: Record<string, unknown> = {

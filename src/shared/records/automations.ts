@@ -1,19 +1,29 @@
 import type { Activity } from './activities';
 import type { CODES, TriggerType, ValueOf } from './codes';
-import type { Json, Uuid } from './scalars';
+import type { Uuid } from './scalars';
 
 /** `type` is a value of CODES.automation.expressions; the other keys depend on it. */
 export interface AutomationExpression {
   type: ValueOf<typeof CODES.automation.expressions>;
-  value?: Json | AutomationExpression;
+  /** The literal of a constant; in other types an expression. */
+  value?: unknown;
   values?: AutomationExpression[];
+  elementValues?: AutomationElementValue[];
   [key: string]: unknown;
 }
+
+/** What an action writes into one field. */
+export interface AutomationElementValue {
+  elementUUID: AutomationExpression;
+  value: AutomationExpression | null;
+}
+
+export type AutomationInputs = Partial<Record<string, AutomationExpression | null>>;
 
 export interface AutomationTrigger {
   type: ValueOf<typeof CODES.automation.triggers>;
   /** listId; fromFilter, toFilter; elementUUIDs. */
-  inputs: Record<string, AutomationExpression>;
+  inputs: AutomationInputs;
 }
 
 export interface AutomationAction {
@@ -21,7 +31,7 @@ export interface AutomationAction {
   uuid: Uuid;
   type: ValueOf<typeof CODES.automation.actions>;
   /** listId, entryIdentifiers, entryPrototype, message. */
-  inputs: Record<string, AutomationExpression>;
+  inputs: AutomationInputs;
 }
 
 export interface Automation {

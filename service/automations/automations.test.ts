@@ -1,0 +1,193 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import * as x from '../../src/shared/automations/expressions';
+import * as steps from '../../src/shared/automations/steps';
+import { type AutomationAction, type AutomationExpression, type AutomationTrigger, CODES } from '../../src/shared/records';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let ben: TestUser;
+let path: string;
+let organization: string;
+
+beforeAll(async () => {
+  [service, ada, ben] = await startWith('Ada', 'Ben');
+  organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
+  path = `${organization}/automations`;
+});
+afterAll(() => service.close());
+
+const constant = x.buildConstantExpression;
+const triggerEntry = x.buildAutomationTriggerEntryExpression();
+const template = (...pieces: (string | AutomationExpression)[]) =>
+  x.buildTemplateExpression(pieces.map((piece) => (typeof piece === 'string' ? constant(piece) : piece)));
+const field = (element: { uuid: string }, entryIdentifiers = triggerEntry) =>
+  x.buildEntryElementValueExpression({ element, entryIdentifiers });
+const titleOf = (list: TestList) => x.buildFormatTextElementValueExpression(field(list.byName.Title));
+const text = (...pieces: (string | AutomationExpression)[]) => x.buildTextfieldElementValueExpression(template(...pieces));
+const values = (list: TestList, byName: Record<string, AutomationExpression>) =>
+  x.buildEntryPrototypeExpression(
+    Object.entries(byName).map(([name, value]) => ({ elementUUID: constant(list.byName[name].uuid), value })),
+  );
+const createIn = (list: TestList, byName: Record<string, AutomationExpression>) =>
+  steps.buildCreateEntryAction({ listId: list.id, entryPrototype: values(list, byName) });
+const change = (list: TestList, byName: Record<string, AutomationExpression>) =>
+  steps.buildUpdateEntryAction({ entryIdentifiers: triggerEntry, entryPrototype: values(list, byName) });
+const onCreated = ({ id }: TestList) => steps.buildCreatedEntryTrigger({ listId: id });
+const comment = steps.buildCreatedEntryCommentAction({ entryIdentifiers: triggerEntry, message: template('Seen') });
+
+async function automate(trigger: AutomationTrigger, ...actions: AutomationAction[]) {
+  const { automation } = await ask(ada, 'POST', path, { name: 'Rule', trigger, actions });
+  const own = `${path}/${automation.uuid}`;
+  const runs = async () => (await ask(ada, 'GET', `${own}/activities?limit=100`)).activities;
+  return { ...automation, path: own, runs, errors: async () => (await runs()).map(errorOf) };
+}
+const errorOf = (run: { changedData: { failedAction?: { error: { message: string } } } }) => run.changedData.failedAction?.error.message;
+
+/** Events run in order: once a new one has run, so have all before it. */
+async function settle() {
+  const list = await makeList(ada);
+  const marker = await automate(onCreated(list), comment);
+  await list.add('Marker');
+  await vi.waitFor(async () => expect(await marker.runs()).toHaveLength(1), { timeout: 15_000, interval: 100 });
+}
+
+it('fills in placeholders with the stored formats, moves dates, and names itself as the author', async () => {
+  const loans = await makeList(ada, [
+    { name: 'Value', elementcategory: 2 },
+    { name: 'Arrives', elementcategory: 4 },
+  ]);
+  const tasks = await makeList(ada, [
+    { name: 'Due', elementcategory: 4 },
+    { name: 'Loan', elementcategory: 16, elementData: { childListUUID: loans.uuid } },
+  ]);
+  const { Value, Arrives } = loans.byName;
+  const number = { type: x.expressionTypes.FORMAT_NUMBER_ELEMENT_VALUE, value: field(Value), decimalFormat: constant(2) };
+  const formats = { dateFormat: constant('DD.MM.YYYY'), timeFormat: constant('HH:mm'), timezone: constant('Asia/Tokyo') };
+  const date = { type: x.expressionTypes.FORMAT_DATE_ELEMENT_VALUE, value: field(Arrives), ...formats };
+  const create = createIn(tasks, {
+    Title: text('Collect ', titleOf(loans)),
+    Due: x.buildAddDurationToDateElementValueExpression({ value: field(Arrives), duration: constant({ amount: -1, unit: 'week' }) }),
+    Loan: x.buildReferencesElementValueExpression(x.buildEntryReferenceArrayExpression([triggerEntry])),
+  });
+  const entryIdentifiers = x.buildAutomationActionEntryExpression(create);
+  const rule = await automate(
+    onCreated(loans),
+    create,
+    steps.buildCreatedEntryCommentAction({ entryIdentifiers, message: template(number, ' on ', date) }),
+  );
+
+  const arrives = { [`${Arrives.uuid}_date`]: '2027-01-20T20:00:00.000Z', [`${Arrives.uuid}_hasTime`]: true };
+  const loan = await loans.add('Fog horn', { [`${Value.uuid}_number`]: 1234.5, ...arrives });
+  await settle();
+
+  const task = (await tasks.byTitle())['Collect Fog horn'];
+  expect(task[`${tasks.byName.Due.uuid}_date`]).toBe('2027-01-13T20:00:00.000Z');
+  expect(task[`${tasks.byName.Loan.uuid}_references`]).toEqual([loan.uuid]);
+  expect((await ask(ada, 'GET', `${tasks.path}/entries/${task.id}/activities`)).activities[0]).toMatchObject({
+    message: '1.234,50 on 21.01.2027 05:00',
+    userId: null,
+    originProvider: 'automation',
+    originData: { automationUUID: rule.uuid, automationName: 'Rule' },
+  });
+  expect(await rule.errors()).toEqual([undefined]);
+});
+
+it('fires for watched fields only, and for filters only when an entry crosses them', async () => {
+  const list = await makeList(ada, [{ name: 'Stock', elementcategory: 2 }]);
+  const { Stock } = list.byName;
+  const low = { AND: { TERMS: [{ elementId: Stock.id, modus: CODES.filterTermModi.LESS_OR_EQUAL, numberTo: 10, negated: false }] } };
+  const rules = [
+    await automate(steps.buildUpdatedEntryTrigger({ listId: list.id }), comment),
+    await automate(steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [Stock.uuid] }), comment),
+    await automate(steps.buildMatchedEntryTrigger({ listId: list.id, toFilter: low }), comment),
+    await automate(steps.buildMatchedEntryTrigger({ listId: list.id, fromFilter: low }), comment),
+  ];
+  const key = `${Stock.uuid}_number`;
+  const entry = await list.add('Postcards', { [key]: 50 });
+  await list.add('Posters', { [key]: 1 });
+  for (const body of [{ [key]: 5 }, { [key]: 4 }, { [key]: 4 }, { [list.title]: 'Cards' }, { [key]: 60 }]) {
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.id}`, body);
+  }
+  await settle();
+  expect((await Promise.all(rules.map(({ runs }) => runs()))).map(({ length }) => length)).toEqual([4, 3, 2, 1]);
+});
+
+it('keeps the actions before a failed one, stops after too many failures, and runs again after a reset', async () => {
+  const list = await makeList(ada);
+  const archive = steps.buildDeprecateEntryAction({ entryIdentifiers: triggerEntry });
+  const rule = await automate(onCreated(list), archive, change(list, { Title: text('Too late') }), comment);
+  const limit = CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT;
+  await ask(
+    ada,
+    'POST',
+    `${list.path}/entries-bulk`,
+    Array.from({ length: limit + 3 }, (_, index) => ({ [list.title]: `${index}` })),
+  );
+  await settle();
+
+  expect(await rule.errors()).toEqual(Array(limit + 1).fill('The entry is archived and cannot be changed.'));
+  expect(Object.keys((await rule.runs())[0].changedData.context.actions)).toEqual([archive.uuid]);
+  expect(Object.keys(await list.byTitle())).toHaveLength(2);
+  expect(await ask(ada, 'GET', `${rule.path}/activities?limit=5&skip=5`)).toMatchObject({
+    activities: { length: 5 },
+    thereAreMoreResults: true,
+  });
+
+  await ask(ada, 'PUT', `${rule.path}/reset`, {});
+  await list.add('Again');
+  await settle();
+  expect((await ask(ada, 'GET', rule.path)).automation.consecutiveErrorCount).toBe(1);
+});
+
+it('leaves nothing of an action that fails halfway', async () => {
+  const list = await makeList(ada, [{ name: 'Waits', elementcategory: 19 }]);
+  const entry = await list.add('Alone');
+  const itself = x.buildDependenciesElementValueExpression({ references: [entry.uuid], tags: {}, milestone: false });
+  const rule = await automate(steps.buildUpdatedEntryTrigger({ listId: list.id }), change(list, { Title: text('Broken'), Waits: itself }));
+  await ask(ada, 'PUT', `${list.path}/entries/${entry.id}`, { [list.title]: 'Renamed' });
+  await settle();
+  expect(await rule.errors()).toEqual([expect.any(String)]);
+  expect(Object.keys(await list.byTitle())).toEqual(['Renamed']);
+});
+
+it('ends automations that trigger each other, and chains that fan out', async () => {
+  const [one, other] = [await makeList(ada), await makeList(ada)];
+  await automate(onCreated(one), createIn(other, { Title: text(titleOf(one), ' there') }));
+  await automate(onCreated(other), createIn(one, { Title: text(titleOf(other), ' and back') }));
+  await one.add('Go');
+
+  const [first, second, third] = [await makeList(ada), await makeList(ada), await makeList(ada)];
+  const twenty = (list: TestList) => Array.from({ length: 20 }, () => createIn(list, { Title: text('More') }));
+  await automate(onCreated(first), ...twenty(second));
+  await automate(onCreated(second), ...twenty(third));
+  const last = await automate(onCreated(third), comment);
+  await first.add('Spread');
+  await settle();
+
+  expect(Object.keys(await one.byTitle()).sort()).toEqual(['Go', 'Go there and back']);
+  expect(await other.all()).toHaveLength(1);
+  expect(await last.errors()).toEqual([expect.stringContaining('more than 100 runs'), ...Array(80).fill(undefined)]);
+});
+
+it('refuses incomplete steps and lists that the caller may not use, also in the automation of somebody else', async () => {
+  const [secret, foreign] = [await makeList(ada), await makeList(ben)];
+  await ask(ada, 'PUT', `${secret.path}/visibility`, { visibility: 0 });
+  const refused = [
+    { trigger: onCreated(secret), actions: [] },
+    { trigger: onCreated(foreign), actions: [comment] },
+    { trigger: onCreated(secret), actions: [comment, comment] },
+    { trigger: onCreated(secret), actions: Array.from({ length: 21 }, () => ({ ...comment, uuid: uuid() })) },
+  ];
+  for (const body of refused) expect(await codeOf(ada, 'POST', path, { name: 'Rule', ...body })).toBe('C21');
+
+  const rule = await automate(onCreated(secret), comment);
+  await meet(ada, ben);
+  await ask(ada, 'POST', `${organization}/accesses`, { userId: ben.id, roleId: 'organizationAdmin' });
+  expect(await codeOf(ben, 'PUT', rule.path, { actions: [change(secret, { Title: text('Mine') })] })).toBe('C21');
+  await ask(ben, 'PUT', rule.path, { active: false });
+  await secret.add('Quiet');
+  await settle();
+  expect(await rule.runs()).toEqual([]);
+});

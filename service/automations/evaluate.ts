@@ -1,0 +1,204 @@
+/** Works out the expressions of a running automation. */
+import {
+  asExpression,
+  type DateOffset,
+  getConstantArray,
+  getConstantExpressionValue,
+  getDependenciesValue,
+  getElementValues,
+  getEntryReferenceArrayValues,
+  getTemplateValues,
+  isValidExpression,
+  offsetUnits,
+  toTemplateExpression,
+  expressionTypes as types,
+} from '../../src/shared/automations/expressions';
+import { decimalFormats, internalDateFormat } from '../../src/shared/constants/formats';
+import { moment } from '../../src/shared/dateTime';
+import {
+  type AutomationExpression,
+  CODES,
+  type ElementCategoryName,
+  type ListElement,
+  type Stamp,
+  type Uuid,
+} from '../../src/shared/records';
+import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates';
+import { getEntryValue } from '../../src/shared/utils/entryValue';
+import { getFormattedNumberText } from '../../src/shared/utils/numbers';
+import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { visibleOf } from '../entries/answers';
+import { getEntry, getEntryByUuid, type StoredEntry, searchTextOf } from '../entries/store';
+import { caller } from '../http/caller';
+import { categoryOf } from '../lists/elements';
+import { openList, stepFailure } from './places';
+
+/** Each action can repeat the text of the one before it many times. */
+const MAXIMAL_TEXT_LENGTH = 100_000;
+
+export interface Run {
+  triggerEntryId: number;
+  triggeredAt: Stamp;
+  /** The entries of the actions that are done. */
+  entryIds: Map<Uuid, number>;
+}
+
+const unreadable = () => stepFailure('A value of this action cannot be read.');
+const constantText = (expression: unknown) => {
+  const value = getConstantExpressionValue(expression);
+  return typeof value === 'string' ? value : undefined;
+};
+
+function findEntry(expression: unknown, run: Run): StoredEntry | undefined {
+  if (asExpression(expression, types.AUTOMATION_TRIGGER_ENTRY)) return getEntry(run.triggerEntryId);
+  const ofAction = asExpression(expression, types.AUTOMATION_ACTION_ENTRY);
+  if (ofAction) {
+    const id = run.entryIds.get(constantText(ofAction.actionUUID) ?? '');
+    if (!id) throw stepFailure('This action uses the entry of an action that does not come before it.');
+    return getEntry(id);
+  }
+  const fixed = asExpression(expression, types.ENTRY_IDENTIFIERS);
+  if (!fixed) throw unreadable();
+  const entry = getEntryByUuid(constantText(fixed.uuid)?.toLowerCase() ?? '');
+  return entry?.listId === getConstantExpressionValue(fixed.listId) ? entry : undefined;
+}
+
+/** The entry as it is now, with the changes of earlier actions. */
+export function evaluateEntry(expression: unknown, run: Run): StoredEntry {
+  const entry = findEntry(expression, run);
+  if (entry) openList(entry.listId, 'getListEntries');
+  if (!entry || visibleOf(entry.listId, [entry]).length === 0) throw stepFailure('The entry no longer exists.');
+  return entry;
+}
+
+function evaluateField(expression: unknown, categoryName: ElementCategoryName, run: Run) {
+  const field = asExpression(expression, types.ENTRY_ELEMENT_VALUE);
+  if (!field) throw unreadable();
+  const entry = evaluateEntry(field.entryIdentifiers, run);
+  const element = openList(entry.listId, 'getListEntries').elements.find(({ uuid }) => uuid === constantText(field.elementUUID));
+  if (!element || categoryOf(element).name !== categoryName) throw stepFailure('A placeholder uses a field that is no longer in its list.');
+  return { entry, element };
+}
+
+interface DateValue {
+  date: string | null;
+  endDate: string | null;
+  hasTime: boolean;
+  duration: string | null;
+}
+
+/** In the owner's time zone, so that the time of day survives a change to summer time. */
+function moveDate(date: string | null, { amount, unit }: DateOffset): string | null {
+  if (!date) return null;
+  const isDay: boolean = isDayDate(date);
+  const moved = getUniversalMoment(isDay ? null : caller().user?.timezone)(date).add(amount, unit);
+  if (!moved.isValid()) throw unreadable();
+  return isDay ? moved.format(internalDateFormat) : moved.toISOString();
+}
+
+function evaluateDate(expression: unknown, run: Run): DateValue {
+  const moved = asExpression(expression, types.ADD_DURATION_TO_DATE_ELEMENT_VALUE);
+  if (moved) {
+    const offset = getConstantExpressionValue<DateOffset>(moved.duration);
+    if (!offset || !Number.isInteger(offset.amount) || !offsetUnits.includes(offset.unit)) throw unreadable();
+    const value = evaluateDate(moved.value, run);
+    return { ...value, date: moveDate(value.date, offset), endDate: moveDate(value.endDate, offset) };
+  }
+  const own = asExpression(expression, types.DATE_ELEMENT_VALUE);
+  if (own) {
+    return {
+      date: asExpression(own.date, types.AUTOMATION_TRIGGER_TIMESTAMP) ? run.triggeredAt : (constantText(own.date) ?? null),
+      endDate: constantText(own.endDate) ?? null,
+      hasTime: Boolean(getConstantExpressionValue(own.hasTime)),
+      duration: constantText(own.duration) ?? null,
+    };
+  }
+  const { entry, element } = evaluateField(expression, 'Date', run);
+  const part = (name: 'date' | 'endDate' | 'duration') => getEntryValue(entry, element, name) ?? null;
+  return {
+    date: part('date'),
+    endDate: part('endDate'),
+    duration: part('duration'),
+    hasTime: getEntryValue(entry, element, 'hasTime') === true,
+  };
+}
+
+function formatDate(expression: AutomationExpression, run: Run): string {
+  const { date, ...rest } = evaluateDate(expression.value, run);
+  const timezone = constantText(expression.timezone);
+  const text = getDateDisplayString({
+    startDate: date,
+    ...rest,
+    timezone: timezone && moment.tz.zone(timezone) ? timezone : null,
+    locale: moment.locales().find((locale) => locale === constantText(expression.locale)),
+    userSettings: { dateFormat: constantText(expression.dateFormat), timeFormat: constantText(expression.timeFormat) },
+  });
+  return text ?? '';
+}
+
+function evaluatePiece(piece: unknown, run: Run): string {
+  if (!isValidExpression(piece)) throw unreadable();
+  switch (piece.type) {
+    case types.CONSTANT:
+      return String(piece.value ?? '');
+    case types.FORMAT_TEXTFIELD_ELEMENT_VALUE: {
+      const { entry, element } = evaluateField(piece.value, 'Textfield', run);
+      return searchTextOf(entry, element.uuid) ?? '';
+    }
+    case types.FORMAT_NUMBER_ELEMENT_VALUE: {
+      const { entry, element } = evaluateField(piece.value, 'Number', run);
+      const decimalFormat = Number(getConstantExpressionValue(piece.decimalFormat)) || decimalFormats.DECIMAL_POINT;
+      return getFormattedNumberText({ number: getEntryValue(entry, element, 'number'), decimalFormat, listElement: element });
+    }
+    case types.FORMAT_DATE_ELEMENT_VALUE:
+      return formatDate(piece, run);
+    default:
+      throw unreadable();
+  }
+}
+
+export function evaluateText(template: unknown, run: Run): string {
+  let text = '';
+  for (const piece of getTemplateValues(toTemplateExpression(template))) {
+    text += evaluatePiece(piece, run);
+    if (text.length > MAXIMAL_TEXT_LENGTH) throw stepFailure('The text would be too long.');
+  }
+  return text;
+}
+
+type Evaluate = (value: AutomationExpression, run: Run) => object;
+
+const typed =
+  (type: AutomationExpression['type'], evaluate: Evaluate): Evaluate =>
+  (value, run) => {
+    if (value.type !== type) throw unreadable();
+    return evaluate(value, run);
+  };
+
+/** The parts of a field's value, by category. They are validated like those of any request when the entry is written. */
+const evaluators: Partial<Record<ElementCategoryName, Evaluate>> = {
+  // Plain, so that the text of a placeholder is never read as the markup which the field held before.
+  Textfield: typed(types.TEXTFIELD_ELEMENT_VALUE, ({ text }, run) => ({ text: evaluateText(text, run), textType: CODES.textTypes.PLAIN })),
+  Number: typed(types.NUMBER_ELEMENT_VALUE, ({ number }) => ({ number: getConstantExpressionValue(number) })),
+  Link: typed(types.LINK_ELEMENT_VALUE, ({ link }, run) => ({ link: evaluateText(link, run) })),
+  Date: evaluateDate,
+  Checkbox: typed(types.CHECKBOX_ELEMENT_VALUE, ({ checked }) => ({ checked: Boolean(getConstantExpressionValue(checked)) })),
+  Categories: typed(types.CATEGORIES_ELEMENT_VALUE, ({ categories }) => ({ categories: getConstantArray(categories) })),
+  Persons: typed(types.PERSONS_ELEMENT_VALUE, ({ persons }) => ({ persons: getConstantArray(persons) })),
+  References: typed(types.REFERENCES_ELEMENT_VALUE, ({ references }, run) => ({
+    references: getEntryReferenceArrayValues(references)?.map((entry) => evaluateEntry(entry, run).uuid) ?? getConstantArray(references),
+  })),
+  Dependencies: typed(types.DEPENDENCIES_ELEMENT_VALUE, getDependenciesValue),
+};
+
+/** The values that an action writes, by their keys in an entry. */
+export function evaluatePrototype(entryPrototype: unknown, elements: readonly ListElement[], run: Run): Record<string, unknown> {
+  const values = getElementValues(entryPrototype).flatMap((elementValue) => {
+    const element = elements.find(({ uuid }) => uuid === constantText(elementValue?.elementUUID));
+    if (!element) throw stepFailure('A field that this action sets is no longer in the list.');
+    const evaluate = evaluators[categoryOf(element).name];
+    if (!evaluate || !isValidExpression(elementValue.value)) throw unreadable();
+    return Object.entries(evaluate(elementValue.value, run)).map(([part, value]) => [`${element.uuid}_${part}`, value]);
+  });
+  return Object.fromEntries(values);
+}

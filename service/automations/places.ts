@@ -1,0 +1,30 @@
+import type { List, ListElement } from '../../src/shared/records';
+import type { Permission } from '../../src/shared/roles';
+import { type Grant, grantOf } from '../access/rights';
+import { lists, workspaces } from '../db/tables';
+import { caller } from '../http/caller';
+import { failure } from '../http/errors';
+import { elementsOf, isVisible } from '../lists/elements';
+
+/** Ends a run. The message is shown to the organization's administrators, so it quotes nothing of an entry. */
+export const stepFailure = (message: string) => failure('NOT_ELIGIBLE', message);
+
+export const organizationIdOfList = (listId: number) => workspaces.get(lists.get(listId)?.workspaceId)?.organizationId;
+
+export interface OpenList {
+  list: List;
+  grant: Grant;
+  /** Those that the automation's owner may see. */
+  elements: ListElement[];
+}
+
+/** A list on which the running automation has the right. */
+export function openList(listId: number | null, permission: Permission): OpenList {
+  const { holder, automation } = caller();
+  const list = lists.get(listId);
+  if (!list || list.deprecated_at) throw stepFailure('The list is archived or deleted.');
+  if (organizationIdOfList(list.id) !== automation?.organizationId) throw stepFailure('The list belongs to another organization.');
+  const grant = grantOf(holder, 'list', list.id);
+  if (!grant?.permissions.includes(permission)) throw stepFailure('The user who set up this automation lacks the rights in the list.');
+  return { list, grant, elements: elementsOf(list.id).filter((element) => isVisible(element, grant)) };
+}

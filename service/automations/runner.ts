@@ -1,0 +1,128 @@
+import { actionTypes, getListIdFromStep } from '../../src/shared/automations/steps';
+import { type AutomationAction, type AutomationInputs, CODES } from '../../src/shared/records';
+import { recordActivity } from '../activity/activities';
+import { makeComment } from '../activity/comments';
+import { withSavepoint } from '../db/database';
+import { users } from '../db/tables';
+import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
+import { getEntry, type StoredEntry } from '../entries/store';
+import { answering, caller, queuePush } from '../http/caller';
+import { toFailure } from '../http/errors';
+import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './evaluate';
+import { openList, organizationIdOfList, stepFailure } from './places';
+import { automations, isRunning, type Outcome, recordRun, type StoredAutomation } from './store';
+import { type EntryEvent, entryEvents, fires } from './triggers';
+
+/** Runs that one change by a user may set off through other runs. */
+const MAXIMAL_CHAINED_RUNS = 100;
+/** Requests wait meanwhile; what is left of the queue runs a second later. */
+const MILLISECONDS_PER_TURN = 200;
+
+/** Each returns the entry that it made or worked on. */
+const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, run: Run) => StoredEntry> = {
+  [actionTypes.CREATE_ENTRY](inputs, run) {
+    const listId = getListIdFromStep({ step: { type: actionTypes.CREATE_ENTRY, inputs } });
+    const { list, grant, elements } = openList(listId, 'createListEntries');
+    return makeEntry(list, grant, evaluatePrototype(inputs.entryPrototype, elements, run));
+  },
+  [actionTypes.UPDATE_ENTRY]({ entryIdentifiers, entryPrototype }, run) {
+    const entry = evaluateEntry(entryIdentifiers, run);
+    const { list, grant, elements } = openList(entry.listId, 'updateListEntries');
+    if (entry.deprecated_at) throw stepFailure('The entry is archived and cannot be changed.');
+    return changeEntry(list, grant, entry, evaluatePrototype(entryPrototype, elements, run));
+  },
+  [actionTypes.DEPRECATE_ENTRY]({ entryIdentifiers }, run) {
+    const entry = evaluateEntry(entryIdentifiers, run);
+    const { list } = openList(entry.listId, 'deprecateListEntries');
+    if (entry.deprecated_at) return entry;
+    removeEntries(list, [entry]);
+    recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
+    return entry;
+  },
+  [actionTypes.CREATE_ENTRY_COMMENT]({ entryIdentifiers, message }, run) {
+    const entry = evaluateEntry(entryIdentifiers, run);
+    const { list } = openList(entry.listId, 'createListActivities');
+    const text = evaluateText(message, run);
+    if (text.trim()) makeComment({ list, entry }, { message: text });
+    return entry;
+  },
+};
+
+/** With the rights of the automation's owner. Work that fails leaves neither changes nor pushes. */
+function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
+  return <Result>(work: () => Result): Result => {
+    const user = users.get(automation.ownerId);
+    if (!user || user.deprecated_at) throw stepFailure('The user who set up this automation no longer has an account.');
+    const { result, pushes } = answering({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
+      withSavepoint(work),
+    );
+    pushes.forEach(queuePush);
+    return result;
+  };
+}
+
+function messageOf(error: unknown): string {
+  const failure = toFailure(error);
+  if (!failure) console.error('An automation failed.', error);
+  return failure?.message ?? 'Something went wrong on the server.';
+}
+
+/** Null when the trigger does not fire. What fails before any action is reported at the first one. */
+function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLimit: boolean): Outcome | null {
+  const act = actAs(automation, event);
+  const run: Run = { triggerEntryId: event.entryId, triggeredAt: event.created_at, entryIds: new Map() };
+  const done: Outcome['done'] = {};
+  let [current] = automation.actions;
+  try {
+    if (!act(() => fires(automation.trigger, event))) return null;
+    if (isOverLimit) throw stepFailure(`One change set off more than ${MAXIMAL_CHAINED_RUNS} runs of automations.`);
+    for (const action of automation.actions) {
+      current = action;
+      run.entryIds.set(action.uuid, act(() => performers[action.type](action.inputs, run)).id);
+      done[action.uuid] = true;
+    }
+    return { done };
+  } catch (error) {
+    return { done, failedAction: { uuid: current.uuid, error: { message: messageOf(error) } } };
+  }
+}
+
+/** Takes the events that this transaction has queued out of the table. */
+function takeEventsAfter(id: number): EntryEvent[] {
+  const events = entryEvents.select('id > ? ORDER BY id', id);
+  for (const event of events) entryEvents.remove(event.id);
+  return events;
+}
+
+/** Runs what one change triggers, and what those runs trigger. An automation is never triggered by what follows from its own run. */
+function runChain(first: EntryEvent, lastQueuedId: number): void {
+  const queue = [{ event: first, causes: [] as number[] }];
+  let chainedRuns = 0;
+  for (const { event, causes } of queue) {
+    const { listId } = event.after;
+    for (const id of event.automationIds) {
+      const automation = automations.get(id);
+      if (!automation || causes.includes(id) || !isRunning(automation)) continue;
+      if (automation.watchedListId !== listId || automation.organizationId !== organizationIdOfList(listId)) continue;
+      const isOverLimit = chainedRuns >= MAXIMAL_CHAINED_RUNS;
+      const outcome = runAutomation(automation, event, isOverLimit);
+      if (!outcome) continue;
+      recordRun(automation, outcome);
+      if (isOverLimit) return;
+      if (causes.length > 0) chainedRuns++;
+      queue.push(...takeEventsAfter(lastQueuedId).map((next) => ({ event: next, causes: [...causes, id] })));
+    }
+  }
+}
+
+export function runDueAutomations(): void {
+  const lastQueuedId = entryEvents.value<number | null>('max(id)', 'true');
+  if (lastQueuedId === null) return;
+  const deadline = performance.now() + MILLISECONDS_PER_TURN;
+  do {
+    const [event] = entryEvents.select('true ORDER BY id LIMIT 1');
+    if (!event) return;
+    entryEvents.remove(event.id);
+    runChain(event, lastQueuedId);
+  } while (performance.now() < deadline);
+}

@@ -1,0 +1,51 @@
+import { pick } from 'lodash-es';
+import { didAutomationExceededConsecutiveErrorCount } from '../../src/shared/automations/steps';
+import { type Automation, type AutomationRuns, type ChangedData, CODES, type Json, type Uuid } from '../../src/shared/records';
+import { activities, addActivity, toActivity } from '../activity/activities';
+import { table } from '../db/database';
+
+const { activityTypes, activityCreatedIn } = CODES;
+
+export interface StoredAutomation extends Automation {
+  id: number;
+  /** The trigger's list. Not named `listId`: the automation outlives it and can be pointed at another one. */
+  watchedListId: number | null;
+  /** It runs with this user's rights. */
+  ownerId: number;
+}
+
+export const automations = table<StoredAutomation>('automations', { columns: ['uuid', 'organizationId', 'watchedListId'] });
+
+export const toAutomation = (stored: StoredAutomation): Automation =>
+  pick(stored, 'uuid', 'organizationId', 'name', 'description', 'active', 'trigger', 'actions', 'consecutiveErrorCount');
+
+export const isRunning = (automation: StoredAutomation) => automation.active && !didAutomationExceededConsecutiveErrorCount(automation);
+
+export interface Outcome {
+  /** By the uuids of the actions that were done. */
+  done: Record<Uuid, Json>;
+  failedAction?: ChangedData['failedAction'];
+}
+
+/** Logs a run with a copy of the automation as it was, and counts failures in a row. */
+export function recordRun(automation: StoredAutomation, { done, failedAction }: Outcome): void {
+  addActivity({
+    type: activityTypes.AUTOMATION_RUN,
+    created_in: activityCreatedIn.ORGANIZATION,
+    organizationId: automation.organizationId,
+    userId: null,
+    automationUUID: automation.uuid,
+    automationName: automation.name,
+    changedData: { automation: toAutomation(automation), context: { actions: done }, ...(failedAction && { failedAction }) },
+  });
+  const consecutiveErrorCount = failedAction ? automation.consecutiveErrorCount + 1 : 0;
+  if (consecutiveErrorCount !== automation.consecutiveErrorCount) automations.update(automation.id, { consecutiveErrorCount });
+}
+
+/** Runs of an organization or of one automation, newest first. */
+export function pageOfRuns(column: 'organizationId' | 'automationUUID', value: number | Uuid, { skip = 0, limit = 50 }): AutomationRuns {
+  const size = Math.min(Math.max(limit, 0), 100);
+  const condition = `"${column}" = ? AND "type" = ? ORDER BY id DESC LIMIT ? OFFSET ?`;
+  const runs = activities.select(condition, value, activityTypes.AUTOMATION_RUN, size + 1, Math.max(skip, 0));
+  return { activities: runs.slice(0, size).map(toActivity), thereAreMoreResults: runs.length > size };
+}

@@ -1,0 +1,79 @@
+import { isEqual, union } from 'lodash-es';
+import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
+import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
+import { getAllFilterTerms } from '../../src/shared/utils/filterTrees';
+import { now, table } from '../db/database';
+import { matchingEntries, visibleOf } from '../entries/answers';
+import type { StoredEntry } from '../entries/store';
+import { isEmptyValue } from '../entries/values';
+import { entryWritten } from '../events';
+import { caller } from '../http/caller';
+import { openList, stepFailure } from './places';
+import { automations, isRunning } from './store';
+
+/** What one transaction did to an entry of a watched list. */
+export interface EntryEvent {
+  id: number;
+  entryId: number;
+  created_at: Stamp;
+  /** Null: the entry is new. */
+  before: StoredEntry | null;
+  after: StoredEntry;
+  /** Those that watched the list at that moment. */
+  automationIds: number[];
+  appType: AppType;
+}
+
+export const entryEvents = table<EntryEvent>('automationEvents', { columns: ['entryId', 'created_at'] });
+
+/** Follow from an entry's place in a tree, and change whenever a neighbour moves. */
+const derivedParts = new Set(['path', 'parents', 'sortOrder']);
+
+const isBlank = (value: unknown) => isEmptyValue(value) || value === false;
+
+function changedElementUUIDs(before: StoredEntry, after: StoredEntry): Uuid[] {
+  return union(Object.keys(before), Object.keys(after)).flatMap((key) => {
+    if (key.charAt(36) !== '_' || derivedParts.has(key.slice(37))) return [];
+    const isSame = isEqual(before[key], after[key]) || (isBlank(before[key]) && isBlank(after[key]));
+    return isSame ? [] : key.slice(0, 36);
+  });
+}
+
+/** A request may write an entry several times: automations see it once, as it was before and as it is after. */
+function queueEvent(after: StoredEntry, before?: StoredEntry): void {
+  const watching = automations.where({ watchedListId: after.listId }).filter(isRunning);
+  if (watching.length === 0) return;
+  const queued = entryEvents.first({ entryId: after.id, created_at: now() });
+  if (queued) entryEvents.update(queued.id, { after });
+  else if (!before || changedElementUUIDs(before, after).length > 0) {
+    const automationIds = watching.map(({ id }) => id);
+    entryEvents.insert({ entryId: after.id, before: before ?? null, after, automationIds, appType: caller().appType });
+  }
+}
+
+entryWritten.listen(queueEvent);
+
+/** Judged by what the caller, the automation's owner, may see. */
+export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent): boolean {
+  if (after.deprecated_at || (before ? trigger.type === triggerTypes.CREATED_ENTRY : trigger.type === triggerTypes.UPDATED_ENTRY))
+    return false;
+  const { list, elements } = openList(after.listId, 'getListEntries');
+  if (visibleOf(list.id, [after]).length === 0) return false;
+  if (trigger.type === triggerTypes.CREATED_ENTRY) return true;
+
+  if (trigger.type === triggerTypes.UPDATED_ENTRY) {
+    const watched = getWatchedElementUUIDs(trigger);
+    const changed = before ? changedElementUUIDs(before, after) : [];
+    return elements.some(({ uuid }) => changed.includes(uuid) && (!watched || watched.includes(uuid)));
+  }
+
+  const [from, to] = [getFilterOfTrigger(trigger, 'fromFilter'), getFilterOfTrigger(trigger, 'toFilter')];
+  const isGone = (elementId?: number | null) => Number(elementId) > 0 && !elements.some(({ id }) => id === elementId);
+  if ([from, to].some((filter) => getAllFilterTerms(filter).some(({ elementId }) => isGone(elementId)))) {
+    throw stepFailure('The filter of the trigger uses a field that is no longer in the list.');
+  }
+  const matches = (entry: StoredEntry, filter: FilterTree | null) => matchingEntries(list, [entry], filter, elements).length > 0;
+  if (!before) return !from && matches(after, to);
+  // An entry that stays inside the filters has not gone from one to the other.
+  return matches(before, from) && matches(after, to) && !(matches(before, to) && matches(after, from));
+}
