@@ -1,3 +1,4 @@
+import type { AutomationSuggestion } from '../../automations/contracts';
 import type { List, ListElement, ListEntry, User, ViewType, Workspace, WorkspaceWithLists } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { DialogOpener } from './lazyLoad';
@@ -129,7 +130,7 @@ export interface ContextGetters {
 
   'ListSettingsDialog.showFormViewSelection': boolean;
   canListBeShared: boolean;
-  getAutomationSuggestionsForList: (params: { listId: number }) => any[];
+  getAutomationSuggestionsForList: (params: { listId: number }) => AutomationSuggestion[];
   'TaskDetailsDialog.showAssignmentsControl': boolean;
   transformWorkspacesWithLists: WorkspaceWithLists[] | PromiseLike<WorkspaceWithLists[]>;
   transformListElementsForSimpleListExport: ListElement[];

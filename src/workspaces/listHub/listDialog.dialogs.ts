@@ -182,10 +182,7 @@ lazyModule('tavrin.dialogs').factory(
               getAccessDialog: () => makeDialog('tavrin.dialogs', 'ListAccessDialog')({ ...ofList(), workspace: workspace$.getValue() }),
               getElementsDialog: () => makeDialog('tavrin.dialogs', 'ListElementsDialog')({ list$ }),
               getAppsDialog: () => makeDialog('tavrin.dialogs', 'ListAppsDialog')({ list$ }),
-              getAutomationsDialog: () =>
-                $injector.has('ListAutomationsDialog')
-                  ? $injector.get('ListAutomationsDialog')({ listId })
-                  : makeDialog('tavrin.automations', 'ListAutomationsDialog')({ listId }),
+              getAutomationsDialog: () => makeDialog('tavrin.automations', 'ListAutomationsDialog')({ listId }),
               getAddonsDialog: () => makeDialog('tavrin.dialogs', 'TavrinListAddonsDialog')(ofList()),
               getAddonDialog: (addon: Addon) => TavrinAddonService.getSettingsDialogForListAddon(list$.getValue(), addon) ?? null,
               getWebhooksDialog: () => makeDialog('tavrin.dialogs', 'ListWebhooksDialog')(ofList()),

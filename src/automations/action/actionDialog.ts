@@ -1,0 +1,66 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
+import type { TypeOption } from '../contracts';
+import { changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
+
+lazyModule('tavrin.automations')
+  .factory(
+    'SelectAutomationActionTypeDialog',
+    inject(['$injector', 'AutomationService'], ($injector, AutomationService) => ({ actionType } = {}) => {
+      const options = Object.values(actionTypes).map((id) => ({ id }));
+      return makeSelectDialog<TypeOption>($injector, {
+        key: 'id',
+        titleTranslateId: 'AUTOMATION_ACTION',
+        options,
+        initialOption: options.find(({ id }) => id === actionType),
+        getTitleForOption: ({ id }) => AutomationService.getActionTitle({ type: id }),
+        getIconClassNamesForOption: ({ id }) => AutomationService.getActionIconClassNames({ type: id }),
+      });
+    }),
+  )
+
+  .factory(
+    'AutomationActionDialog',
+    inject(
+      ['$injector', '$translate', 'AutomationService', 'TavrinUiDialogService'],
+      ($injector, $translate, AutomationService, TavrinUiDialogService) =>
+        ({ organizationId, expressionContext, action: initialAction = {} }) =>
+          TavrinUiDialogService.createDialog({
+            title: $translate.instant('AUTOMATION_ACTION'),
+            templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              const action$ = ObservableValue<Step>(initialAction);
+              const isValid$ = computed($scope, [action$], (action) => isValidAction({ action, context: expressionContext }));
+
+              expose($scope, {
+                organizationId,
+                expressionContext,
+                actionTypes,
+                isNewAction: !initialAction.uuid,
+                action$,
+                isValid$,
+                typeRow$: computed($scope, [action$], (action) => ({
+                  title: action.type ? AutomationService.getActionTitle(action) : $translate.instant('NO_SELECTION'),
+                  icon: AutomationService.getActionIconClassNames(action),
+                  description: AutomationService.getActionDescription(action),
+                })),
+                getTypeDialog: () => $injector.get('SelectAutomationActionTypeDialog')({ actionType: action$.getValue().type }),
+                setActionType: (option: TypeOption | null) =>
+                  changeType($injector, action$, option?.id, [
+                    'AUTOMATION_ACTION_CHANGE_TYPE_CONFIRMATION_TITLE',
+                    'AUTOMATION_ACTION_CHANGE_TYPE_CONFIRMATION_MESSAGE',
+                  ]),
+              });
+
+              $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
+                if (isCancel) return reject();
+                $scope.$broadcast(flushEditsEvent);
+                if (isValid$.getValue()) resolve(action$.getValue());
+              });
+            }),
+          }),
+    ),
+  );

@@ -1,0 +1,102 @@
+import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
+import type { Automation } from '../../shared/records';
+import { makeStepsEditor } from './stepsEditor';
+
+const deleteReason = 'delete-automation-reason';
+
+lazyModule('tavrin.automations').factory(
+  'AutomationDetailsDialog',
+  inject(
+    ['$injector', '$translate', 'AutomationService', 'TavrinConfirmService', 'TavrinUiDialogService'],
+    ($injector, $translate, AutomationService, TavrinConfirmService, TavrinUiDialogService) =>
+      ({ organizationId, automation: stored = { name: '', description: '' } }) =>
+        TavrinUiDialogService.createDialog<Automation | null>({
+          title: $translate.instant(stored.uuid ? 'AUTOMATION' : 'AUTOMATION_CREATE'),
+          isWizard: true,
+          templateUrl: '/lazy-modules/tavrin.automations/automation-details-dialog',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const saved = stored.uuid ? { organizationId, automationUUID: stored.uuid } : null;
+            const steps = makeStepsEditor($scope, $injector, organizationId, stored);
+            const { trigger$, actions$ } = steps;
+            const name$ = ObservableValue<string | undefined>(stored.name);
+            const description$ = ObservableValue<string | undefined>(stored.description);
+            const active$ = ObservableValue<boolean>(stored.active !== false);
+            const exceededConsecutiveErrorCount$ = ObservableValue<boolean>(didAutomationExceededConsecutiveErrorCount(stored));
+            const resettingConsecutiveErrorCount$ = ObservableValue<boolean>(false);
+            const isValid$ = computed(
+              $scope,
+              [name$, trigger$, actions$],
+              (name, trigger, actions) => Boolean(name?.trim()) && hasValidSteps({ trigger, actions }),
+            );
+
+            // The service shows a toast for each request that fails, so failures are only caught here.
+            expose($scope, {
+              ...steps,
+              isNewAutomation: !saved,
+              name$,
+              description$,
+              active$,
+              exceededConsecutiveErrorCount$,
+              resettingConsecutiveErrorCount$,
+              isValid$,
+              toggleActive() {
+                if (!exceededConsecutiveErrorCount$.getValue()) active$.setValue(!active$.getValue());
+              },
+              async resetConsecutiveErrorCount() {
+                if (!saved || resettingConsecutiveErrorCount$.getValue()) return;
+                resettingConsecutiveErrorCount$.setValue(true);
+                await AutomationService.resetConsecutiveAutomationErrorCount(saved).then(
+                  () => exceededConsecutiveErrorCount$.setValue(false),
+                  noop,
+                );
+                resettingConsecutiveErrorCount$.setValue(false);
+              },
+              getActivitiesDialog: () =>
+                saved &&
+                $injector.get('AutomationActivitiesDialog')({
+                  loadActivities: (page) => AutomationService.getAutomationActivities({ ...saved, ...page }),
+                  showAutomationDetails: false,
+                }),
+              async deleteAutomation() {
+                const title = $translate.instant('AUTOMATION_DELETE_CONFIRMATION_TITLE');
+                const text = $translate.instant('AUTOMATION_DELETE_CONFIRMATION_MESSAGE');
+                if (!saved || !(await ignoreCancel(TavrinConfirmService.confirmDelete({ title, text })))) return;
+                await AutomationService.deleteAutomation(saved).then(() => $dialog.submit(deleteReason), noop);
+              },
+            });
+
+            /** A reset is stored at once. The list behind the dialog must hear of it, or it would still show the automation as stopped. */
+            function closeWithoutSaving({ resolve, reject }: { resolve(result: unknown): void; reject(): void }) {
+              const wasReset = didAutomationExceededConsecutiveErrorCount(stored) && !exceededConsecutiveErrorCount$.getValue();
+              return wasReset ? resolve({ ...stored, consecutiveErrorCount: 0 }) : reject();
+            }
+
+            $dialog.setCloseHandler(async (request) => {
+              const { reasonToClose, isCancel, resolve } = request;
+              if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
+              if (isCancel) return closeWithoutSaving(request);
+              if (reasonToClose === deleteReason) return resolve(null);
+              if (!isValid$.getValue()) return;
+
+              const automation = {
+                name: name$.getValue(),
+                description: description$.getValue(),
+                active: active$.getValue(),
+                trigger: trigger$.getValue(),
+                actions: actions$.getValue(),
+              };
+              if (!saved) return resolve(await AutomationService.createAutomation({ organizationId, automation }));
+              const updatedAutomation = pickBy(automation, (value, key) => !isEqual(value, stored[key as keyof Automation]));
+              if (isEmpty(updatedAutomation)) return closeWithoutSaving(request);
+              return resolve(await AutomationService.updateAutomation({ ...saved, updatedAutomation }));
+            });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,85 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import { canAddActionsToAutomation, getExpressionContextForAction, isValidAction, type Step } from '../../shared/automations/steps';
+import type { Automation, AutomationAction, AutomationTrigger } from '../../shared/records';
+import type { TypeOption } from '../contracts';
+import { makeSelectDialog } from '../model/editing';
+import { describeAction, describeTrigger } from '../model/stepRows';
+import { getSubTitleForTrigger } from './triggerSubTitle';
+
+const actionOptions = [
+  { id: 'duplicate', title: 'AUTOMATION_ACTION_OPTION_DUPLICATE_TITLE', icon: 'tvi tvi-copy' },
+  { id: 'delete', title: 'AUTOMATION_ACTION_OPTION_DELETE_TITLE', icon: 'tvi tvi-delete tavrin-color-dangerzone' },
+] as const;
+
+/** The trigger and the actions of an automation that is being edited. The stored record is never changed: saving compares with it. */
+export function makeStepsEditor(scope: angular.IScope, $injector: Injector, organizationId: number, stored: Partial<Automation>) {
+  const $translate = $injector.get('$translate');
+  const AutomationService = $injector.get('AutomationService');
+  const { createUUID } = $injector.get('utils');
+
+  const trigger$ = ObservableValue<AutomationTrigger | undefined>(stored.trigger);
+  const actions$ = ObservableValue<AutomationAction[]>(stored.actions ?? []);
+
+  const getContext = (action?: Step) =>
+    getExpressionContextForAction({ organizationId, trigger: trigger$.getValue(), actions: actions$.getValue(), action });
+  const getTriggerDialog = (trigger: Step | undefined = trigger$.getValue()) =>
+    $injector.get('AutomationTriggerDialog')({ organizationId, trigger });
+  const getActionDialog = (action: Step) =>
+    $injector.get('AutomationActionDialog')({ organizationId, action, expressionContext: getContext(action) });
+  const replaceAction = ({ uuid }: AutomationAction, replace: (action: AutomationAction) => AutomationAction[]) =>
+    actions$.setValue(actions$.getValue().flatMap((action) => (action.uuid === uuid ? replace(action) : [action])));
+
+  return {
+    trigger$,
+    triggerRow$: computed(scope, [trigger$], (trigger) => trigger && describeTrigger(AutomationService, trigger)),
+    triggerSubTitle$: scope.AsyncComputedObservableValue([trigger$], (trigger) => getSubTitleForTrigger($injector, trigger)),
+    getTriggerDialog,
+    getTriggerTypeDialog: () => $injector.get('SelectAutomationTriggerTypeDialog')(),
+    async addTriggerType(option: TypeOption | null) {
+      if (!option) return;
+      const prototype = AutomationService.buildTriggerPrototype({ organizationId, triggerType: option.id });
+      const trigger = await ignoreCancel(getTriggerDialog(prototype).open());
+      if (trigger) trigger$.setValue(trigger);
+    },
+
+    actions$,
+    actionRows$: computed(scope, [trigger$, actions$], (_trigger, actions) =>
+      actions.map((action) => {
+        const context = getContext(action);
+        return { action, isValid: isValidAction({ action, context }), ...describeAction(AutomationService, action, context) };
+      }),
+    ),
+    canAddActions$: computed(scope, { trigger: trigger$, actions: actions$ }, canAddActionsToAutomation),
+    getActionDialog,
+    updateAction: (action: AutomationAction) => replaceAction(action, () => [action]),
+    getActionTypeDialog: () => $injector.get('SelectAutomationActionTypeDialog')(),
+    async addActionType(option: TypeOption | null) {
+      if (!option) return;
+      // Without a uuid the action dialog takes it for a new one.
+      const { uuid: _, ...prototype } = AutomationService.buildActionPrototype({
+        organizationId,
+        actionType: option.id,
+        context: getContext(),
+      });
+      const action = await ignoreCancel(getActionDialog(prototype).open());
+      if (action) actions$.setValue([...actions$.getValue(), { ...action, uuid: createUUID() }]);
+    },
+    getActionOptionDialog: () =>
+      makeSelectDialog($injector, {
+        key: 'id',
+        titleTranslateId: 'AUTOMATION_ACTION',
+        options: actionOptions,
+        getTitleForOption: ({ title }) => $translate.instant(title),
+        getIconClassNamesForOption: ({ icon }) => icon,
+      }),
+    async handleActionOption(action: AutomationAction, option: (typeof actionOptions)[number] | null) {
+      if (option?.id === 'duplicate') replaceAction(action, (source) => [source, { ...source, uuid: createUUID() }]);
+      if (option?.id !== 'delete') return;
+      const title = $translate.instant('AUTOMATION_ACTION_DELETE_CONFIRMATION_TITLE');
+      if (await ignoreCancel($injector.get('TavrinConfirmService').confirmDelete({ title }))) replaceAction(action, () => []);
+    },
+  };
+}

@@ -1,0 +1,4 @@
+import type { LazyModule } from '../framework/lazyModules';
+
+/** Rules of an organization: their lists, editors and runs. */
+export default { name: 'tavrin.automations' } satisfies LazyModule;

@@ -1,0 +1,70 @@
+import type { Injector } from '../../framework/injectables';
+import { getListIdsOfAutomation } from '../../shared/automations/steps';
+import type { ApiError, Automation, AutomationRuns, Uuid } from '../../shared/records';
+import type { AutomationRequests } from '../contracts';
+
+type One = { automation: Automation };
+
+const pathOfAll = (organizationId: number) => `organizations/${organizationId}/automations`;
+const pathOfOne = (organizationId: number, uuid: Uuid) => `${pathOfAll(organizationId)}/${encodeURIComponent(uuid)}`;
+
+export function makeRequests($injector: Injector): AutomationRequests {
+  const $translate = $injector.get('$translate');
+  const TavrinRest = $injector.get('TavrinRest');
+  const ToastService = $injector.get('ToastService');
+
+  async function withErrorToast<Result>(titleId: string, request: PromiseLike<Result>): Promise<Result> {
+    try {
+      return await request;
+    } catch (response) {
+      const error = (response as { data?: { error?: Partial<ApiError> } } | undefined)?.data?.error;
+      ToastService.create({
+        type: ToastService.ERROR,
+        title: $translate.instant(titleId),
+        message: error?.description || error?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'),
+        showOkayButton: true,
+      });
+      throw response;
+    }
+  }
+
+  async function getAutomations({ organizationId }: { organizationId: number }) {
+    const request = TavrinRest.get<{ automations: Automation[] }>(pathOfAll(organizationId));
+    return (await withErrorToast('AUTOMATION_FAILED_TO_LOAD_AUTOMATIONS_TITLE', request)).automations;
+  }
+
+  const getRuns = (path: string, paging: { limit?: number; skip?: number }) =>
+    withErrorToast('AUTOMATION_FAILED_TO_LOAD_AUTOMATION_ACTIVITIES_TITLE', TavrinRest.get<AutomationRuns>(path, paging));
+
+  return {
+    getAutomations,
+    getAutomation: async ({ organizationId, uuid }) => (await TavrinRest.get<One>(pathOfOne(organizationId, uuid))).automation,
+    async createAutomation({ organizationId, automation }) {
+      const request = TavrinRest.post<One>(pathOfAll(organizationId), automation);
+      return (await withErrorToast('AUTOMATION_FAILED_TO_CREATE_AUTOMATIONS_TITLE', request)).automation;
+    },
+    async updateAutomation({ organizationId, automationUUID, updatedAutomation }) {
+      const request = TavrinRest.put<One>(pathOfOne(organizationId, automationUUID), updatedAutomation);
+      return (await withErrorToast('AUTOMATION_FAILED_TO_UPDATE_AUTOMATIONS_TITLE', request)).automation;
+    },
+    async deleteAutomation({ organizationId, automationUUID }) {
+      await withErrorToast(
+        'AUTOMATION_FAILED_TO_DEPRECATE_AUTOMATIONS_TITLE',
+        TavrinRest.delete(pathOfOne(organizationId, automationUUID)),
+      );
+      return null;
+    },
+    async resetConsecutiveAutomationErrorCount({ organizationId, automationUUID }) {
+      const request = TavrinRest.put(`${pathOfOne(organizationId, automationUUID)}/reset`, {});
+      await withErrorToast('AUTOMATION_FAILED_TO_REACTIVATE_AUTOMATION_TITLE', request);
+      return null;
+    },
+    getAutomationActivities: ({ organizationId, automationUUID, ...paging }) =>
+      getRuns(`${pathOfOne(organizationId, automationUUID)}/activities`, paging),
+    getAutomationActivitiesForOrganization: ({ organizationId, ...paging }) => getRuns(`${pathOfAll(organizationId)}/activities`, paging),
+    getAutomationsForList: async ({ organizationId, listId }) =>
+      (await getAutomations({ organizationId })).filter((automation) => getListIdsOfAutomation(automation).includes(listId)),
+    getSuggestionsForList: async ({ listId }) =>
+      $injector.get('appConfig').getInContext('getAutomationSuggestionsForList')?.({ listId }) ?? [],
+  };
+}

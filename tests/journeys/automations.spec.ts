@@ -1,0 +1,274 @@
+import type { Locator, Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { boardCard, boardCell, makeBoard } from '../fixtures/board';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp, type TestUser } from '../fixtures/service';
+
+const windows = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)');
+const top = (page: Page) => windows(page).last();
+const row = (page: Page, text: string | RegExp) => top(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
+const button = (place: Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true }).last();
+const value = (page: Page, name: string) => top(page).getByRole('group', { name, exact: true });
+
+/** Clicks, and waits until so many more or fewer dialogs are open: the next step looks at the top one. */
+async function click(target: Locator, change: 1 | -1) {
+  const before = await windows(target.page()).count();
+  await target.click();
+  await expect(windows(target.page())).toHaveCount(before + change);
+}
+const submit = (page: Page, name: string) => click(button(top(page), name), -1);
+
+async function choose(opener: Locator, option: string | RegExp) {
+  await click(opener, 1);
+  await click(top(opener.page()).getByText(option, { exact: true }).last(), -1);
+}
+
+/** The menu of types gives way to the step's own dialog. */
+async function addStep(page: Page, opener: string, type: string, title: string) {
+  await click(row(page, opener), 1);
+  await row(page, type).click();
+  await expect(top(page).getByRole('button', { name: title === 'Action' ? 'Add' : 'Done', exact: true })).toBeVisible();
+}
+const addTrigger = (page: Page, type: string) => addStep(page, 'None', type, 'Trigger');
+const addAction = (page: Page, type: string) => addStep(page, 'Add an action', type, 'Action');
+
+async function setField(page: Page, name: string) {
+  await choose(row(page, /Set (a|another) field/), name);
+  return value(page, name);
+}
+
+const organizationOf = async (user: TestUser) => `organizations/${(await ask(user, 'GET', 'users/me')).organizationId}`;
+
+test.beforeEach(() => test.slow());
+
+test('an automation with every kind of value is put together, runs, and is listed with its run', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const loans = await makeList(ada, { name: 'Loans & <b>gifts</b>' });
+  const arrives = await makeField(ada, loans, 'Arrives', 'Date');
+  const plan = await makeList(ada, { name: 'Plan' });
+  const labels = ['Building', 'Transport'].map((name) => ({ uuid: crypto.randomUUID(), name, colorHex: '#3a6ea5' }));
+  const fields = {
+    area: await makeField(ada, plan, 'Area', 'Categories', { predefinedCategories: labels, multiple: true }),
+    owner: await makeField(ada, plan, 'Owner', 'Persons'),
+    due: await makeField(ada, plan, 'Due', 'Date'),
+    opening: await makeField(ada, plan, 'Opening', 'Date'),
+    cost: await makeField(ada, plan, 'Cost', 'Number'),
+    insured: await makeField(ada, plan, 'Insured', 'Checkbox'),
+    page: await makeField(ada, plan, 'Page', 'Link'),
+    loan: await makeField(ada, plan, 'Loan', 'References', { childListUUID: (await ask(ada, 'GET', `lists/${loans.id}`)).uuid }),
+    waits: await makeField(ada, plan, 'Waits for', 'Dependencies'),
+  };
+  const lightTest = await makeEntry(ada, plan, 'Light test');
+  await signIn(page, ada);
+  await page.goto(loans.path);
+
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(top(page).getByText('No automations yet.')).toBeVisible();
+  await click(row(page, 'New automation'), 1);
+  await top(page).getByRole('textbox', { name: 'Name' }).fill('Book the van');
+  await expect(row(page, 'Add an action')).toBeDisabled();
+  await addTrigger(page, 'An entry is created');
+  await expect(row(page, /^\s*List/)).toContainText('Loans & <b>gifts</b>');
+  await expectAccessible(page);
+  await submit(page, 'Done');
+  await expect(row(page, 'An entry is created')).toContainText('In Loans & <b>gifts</b>');
+
+  await addAction(page, 'Create an entry');
+  await choose(row(page, /^\s*List/), 'Plan');
+  const title = await setField(page, 'Title');
+  await title.getByRole('textbox').pressSequentially('Collect  now');
+  for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft');
+  await click(button(title, 'Insert data'), 1);
+  await expect(row(page, 'Time of the trigger')).toBeVisible();
+  await expectAccessible(page);
+  await click(row(page, 'Title'), -1);
+  await page.keyboard.type(' by van');
+  await expect(title.getByRole('textbox')).toHaveText(/^Collect \s*Title\s* by van now$/);
+
+  await click(button(await setField(page, 'Area'), 'Choose'), 1);
+  await row(page, 'Transport').click();
+  await submit(page, 'Done');
+  await choose(button(await setField(page, 'Owner'), 'Add a person'), 'Ada');
+  const due = await setField(page, 'Due');
+  await due.getByRole('textbox', { name: 'moved by' }).fill('-2');
+  await choose(button(due, 'days'), 'weeks');
+  await choose(button(due, 'Time of the trigger'), 'Arrives');
+  const opening = await setField(page, 'Opening');
+  await choose(button(opening, 'From a step'), 'Fixed');
+  await click(button(opening, 'No date'), 1);
+  await top(page).getByText('15', { exact: true }).first().click();
+  await submit(page, 'Done');
+  await (await setField(page, 'Insured')).getByRole('switch').click();
+  await (await setField(page, 'Page')).getByRole('textbox').pressSequentially('https://example.com/');
+  await choose(button(await setField(page, 'Loan'), 'None'), 'The entry of the trigger');
+  const waits = await setField(page, 'Waits for');
+  await choose(button(waits, 'Add a dependency'), 'Light test');
+  await click(button(waits, 'Details of the dependency'), 1);
+  await top(page).getByRole('spinbutton').fill('2');
+  await choose(button(top(page), 'Later by (lag)'), 'Earlier by (lead)');
+  await expectAccessible(page);
+  await submit(page, 'Done');
+  await (await setField(page, 'Cost')).getByRole('textbox').fill('180.5');
+  await expectAccessible(page);
+  await submit(page, 'Add');
+
+  await addAction(page, 'Write a comment');
+  await click(row(page, 'The entry of the trigger'), 1);
+  await row(page, 'Create an entry').click();
+  await click(row(page, 'The entry of an earlier action'), -1);
+  await top(page).getByRole('textbox', { name: 'Comment' }).pressSequentially('Booked.\nIt arrives on ');
+  await choose(button(top(page), 'Insert data'), 'Arrives');
+  await click(top(page).getByRole('textbox', { name: 'Comment' }).getByText('Arrives', { exact: true }), 1);
+  await click(row(page, 'Duplicate'), -1);
+  await expect(top(page).getByText('Arrives', { exact: true })).toHaveCount(2);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type(', early');
+  await submit(page, 'Add');
+  await expectAccessible(page);
+  await submit(page, 'Create');
+  await expect(row(page, 'Book the van')).toContainText('An entry is created, Create an entry, Write a comment');
+
+  const loan = await makeEntry(ada, loans, 'Fog horn', { [`${arrives.uuid}_date`]: '2031-03-20' });
+  const getEntries = () => ask(ada, 'POST', `lists/${plan.id}/entries/filter`, { filter: null });
+  await expect.poll(getEntries).toHaveLength(2);
+  const task = (await getEntries()).find(({ uuid }: { uuid: string }) => uuid !== lightTest.uuid);
+  expect(task).toMatchObject({
+    displayString: 'Collect Fog horn by van now',
+    [`${fields.area.uuid}_categories_sort`]: [{ name: 'Transport' }],
+    [`${fields.owner.uuid}_persons`]: [ada.id],
+    [`${fields.due.uuid}_date`]: '2031-03-06',
+    [`${fields.opening.uuid}_date`]: expect.stringMatching(/^\d{4}-\d\d-1[456]/),
+    [`${fields.cost.uuid}_number`]: 180.5,
+    [`${fields.insured.uuid}_checked`]: true,
+    [`${fields.page.uuid}_link`]: 'https://example.com/',
+    [`${fields.loan.uuid}_references`]: [loan.uuid],
+    [`${fields.waits.uuid}_tags`]: { [lightTest.uuid]: { type: 'sf', lag: '-2 day' } },
+  });
+  const { activities } = await ask(ada, 'GET', `lists/${plan.id}/entries/${task.id}/activities`);
+  expect(activities[0].message).toBe('Booked.\nIt arrives on 03/20/2031, early');
+
+  await click(row(page, 'Book the van'), 1);
+  await click(row(page, 'Runs'), 1);
+  await row(page, 'The automation ran successfully').click();
+  await expect(top(page).getByText('Done', { exact: true })).toHaveCount(3);
+  await expectAccessible(page);
+
+  await page.goto(plan.path);
+  await page.getByText('Collect Fog horn by van now').click();
+  await expect(page.getByText('It arrives on')).toBeVisible();
+  await page.getByText('created this entry').click();
+  await row(page, 'Automation settings').click();
+  await expect(top(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Book the van');
+});
+
+test('a board column starts an automation, which archives what is moved there', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const board = await makeBoard(ada, { Posters: { stage: 'To do' }, Labels: { stage: 'Done' } });
+  await signIn(page, ada);
+  await page.goto(board.path);
+  await boardCell(page, 'Done').getByTitle('Column', { exact: true }).click();
+  await click(row(page, 'Create an automation'), 1);
+  await top(page).getByRole('textbox', { name: 'Name' }).fill('Clear away');
+  await expect(row(page, 'An entry comes to match a filter')).toContainText(/In Exhibition plan, to “.*Done.*”/);
+
+  await click(row(page, 'An entry comes to match a filter'), 1);
+  await click(row(page, 'Before the change'), 1);
+  await top(page).getByRole('textbox').first().pressSequentially('Post');
+  await click(top(page).getByTitle('Close'), -1);
+  await expect(row(page, 'Before the change')).toContainText('Post');
+  await submit(page, 'Done');
+  await addAction(page, 'Archive an entry');
+  await submit(page, 'Add');
+  await button(top(page), 'Create').click();
+  await expect(windows(page)).toHaveCount(0);
+
+  await board.update(ada, 'Posters', { stage: 'Done' });
+  await expect(boardCard(page, 'Posters')).toBeHidden();
+  await expect(boardCard(page, 'Labels')).toBeVisible();
+});
+
+test('an automation that keeps failing says why, stops, and is reset, changed and deleted', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { name: 'Stock', titles: ['Postcards', 'Reorder'] });
+  const stock = await makeField(ada, list, 'Left', 'Number');
+  const path = `${await organizationOf(ada)}/automations`;
+  await signIn(page, ada);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.goto('/organization');
+  await row(page, 'Automations').click();
+  await click(row(page, 'New automation'), 1);
+  await top(page).getByRole('textbox', { name: 'Name' }).fill('Reorder postcards');
+  await addTrigger(page, 'An entry is changed');
+  await expect(button(top(page), 'Done')).toBeDisabled();
+  await choose(row(page, /^\s*List/), 'Stock');
+  await expect(row(page, 'Watch all fields')).toContainText('Title, Left');
+  await click(row(page, 'Watch all fields'), 1);
+  await row(page, 'Left').click();
+  await submit(page, 'Done');
+  await expect(row(page, 'Watch 1 field')).toBeVisible();
+  await submit(page, 'Done');
+
+  await addAction(page, 'Change an entry');
+  await choose(button(top(page), 'From a step'), 'Fixed');
+  await choose(row(page, /^\s*List/), 'Stock');
+  await choose(row(page, /^\s*Entry/), 'Reorder');
+  const title = await setField(page, 'Title');
+  await page.setViewportSize({ width: 600, height: 800 });
+  await click(button(title, 'Insert data'), 1);
+  await row(page, 'An entry is changed').click();
+  await expect(row(page, 'Left')).toBeVisible();
+  await button(top(page), 'Back').click();
+  await row(page, 'An entry is changed').click();
+  await click(row(page, 'Left'), -1);
+  await page.keyboard.type(' left');
+  await submit(page, 'Add');
+  await page.setViewportSize({ width: 1280, height: 800 });
+
+  await page.route('**/automations', (route) => route.abort(), { times: 1 });
+  await button(top(page), 'Create').click();
+  await expect(page.getByText('The automation could not be created')).toBeVisible();
+  await submit(page, 'Create');
+
+  const [postcards, reorder] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const setStock = (left: number) => ask(ada, 'PUT', `lists/${list.id}/entries/${postcards.id}`, { [`${stock.uuid}_number`]: left });
+  const getAutomation = async () => (await ask(ada, 'GET', path)).automations[0];
+  await setStock(40);
+  await expect
+    .poll(async () => (await ask(ada, 'GET', `lists/${list.id}/entries/${reorder.id}`)).displayString)
+    .toMatch(/^40(\.00)? left$/);
+  await ask(ada, 'DELETE', `lists/${list.id}/entries/${reorder.id}`);
+  for (let left = 13; left > 0; left--) await setStock(left);
+  await expect.poll(getAutomation).toMatchObject({ consecutiveErrorCount: 11 });
+
+  await page.goto('/organization');
+  await row(page, 'Automations').click();
+  await expect(row(page, 'Reorder postcards')).toContainText('Off');
+  await row(page, 'All runs').click();
+  await expect(top(page).getByText('The automation failed')).toHaveCount(11);
+  await expectAccessible(page);
+  await row(page, 'The automation failed').click();
+  await expect(row(page, 'The entry is archived and cannot be changed.')).toContainText('Failed');
+  await button(top(page), 'Back').click();
+  await expect(top(page).getByText('The entry is archived')).toHaveCount(0);
+  await button(top(page), 'Back').click();
+
+  await click(row(page, 'Reorder postcards'), 1);
+  await expect(row(page, 'Switched on')).toBeDisabled();
+  await expectAccessible(page);
+  await button(top(page), 'Reset errors').click();
+  await expect(row(page, 'Switched on')).toBeEnabled();
+  await submit(page, 'Cancel');
+  await expect(row(page, 'Reorder postcards')).toContainText('On');
+
+  await click(row(page, 'Reorder postcards'), 1);
+  await choose(button(top(page), 'Options of: Change an entry'), 'Duplicate');
+  const [request] = await Promise.all([page.waitForRequest((sent) => sent.method() === 'PUT'), submit(page, 'Save')]);
+  expect(request.postDataJSON()).toEqual({ actions: [expect.anything(), expect.anything()] });
+
+  await click(row(page, 'Reorder postcards'), 1);
+  await click(row(page, 'Delete this automation'), 1);
+  await button(top(page), 'Delete').click();
+  await expect(page.getByText('No automations yet.')).toBeVisible();
+});
