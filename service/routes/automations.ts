@@ -9,7 +9,7 @@ import { runDueAutomations } from '../automations/runner';
 import { automations, pageOfRuns, type StoredAutomation, toAutomation } from '../automations/store';
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, record, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 
@@ -18,7 +18,7 @@ const { activityTypes } = CODES;
 /** Every run stores a copy of its automation. */
 const MAXIMAL_SIZE = 200_000;
 
-const invalid = (message: string) => failure('API_VALIDATION_FAILED', message);
+const invalid = (description: string) => describedFailure('API_VALIDATION_FAILED', description);
 
 const inputs: Check<AutomationInputs> = (value, name) =>
   mapValues(record(value, name), (input: unknown, key) => {

@@ -112,7 +112,7 @@ export const bodies: Record<string, object> = {
   'POST workspaces/import/wunderlist': wunderlist,
   'POST workspaces/:/lists/import/wunderlist': wunderlist,
   'POST workspaces/default/lists/import/wunderlist': wunderlist,
-  'POST /api/v1/organizations/:/automations': { name: 'Rule', trigger: { type: 'created-entry-trigger', inputs: {} }, actions: [] },
+  'POST organizations/:/automations': { name: 'Rule', trigger: { type: 'created-entry-trigger', inputs: {} }, actions: [] },
   'POST /api/internal/admin/backgrounds': background,
   'PUT /api/internal/admin/backgrounds/:': background,
   'POST /api/internal/admin/retention': { periodEnd: '2024-03-05', periodX: 1, periodY: 1, periodUnit: 'day', originProviders: [] },
