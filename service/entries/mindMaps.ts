@@ -76,16 +76,17 @@ export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapV
     grant,
     missing.map((node) => ({ uuid: uuidOf.get(node)!, [`${title}_text`]: node.caption })),
   );
-  for (const node of nodes) {
-    const uuid = uuidOf.get(node)!;
-    nodePositions[uuid] = node.offset;
-    if (node.color) branchColors[uuid] = node.color;
-  }
+  const change = (node: MapNode, values: Record<string, unknown>) =>
+    changeEntry(list, grant, found(getEntryByUuid(uuidOf.get(node)!)), values, { isOneOfMany: true });
   // from below, so that every child has its own children when it is taken in
-  for (const node of nodes.toReversed()) {
-    if (!node.children.length) continue;
-    const children = node.children.map((child) => uuidOf.get(child)!);
-    changeEntry(list, grant, found(getEntryByUuid(uuidOf.get(node)!)), { [`${element.uuid}_references`]: children }, { isOneOfMany: true });
+  for (const node of nodes.slice(1).toReversed()) {
+    nodePositions[uuidOf.get(node)!] = node.offset;
+    if (node.children.length) change(node, { [`${element.uuid}_references`]: node.children.map((child) => uuidOf.get(child)!) });
+  }
+  // The root of the new map is the list itself, so the old root's children become the top level.
+  for (const [index, branch] of (map?.root.children ?? []).entries()) {
+    if (branch.color) branchColors[uuidOf.get(branch)!] = branch.color;
+    change(branch, { [`${element.uuid}_connected`]: true, [`${element.uuid}_sortOrder`]: index + 1 });
   }
   const settings = { nodePositions, branchColors, subentriesElementShortId: element.shortId };
   const mindmapView = makeView(

@@ -56,9 +56,8 @@ it('turns an old mind map into a tree of entries', async () => {
   expect(mindmapView).toMatchObject({ type: 11, settings: { subentriesElementShortId: subentriesElement.shortId } });
   expect(mindmapView.settings.nodePositions[entry.uuid]).toEqual({ x: 40, y: 5 });
   const all = await list.byTitle();
-  expect([all.Root, all.Branch, all.Leaf].map((one) => one[`${subentriesElement.uuid}_path`])).toEqual([
-    '000001',
-    '000001.000001',
-    '000001.000001.000001',
-  ]);
+  expect(mindmapView.settings.branchColors).toEqual({ [all.Branch.uuid]: '#112233' });
+  const valuesOf = (key: string) => [all.Root, all.Branch, all.Leaf].map((one) => one[`${subentriesElement.uuid}_${key}`]);
+  expect(valuesOf('connected')).toEqual([false, true, true]);
+  expect(valuesOf('path').slice(1)).toEqual(['000001', '000001.000001']);
 });

@@ -9,7 +9,7 @@ import { migrateMindMap } from '../entries/mindMaps';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
-import { pushViews, syncElements, syncWorkspaceActivities } from '../http/pushes';
+import { pushViews, syncElements, syncEntries, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
 import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
 
@@ -155,6 +155,8 @@ export default [
       const answer = migrateMindMap(list, grant, findView({ listId: list.id }, params.viewAllId));
       pushViews('create', list.id, [answer.mindmapView]);
       syncElements(list.id);
+      // The response does not hold the entries that have got their places in the tree.
+      syncEntries(list.id, { toSender: true });
       return answer;
     },
   }),
