@@ -1,0 +1,45 @@
+/** Listeners of the canvas that need nothing but the pointer. All end with the signal. */
+import { config, isOnTouchScreen } from './config';
+
+const HOVER_CLASS = 'node-container--hovered';
+/** Long enough to reach the buttons, which stand outside the node. */
+const HOVER_LINGER_MS = 300;
+
+/** Containers nest, so `:hover` would match the ancestors too. */
+export function markHoveredNode(drawingArea: HTMLElement, signal: AbortSignal) {
+  let marked: Element | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function mark(container?: Element) {
+    clearTimeout(timer);
+    marked?.classList.remove(HOVER_CLASS);
+    marked = container;
+    marked?.classList.add(HOVER_CLASS);
+  }
+  function onCrossing({ type, target }: MouseEvent) {
+    const container = (target as Element).closest('.node-container');
+    if (!container) return;
+    clearTimeout(timer);
+    if (type === 'mouseover') mark(container);
+    else timer = setTimeout(() => mark(), HOVER_LINGER_MS);
+  }
+  for (const name of ['mouseover', 'mouseout'] as const) drawingArea.addEventListener(name, onCrossing, { signal });
+}
+
+export function listenToZoomGestures(
+  container: HTMLElement,
+  signal: AbortSignal,
+  view: { mouseWheeled?(delta: number): void; pinchToZoom?(scale: number): void },
+) {
+  const options = { signal, passive: false };
+  function onWheel(event: WheelEvent) {
+    if (!event.shiftKey) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    // Some systems turn the wheel sideways while Shift is held.
+    view.mouseWheeled?.(event.deltaY || event.deltaX);
+  }
+  if (config.scrollToZoom) container.addEventListener('wheel', onWheel, options);
+  if (!isOnTouchScreen) return;
+  container.addEventListener('gesturechange', (event) => view.pinchToZoom?.((event as Event & { scale: number }).scale), options);
+  container.addEventListener('touchstart', (event) => event.touches.length > 1 && event.preventDefault(), options);
+}

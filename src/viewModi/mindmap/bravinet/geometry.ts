@@ -1,0 +1,32 @@
+import type { Coordinates } from './model';
+
+export type Edges = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
+export type Rectangle = Pick<DOMRect, 'x' | 'y' | 'width' | 'height'>;
+
+export const distance = (dx: number, dy: number) => Math.hypot(dx, dy);
+
+/** The element's box in client coordinates, like the pointer's. */
+export const getExtends = (element: Element): Edges => element.getBoundingClientRect();
+
+/** Touching counts. */
+export const overlaps = (one: Rectangle, other: Rectangle) =>
+  one.x <= other.x + other.width && other.x <= one.x + one.width && one.y <= other.y + other.height && other.y <= one.y + one.height;
+
+/** How far the window from `low` to `high` has to move so that the interval lies inside it with the margin. */
+export function minimalTranslationInterval(margin: number, start: number, end: number, low: number, high: number) {
+  const [before, beyond] = [Math.min(0, start - (low + margin)), Math.max(0, end - (high - margin))];
+  return before && beyond ? 0 : before + beyond;
+}
+
+export const minimalTranslation = (margin: number, value: number, low: number, high: number) =>
+  minimalTranslationInterval(margin, value, value, low, high);
+
+export const minimalTranslationVector = (margin: number, { x, y }: Coordinates, window: Edges): Coordinates => ({
+  x: minimalTranslation(margin, x, window.left, window.right),
+  y: minimalTranslation(margin, y, window.top, window.bottom),
+});
+
+export const minimalTranslationVectorBox = (margin: number, box: Edges, window: Edges): Coordinates => ({
+  x: minimalTranslationInterval(margin, box.left, box.right, window.left, window.right),
+  y: minimalTranslationInterval(margin, box.top, box.bottom, window.top, window.bottom),
+});

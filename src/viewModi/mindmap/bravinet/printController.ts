@@ -1,0 +1,21 @@
+import { type CommandRegistry, enableWhileDocumentIsOpen, PrintCommand } from './commands';
+import type { EventBus } from './events';
+import type { MindMapModel } from './mindMapModel';
+import { StaticCanvasRenderer } from './staticCanvasRenderer';
+
+/** Prints the map as a picture, through the page's element "print-area". */
+export class PrintController {
+  private readonly renderer = new StaticCanvasRenderer();
+
+  constructor(eventBus: EventBus, commandRegistry: CommandRegistry, model: MindMapModel) {
+    const command = commandRegistry.get(PrintCommand);
+    command.setHandler(() => {
+      if (!model.document) return;
+      const image = this.renderer.renderAsPNG(model.document);
+      document.getElementById('print-area')?.replaceChildren(image);
+      // An image that is still loading prints as a blank page.
+      image.addEventListener('load', () => window.print());
+    });
+    enableWhileDocumentIsOpen(eventBus, command);
+  }
+}
