@@ -3,6 +3,7 @@ import { CODES, type ListElement, type View } from '../src/shared/records';
 import { grantOf } from './access/rights';
 import { makeComment } from './activity/comments';
 import { accesses, type StoredUser } from './db/tables';
+import { seedLegacyMindMap } from './demoMindMap';
 import { changeEntry, makeEntries } from './entries/changes';
 import { getEntry } from './entries/store';
 import { storeFile } from './files/files';
@@ -163,5 +164,6 @@ function makePlan(team: readonly StoredUser[]) {
     { type: viewTypes.FORM, name: 'Form' },
   ];
   for (const view of views) makeView({ listId: list.id }, view);
+  seedLegacyMindMap(workspace, owner);
   return { list, entryOf };
 }

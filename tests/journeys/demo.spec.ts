@@ -37,4 +37,9 @@ test('the demo account has a project that shows every view', async ({ page }) =>
     await expect(page.getByRole('main').getByText(text).first(), name).toBeVisible();
     await expectAccessible(page);
   }
+
+  await page.goto('/');
+  await page.getByRole('main').getByText('Opening night').last().click();
+  await page.locator('.tavrin-list-view-tabs').getByTitle('Old mind map').click();
+  await expect(page.locator('#tavrin-mindmap-view').getByText('Shanty choir')).toBeVisible();
 });

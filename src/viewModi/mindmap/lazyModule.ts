@@ -1,0 +1,3 @@
+import type { LazyModule } from '../../framework/lazyModules';
+
+export default { name: 'tavrin.viewModi.mindmap', viewTypes: ['MINDMAP'] } satisfies LazyModule;

@@ -1,0 +1,25 @@
+import type { ListElement, Uuid } from '../../shared/records';
+import { Document, type DocumentRecord } from './bravinet/model';
+
+/** What a Hierarchy field stores. Null after the map was cleared. */
+export interface MindmapData {
+  mindmapDocument?: DocumentRecord;
+  nodeIdToEntryUuidMap?: Record<string, Uuid>;
+}
+
+export const getMindmapData = (field: ListElement) => (field.elementData?.mindmapData ?? null) as MindmapData | null;
+
+export const getEntryUuids = (data: MindmapData | null) => Object.values(data?.nodeIdToEntryUuidMap ?? {});
+
+/** The library would replace an unreadable document with a new one, and the next save would destroy it. */
+export function assertReadable(data: MindmapData | null) {
+  if (data?.mindmapDocument || getEntryUuids(data).length > 0) Document.fromObject(data!.mindmapDocument!);
+}
+
+/** Prefers the colours that no stored branch has. `requests` counts the colours handed out so far. */
+export function chooseBranchColor(palette: readonly string[], data: MindmapData | null, requests: number) {
+  const used = data?.mindmapDocument?.mindmap.root.children.map(({ branchColor }) => branchColor) ?? [];
+  const free = palette.filter((color) => !used.includes(color));
+  const pool = free.length > 0 ? free : palette;
+  return pool[(used.length + requests) % pool.length];
+}

@@ -1,0 +1,100 @@
+import { onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { HostInterface } from './bravinet/applicationController';
+import type { Node } from './bravinet/model';
+import type { Connections } from './connections';
+import { columnOf, type Direction, findNeighbour } from './neighbours';
+
+export const SCROLL_MS = 300;
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  listId: number;
+  connections: Connections;
+  getMap(): HostInterface | undefined;
+}
+
+export type NodeSelection = ReturnType<typeof makeSelection>;
+
+/** The map has no selection of its own: a node is selected when its entry is. */
+export function makeSelection({ $injector, scope, listId, connections, getMap }: Options) {
+  const entries = $injector.get('CollectionServiceSelectedEntries');
+  const TavrinUrlService = $injector.get('TavrinUrlService');
+  const lastVisited = new Map<number, string>();
+  /** The nodes that the keyboard has selected, in order. */
+  let history: Node[] = [];
+
+  const count = () => entries.countSelectedListEntries({ listId });
+  onScopeEnd(
+    scope,
+    entries.onChange(() => {
+      if (count() === 0) history = [];
+    }),
+  );
+
+  function getNodes() {
+    const [nodeIds, nodes] = [connections.getNodeIdsByUuid(), getMap()?.getNodeMap()];
+    return entries.getSelectedListEntryUuids({ listId }).flatMap((uuid) => nodes?.get(nodeIds.get(uuid) ?? '') ?? []);
+  }
+
+  function openDetails(node: Node) {
+    const entry = connections.getListEntryForNode(node);
+    if (entry) void TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
+  }
+
+  function select(node: Node, { extend = false, isSelected = true } = {}) {
+    const entry = connections.getListEntryForNode(node);
+    if (isSelected) lastVisited.set(columnOf(node), node.id);
+    if (!entry) return;
+    if (extend) entries.setSelectionOfListEntryByUuid({ listId, listEntryUuid: entry.uuid, isSelected });
+    else {
+      entries.replaceSelection({ listId, selectedUuids: [entry.uuid] });
+      if ($injector.get('$state').current.name === TavrinUrlService.getEntryStateName()) openDetails(node);
+    }
+    scope.$applyAsync();
+  }
+
+  function move(direction: Direction, extend: boolean) {
+    const [selected, top, root] = [getNodes(), history.at(-1), getMap()?.getDocument()?.mindmap.root];
+    const pivot = top && selected.indexOf(top) > 0 ? top : selected.at(-1);
+    const next = pivot ? findNeighbour(pivot, direction, lastVisited) : root;
+    if (!next) return;
+    if (!pivot) select(next);
+    else if (extend && next === history.at(-2) && count() > 1) select(history.pop()!, { extend, isSelected: false });
+    else {
+      // The node from which the keyboard starts belongs to its path, or the first step could not be taken back.
+      if (top !== pivot) history.push(pivot);
+      history.push(next);
+      select(next, { extend });
+    }
+    getMap()?.scrollToNode(next, SCROLL_MS);
+  }
+
+  return {
+    getNodes,
+    getSingleNode: () => (count() === 1 ? getNodes().at(0) : undefined),
+    select,
+    move,
+    openDetails,
+    clear: () => entries.resetSelection({ listId }),
+    selectAll: () => entries.replaceSelection({ listId, selectedUuids: connections.getListEntries().map(({ uuid }) => uuid) }),
+    selectNodes(nodes: readonly Node[]) {
+      entries.resetSelection({ listId });
+      for (const [index, node] of nodes.entries()) select(node, { extend: index > 0 });
+      scope.$applyAsync();
+    },
+    /** Clears the selection for `remove`, and then returns to the last node of the keyboard's path that is left. */
+    selectPreviousAfter(remove: () => void) {
+      // Clearing the selection empties the history.
+      const path = history;
+      entries.resetSelection({ listId });
+      remove();
+      history = path.filter((node) => getMap()?.getNodeMap().get(node.id) === node);
+      const previous = history.at(-1);
+      if (!previous) return;
+      select(previous);
+      getMap()?.scrollToNode(previous, SCROLL_MS);
+    },
+  };
+}
