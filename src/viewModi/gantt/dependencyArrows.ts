@@ -4,17 +4,8 @@ import type { DependencyTag, ListElement, ListEntry } from '../../shared/records
 import { getDefaultDependencyTag, getMinDiffForDependencyType } from '../../shared/utils/dates';
 import { splitDurationString } from '../../shared/utils/durations';
 import { getEntryValue } from '../../shared/utils/entryValue';
-import {
-  type Axis,
-  applyDndStateToTimeSpanStyles,
-  type Day,
-  type DndState,
-  fromDay,
-  getStylesForTimeSpan,
-  ROW_HEIGHT,
-  type TimeSpan,
-  toDay,
-} from './geometry';
+import { type Axis, type Day, fromDay, type TimeSpan, toDay } from '../timeAxis/days';
+import { applyDndStateToTimeSpanStyles, type DndState, getStylesForTimeSpan, ROW_HEIGHT } from './geometry';
 
 export interface ArrowEnd {
   listEntry: ListEntry;

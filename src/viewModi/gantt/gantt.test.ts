@@ -2,11 +2,12 @@ import { describe, expect, it } from 'vitest';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getNumberOfSpanningDays } from '../../shared/utils/dates';
+import { toDay } from '../timeAxis/days';
+import { evaluateWorkloadOnDay, getWorkloadStatistics } from '../timeAxis/workload';
 import { getUpdateParamsForDndState } from './dateUpdates';
 import { getLagTimeSpan, getPathData } from './dependencyArrows';
 import { moveSelection } from './ganttShortcuts';
-import { type DragMode, getDateDeltas, toDay } from './geometry';
-import { evaluateWorkloadOnDay, getWorkloadStatistics } from './workload';
+import { type DragMode, getDateDeltas } from './geometry';
 
 const at = (text: string) => moment(`2026-03-${text}`).format();
 const day = (date: number) => toDay(moment([2026, 2, date]));

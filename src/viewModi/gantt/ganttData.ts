@@ -11,7 +11,7 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterT
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
 import type { EntryChanges } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-import type { Unit } from './geometry';
+import type { Unit } from '../timeAxis/days';
 
 export interface GanttBindings {
   list: List;

@@ -7,8 +7,9 @@ import { angular } from '../../framework/angular';
 import type { ListEntry } from '../../shared/records';
 import { getNumberOfSpanningDays } from '../../shared/utils/dates';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { type Day, fromDay } from '../timeAxis/days';
 import { getUpdateParamsForDndState, getUpdateParamsForNewStart } from './dateUpdates';
-import { type Day, type DndState, type DragMode, fromDay, getDateDeltas, ROW_HEIGHT } from './geometry';
+import { type DndState, type DragMode, getDateDeltas, ROW_HEIGHT } from './geometry';
 import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 

@@ -1,3 +1,7 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-export default { name: 'tavrin.viewModi.gantt', viewTypes: ['GANTT'], dependencies: ['tavrin.controls.grid'] } satisfies LazyModule;
+export default {
+  name: 'tavrin.viewModi.gantt',
+  viewTypes: ['GANTT'],
+  dependencies: ['tavrin.controls.grid', 'tavrin.viewModi.timeAxis'],
+} satisfies LazyModule;

@@ -5,7 +5,7 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig, SubentriesDragAndDropParameters } from '../../entries/contracts';
 import { angular } from '../../framework/angular';
 import type { ListElement } from '../../shared/records';
-import { findPart } from './drawing';
+import { findPart } from './findPart';
 import type { Gantt } from './timeline';
 
 const indicatorClass = 'tavrin-gantt-view-depth-indicator';

@@ -4,9 +4,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
+import { getTimeSpan, type TimeSpan } from '../timeAxis/days';
 import { type ArrowEnd, type Dependency, getDependencyTag, getLagTimeSpan } from './dependencyArrows';
 import { distinct, type GanttContext, type GanttFields, type GanttRows } from './ganttData';
-import { getTimeSpan, joinTimeSpans, type TimeSpan } from './geometry';
+import { joinTimeSpans } from './geometry';
 
 export function makeSchedule({ $injector, scope, list }: GanttContext, fields: GanttFields, rows: GanttRows) {
   const { dateElement$, dependenciesElement$, subentriesElement$ } = fields;

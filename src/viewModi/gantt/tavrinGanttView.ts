@@ -1,4 +1,4 @@
-import { max, upperFirst } from 'lodash-es';
+import { max } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -7,22 +7,20 @@ import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getTimeSpan } from '../timeAxis/days';
 import { drawAxis } from './axisLayer';
 import { drawBars } from './barLayer';
 import { getUpdateParamsForNewStart } from './dateUpdates';
-import { findPart } from './drawing';
-import { distinct, type ElementSetting, followAggregations, type GanttBindings, makeGanttFields, makeGanttRows } from './ganttData';
+import { findPart } from './findPart';
+import { type ElementSetting, followAggregations, type GanttBindings, makeGanttFields, makeGanttRows } from './ganttData';
 import { makeGanttViewShortcuts } from './ganttShortcuts';
-import { fromDay, getTimeSpan, type Unit, units } from './geometry';
 import { startGestures } from './gestures';
 import { makeSubentriesDragAndDrop, startReorderingColumns } from './rowDragAndDrop';
 import { drawRows } from './rowLayer';
 import { makeSchedule } from './schedule';
-import { MAX_ZOOM, MIN_ZOOM, makeTimeline } from './timeline';
+import { makeTimeline } from './timeline';
 import { GanttViewUnconnectedEntriesDialog } from './unconnectedEntriesDialog';
 import { drawWorkload } from './workloadLayer';
-
-const unitIcons: Record<Unit, string> = { day: 'day', week: 'week', month: 'month', quarter: 'calendar', year: 'calendar' };
 
 /** The entries of a list as a tree beside a time axis. */
 lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
@@ -140,13 +138,6 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
 
       /* ------------------------------------------------------------- settings */
 
-      const unitWrappers = units.map((unit) => ({
-        unit,
-        name: upperFirst($translate.instant(`DATE_AND_TIME.DURATION_UNITS.${unit.toUpperCase()}S`)),
-        iconClassNames: `tvi tvi-${unitIcons[unit]}`,
-      }));
-      const unitWrapper$ = computed($scope, [timeline.unit$], (unit) => unitWrappers[units.indexOf(unit)]);
-
       const fieldChoice = (setting: ElementSetting, category: string, text: string, element$: typeof dateElement$, nullable = false) => ({
         titleId: `GANTT_VIEW.FIELDS.${text}`,
         getName: () => element$.getValue()?.name ?? $translate.instant('GANTT_VIEW.FIELDS.NONE'),
@@ -242,31 +233,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         UnconnectedEntriesDialog: () => GanttViewUnconnectedEntriesDialog({ ...parts, connectListEntry }),
         adjustDates,
 
-        title$: computed(
-          $scope,
-          [timeline.visibleDays$, timeline.unit$],
-          ({ start, end }, unit) => fromDay((start + end) / 2).format(unit === 'quarter' || unit === 'year' ? 'YYYY' : 'MMMM YYYY'),
-          distinct,
-        ),
-        showToday: timeline.showToday,
-        zoom$: timeline.zoom$,
-        minZoom: MIN_ZOOM,
-        maxZoom: MAX_ZOOM,
-        zoomBy: (step: number) => timeline.zoom$.setValue(Math.round((timeline.zoom$.getValue() + step) * 100) / 100),
-        unitWrapper$,
-        setUnit: (wrapper?: { unit: Unit } | null) => wrapper && timeline.unit$.setValue(wrapper.unit),
-        getUnitSelectionDialog: () =>
-          tavrinLazyLoad.makeDialog(
-            'tavrin.dialogs',
-            'TavrinUiSelectDialog',
-          )({
-            key: 'unit',
-            displayKey: 'name',
-            titleTranslateId: 'SCALE',
-            options: unitWrappers,
-            initialOption: unitWrapper$.getValue(),
-            getIconClassNamesForOption: (wrapper) => (wrapper as (typeof unitWrappers)[number]).iconClassNames,
-          }),
+        timeline,
 
         showCriticalPaths$: schedule.showCriticalPaths$,
         showResourcePlanning$,

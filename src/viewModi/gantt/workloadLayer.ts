@@ -1,7 +1,7 @@
 /** The panel under the timeline: one row for each person, one cell for each column. */
-import { max, min, unionBy } from 'lodash-es';
+import { unionBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { drawElement, drawIcon } from '../../binding/drawElement';
+import { drawElement } from '../../binding/drawElement';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { listVisibilityTypes } from '../../shared/constants/lists';
@@ -9,25 +9,13 @@ import { getEntryValue } from '../../shared/utils/entryValue';
 import { sortUsersByRole } from '../../shared/utils/roleSorting';
 import { isTaskDone } from '../../shared/utils/tasks';
 import type { UserWithAccess } from '../../shell/contracts';
-import { drawMarker, drawOnChange, findPart, makeLayer } from './drawing';
+import { drawOnChange, makeLayer } from '../timeAxis/drawing';
+import { getWorkloadStatistics, UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
+import { makeWorkloadCells } from '../timeAxis/workloadCells';
+import { findPart } from './findPart';
 import { distinct } from './ganttData';
-import { type Day, fromDay, getX, type TimeSpan, toDay } from './geometry';
 import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
-import {
-  formatWorkload,
-  getWorkingDays,
-  getWorkloadStatistics,
-  getWorstWorkloadEvaluationForUser,
-  toPercent,
-  UNASSIGNED_USER_ID,
-  type UserWorkload,
-  type Work,
-  type WorkloadStats,
-} from './workload';
-
-const colors = { PROBLEMATIC: '255, 0, 0', WARNING: '255, 165, 0', FINE: '52, 177, 7', WITHOUT_HOURS: '0, 122, 255' };
-const markerClasses = { PROBLEMATIC: 'tavrin-color-dangerzone', WARNING: 'tavrin-color-warning', FINE: 'tavrin-color-muted' };
 
 /** The people who can be assigned. */
 function followUsers({ $injector, scope, list, fields }: Gantt) {
@@ -90,52 +78,7 @@ export function drawWorkload(gantt: Gantt, { timeSpans$ }: Schedule, isShown$: R
     },
   );
 
-  const withHours = (text: string, hours: string) => (hours ? `${text} (${hours})` : text);
-
-  function drawCell(ofUser: UserWorkload, column: TimeSpan, { workload, workloadOfOpenTasks, entryUuids, openEntryUuids }: WorkloadStats) {
-    const [axis, rules] = [axis$.getValue(), rules$.getValue()];
-    const evaluation = workload > 0 ? getWorstWorkloadEvaluationForUser(ofUser, column, rules, 'workloadOfOpenTasks') : 'WITHOUT_HOURS';
-    const overload = Number((workloadOfOpenTasks - getWorkingDays(column, rules).length * rules.maxWorkloadPerDayAndUser).toFixed(2));
-    const hours = formatWorkload(workload) + (overload > 0 ? ` (+${formatWorkload(overload)})` : '');
-    const label = withHours($translate.instant('ENTRIES_COUNT', { count: entryUuids.size, entryType: 'task' }), hours);
-    const isProblematic = evaluation === 'PROBLEMATIC';
-
-    const bar = drawElement('span', 'tavrin-workload__bar');
-    const text = drawElement('span', 'tavrin-workload__text', ...(isProblematic ? [drawIcon('tvi tvi-warning')] : []), label);
-    Object.assign(bar.style, { background: `rgba(${colors[evaluation]}, 0.4)`, border: `1px solid rgb(${colors[evaluation]})` });
-    if (workload > 0) {
-      const percent = Math.min(100, toPercent(workload, rules));
-      bar.style.height = `${percent}%`;
-      text.style[percent >= 50 ? 'height' : 'bottom'] = `${percent}%`;
-    }
-    const cell = drawElement('div', `tavrin-workload__cell ${isProblematic ? 'tavrin-workload__cell--problematic' : ''}`, bar, text);
-    Object.assign(cell.style, { left: `${getX(axis, column.start)}px`, width: `${(column.end - column.start + 1) * axis.widthPerDay}px` });
-    cell.title = [
-      withHours($translate.instant('ENTRIES_COUNT', { ...entryWords, count: entryUuids.size }), formatWorkload(workload)),
-      withHours(
-        $translate.instant('OPEN_ENTRIES_COUNT', { ...entryWords, count: openEntryUuids.size }),
-        formatWorkload(workloadOfOpenTasks),
-      ),
-    ].join('\n');
-    return cell;
-  }
-
-  function drawMarkers(ofUser: UserWorkload, name: string) {
-    const [visible, { unit }, columns] = [visibleDays$.getValue(), axis$.getValue(), [...ofUser.columns.keys()]];
-    const firstVisibleColumn = toDay(fromDay(visible.start).startOf(unit));
-    const draw = (side: 'left' | 'right', start: Day | undefined) => {
-      if (start === undefined) return [];
-      const column = { start, end: toDay(fromDay(start).endOf(unit)) };
-      const evaluation = getWorstWorkloadEvaluationForUser(ofUser, column, rules$.getValue(), 'workload');
-      const title = $translate.instant('GANTT_VIEW.SHOW_WORK', { side, name });
-      return [drawMarker(side, title, () => timeline.showDate(Math.floor((column.start + column.end) / 2)), markerClasses[evaluation])];
-    };
-    return [
-      ...draw('left', max(columns.filter((day) => day < firstVisibleColumn))),
-      ...draw('right', min(columns.filter((day) => day > visible.end))),
-    ];
-  }
-
+  const { fillCell, drawMarkers } = makeWorkloadCells({ $injector, timeline, rules$, entryWords });
   const panel = findPart(element, 'workload');
   const linkProfile = $injector.get('$compile')(
     '<tavrin-user-profile user="user" image-width="20" aria-hidden="true"></tavrin-user-profile>',
@@ -156,8 +99,7 @@ export function drawWorkload(gantt: Gantt, { timeSpans$ }: Schedule, isShown$: R
           const ofUser = statistics$.getValue().get(key);
           if (!ofUser) return cells.replaceChildren();
           const filled = visibleSections$.getValue().flatMap((column) => {
-            const stats = ofUser.columns.get(column.start);
-            return stats ? drawCell(ofUser, column, stats) : [];
+            return ofUser.columns.has(column.start) ? fillCell(drawElement('div', ''), ofUser, column) : [];
           });
           cells.replaceChildren(...filled, ...drawMarkers(ofUser, name));
         },

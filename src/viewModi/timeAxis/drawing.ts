@@ -3,13 +3,7 @@ import type { Observables } from '../../binding/contracts';
 import { drawElement, drawIcon } from '../../binding/drawElement';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import type { Box } from './geometry';
-
-export function findPart(parent: Element, name: string) {
-  const part = parent.querySelector<HTMLElement>(`.tavrin-gantt-view__${name}`);
-  if (!part) throw new Error(`The timeline has no ${name}.`);
-  return part;
-}
+import type { Box } from './days';
 
 /** Draws once after all the changes of one turn. Returns the function that asks for another drawing. */
 export function drawOnChange(scope: angular.IScope, sources: Observables, draw: () => void) {

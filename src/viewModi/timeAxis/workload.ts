@@ -1,7 +1,7 @@
 /** How many hours lie on whom, and when. */
 import { memoize, range, round } from 'lodash-es';
 import type { Uuid } from '../../shared/records';
-import { type Day, fromDay, getIsoWeekday, type TimeSpan, toDay, type Unit } from './geometry';
+import { type Day, fromDay, getIsoWeekday, type TimeSpan, toDay, type Unit } from './days';
 
 export const UNASSIGNED_USER_ID = -1;
 

@@ -1,0 +1,42 @@
+/** Where things lie on the timeline. Days are numbered, so that drawing needs no date objects and clock changes do not matter. */
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ListElement, ListEntry } from '../../shared/records';
+import { getTimeSpanInDays } from '../../shared/utils/dates';
+
+export const units = ['day', 'week', 'month', 'quarter', 'year'] as const;
+export type Unit = (typeof units)[number];
+export const daysPerColumn: Record<Unit, number> = { day: 1, week: 7, month: 30, quarter: 90, year: 365 };
+
+/** A day of the local calendar, counted from 1970-01-01. */
+export type Day = number;
+export const toDay = (date: Moment): Day => Date.UTC(date.year(), date.month(), date.date()) / 86_400_000;
+export const fromDay = (day: Day): Moment => moment(new Date(1970, 0, 1 + Math.floor(day)));
+export const getIsoWeekday = (day: Day) => ((((day + 3) % 7) + 7) % 7) + 1;
+
+/** Both days belong to it. */
+export interface TimeSpan {
+  start: Day;
+  end: Day;
+}
+
+export function getTimeSpan(listEntry: ListEntry, listElement: ListElement | undefined): TimeSpan | undefined {
+  const span = listElement && getTimeSpanInDays({ listEntry, listElement });
+  return span?.start?.isValid() && span.end.isValid() ? { start: toDay(span.start), end: toDay(span.end) } : undefined;
+}
+
+export interface Axis {
+  unit: Unit;
+  startOfTimeline: Day;
+  columnWidth: number;
+  widthPerDay: number;
+  minTimeSpanWidth: number;
+}
+
+export const getX = (axis: Axis, day: Day) => (day - axis.startOfTimeline) * axis.widthPerDay;
+
+export interface Box {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
