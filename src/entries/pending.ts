@@ -1,5 +1,3 @@
 import type { Pending } from '../framework/standIns';
 
-export default {
-  GlobalEntriesSidepanel: { meanwhile: 'Entries of other lists are not beside the page.' },
-} satisfies Pending;
+export default {} satisfies Pending;

@@ -94,6 +94,8 @@ declare module '../../framework/injectables' {
     UserViewSourceSelectionService: UserViewSourceSelectionService;
     VirtualElementsService: VirtualElementsService;
     VirtualTaskStates: VirtualTaskStates;
+    /** The same for the tags of the project edition. Of the lazy module "tavrin.corvano.virtualTags". */
+    VirtualTags: VirtualTaskStates;
     UserViewFilterLogic: (parameters: { userView: ViewModel; initialFilterTree?: FilterTree | null }) => UserViewFilter;
   }
 }

@@ -104,6 +104,7 @@ module('tavrin.collection').factory(
           const option = $injector
             .get('getDateFilterOptions')()
             .find((candidate) => candidate.dateType === dateType);
+          if (option && negated) return text('FILTERS.NOT_DATE', { name: option.name });
           return option?.name ?? 'Unknown Date Filter Mode';
         }
         const known = ListFilterTermModus.deserializeFromJSON({ modusAsJSON: modus });

@@ -1,5 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import type { FilterTree, List, ListElement, ListEntry, Occurrence, RecurrenceRule, Uuid, Workspace } from '../../shared/records';
+import type { VirtualElement } from '../../collection/contracts';
+import type { FilterTree, List, ListElement, ListEntry, Occurrence, RecurrenceRule, Uuid, WorkspaceWithLists } from '../../shared/records';
 import type { DialogHandle, Drake } from '../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -224,9 +225,9 @@ declare module '../../framework/injectables' {
     GlobalEntriesSidepanel: (parameters: {
       restrictToListIds$: ObservableValue<number[] | null>;
       virtualFilter$: ObservableValue<FilterTree | null>;
-      virtualElements$: Observable<any[]>;
+      virtualElements$: Observable<VirtualElement[] | undefined>;
       organizationId$: Observable<number | null | undefined>;
-      workspace$?: Observable<Workspace>;
+      workspace$?: Observable<WorkspaceWithLists | null | undefined>;
       restrictSourcesToWorkspace?: boolean;
     }) => DialogHandle;
   }

@@ -6,7 +6,7 @@ import type { DialogHandle, MultiSelectDialogParams, SelectDialogParams } from '
 export type DialogOpener<Params = any, Result = any> = (params?: Params) => angular.IPromise<DialogHandle<Result>>;
 
 /** The injectables that make a dialog. */
-export type DialogName = Extract<keyof Injectables, `${string}Dialog`>;
+export type DialogName = Extract<keyof Injectables, `${string}Dialog` | 'GlobalEntriesSidepanel'>;
 
 /** The opener of one dialog, with the parameters and the result that its contract declares. */
 export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'

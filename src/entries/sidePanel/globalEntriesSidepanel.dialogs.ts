@@ -1,0 +1,103 @@
+import '/templates/entries/side-panel.css';
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FilterTree, List, ListElement } from '../../shared/records';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { shorten } from '../../shared/utils/text';
+
+const MAX_NAMED_LISTS = 5;
+/** Milliseconds of quiet before a changed filter reloads the entries. */
+const FILTER_DELAY = 500;
+
+/** The entries of many lists that match a virtual filter. The filter and the restriction to some lists belong to the caller. */
+lazyModule('tavrin.dialogs').factory(
+  'GlobalEntriesSidepanel',
+  inject(
+    ['$injector', '$translate', 'SharedAppLogic', 'TavrinUiDialogService', 'VirtualElementsService', 'WorkspacesAndListsLiveCache'],
+    ($injector, $translate, SharedAppLogic, TavrinUiDialogService, VirtualElementsService, { workspaces$, listsById$ }) =>
+      ({ restrictToListIds$, virtualFilter$, virtualElements$, organizationId$, workspace$, restrictSourcesToWorkspace }) =>
+        TavrinUiDialogService.createDialog({
+          title: $translate.instant('ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList()),
+          templateUrl: '/templates/entries/tavrin-global-entries-sidepanel',
+          dialogClassNames: ['tavrin-side-panel'],
+          // an entry's details open beside it
+          shouldCloseOnStateChange: ({ toState, fromState }) => toState.name.split('.')[0] !== fromState.name.split('.')[0],
+          controller: inject(['$scope'], ($scope) => {
+            const offeredWorkspaces$ = computed(
+              $scope,
+              [workspaces$, organizationId$, workspace$],
+              (workspaces, organizationId, workspace) => {
+                if (restrictSourcesToWorkspace) return workspace ? [workspace] : [];
+                return workspaces.filter((candidate) => !organizationId || candidate.organizationId === organizationId);
+              },
+            );
+
+            function passes({ id }: List) {
+              const listIds = restrictToListIds$.getValue();
+              if (workspace$ && !workspace$.getValue()?.lists.some((list) => list.id === id)) return false;
+              return !listIds?.length || listIds.includes(id);
+            }
+
+            const getFilter = (list: List, listElements: readonly ListElement[]) =>
+              VirtualElementsService.concretizeVirtualFilterTree({
+                virtualFilterTree: virtualFilter$.getValue() ?? {},
+                virtualElements: virtualElements$.getValue() ?? [],
+                list,
+                listElements,
+              });
+
+            function getAddEntryDialog() {
+              const workspaces = offeredWorkspaces$
+                .getValue()
+                .map((workspace) => ({ ...workspace, lists: workspace.lists.filter(passes) }))
+                .filter(({ lists }) => lists.length > 0);
+              const loadFilter = async (listId: number) =>
+                getFilter(listsById$.getValue()[listId], await $injector.get('TavrinStore').elements({ listId }).load());
+              return $injector.get('appConfig').getInContext('GlobalAddEntryDialog')?.({
+                getWorkspacesWithLists: () => workspaces,
+                selectedList: workspaces[0]?.lists[0],
+                getFilterForList: ({ listId }: { listId: number }) =>
+                  isFilterEmpty(virtualFilter$.getValue()) ? null : loadFilter(listId),
+              });
+            }
+
+            function describeRestriction(listIds: number[] | null, listsById: Readonly<Record<number, List | undefined>>) {
+              if (listIds && listIds.length > MAX_NAMED_LISTS) return $translate.instant('LISTS_COUNT', { count: listIds.length });
+              const lists = (listIds ?? []).toSorted((one, other) => one - other).flatMap((id) => listsById[id] ?? []);
+              return lists.map(({ name }) => shorten(name, 50)).join(', ');
+            }
+
+            expose($scope, {
+              restrictToListIds$,
+              virtualFilter$,
+              virtualElements$,
+              loading$: ObservableValue(false),
+              lists$: computed($scope, [offeredWorkspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists)),
+              restriction$: computed($scope, [restrictToListIds$, listsById$], describeRestriction),
+              hasFilter$: computed($scope, [virtualFilter$], (filter) => !isFilterEmpty(filter)),
+              filterDependencies$: computed(
+                $scope,
+                [virtualElements$, restrictToListIds$, ObservableValue.debounce(virtualFilter$, FILTER_DELAY)],
+                (...values) => values,
+              ),
+              orderBy: ['sourceIndex', 'taskIsDone', 'sortOrder', 'uuid'].map((column) => ({ column, direction: 'asc' })),
+              badgeConfig: { oneLine: false, openAsModal: $injector.get('tavrinIsOnMobilePhone') },
+              getListUrl: (listId: number) => $injector.get('$state').href('list', { listShortId: listsById$.getValue()[listId]?.shortId }),
+              passes,
+              getFilter,
+              getAddEntryDialog,
+              describeFilter: (filterTree: FilterTree | null, elements: readonly unknown[] = []) =>
+                $injector.get('stringifyFilterTree')({ filterTree, elements }),
+              VirtualFilterDialog: () =>
+                $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'VirtualFilterDialog')({
+                  virtualElements: virtualElements$.getValue() ?? [],
+                  virtualFilterTree$: virtualFilter$ as Observable<FilterTree>,
+                }),
+            });
+          }),
+        }),
+  ),
+);

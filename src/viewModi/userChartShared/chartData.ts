@@ -1,0 +1,134 @@
+/** Connects the grouping to the store: which fields play which role, the entries in their terms, and the people and lists they name. */
+import { keyBy, memoize, uniqBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed } from '../../binding/screen';
+import type { VirtualElement } from '../../collection/contracts';
+import { moment } from '../../shared/dateTime';
+import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
+import { entryValueKey } from '../../shared/utils/entryValue';
+import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
+import type { ElementsByListId } from './allEntries';
+import { type ChartElement, type ChartUser, makeGrouping, type Translate, type VirtualEntry } from './grouping';
+
+/** A role without a field is offered nowhere. */
+export type ChartRoles = Record<'list' | 'organization' | 'count', ChartElement> &
+  Partial<Record<'stage' | 'tags' | 'persons' | 'workload' | 'dueDate', ChartElement>>;
+
+/** The virtual fields of a chart, unless the edition supplies others. */
+export const chartFields = ['title', 'categories', 'persons', 'workload'] as const;
+
+export const distinctElements = (elements: readonly (ChartElement | undefined)[]) =>
+  uniqBy(
+    elements.filter((element) => element !== undefined),
+    'key',
+  );
+export const getGroupByOptions = ({ persons, tags, stage, dueDate, list, organization }: ChartRoles) =>
+  distinctElements([persons, tags, stage, dueDate, list, organization]);
+export const getAggregateOptions = ({ count, workload }: ChartRoles) => distinctElements([count, workload]);
+
+function findRoles(frame: UserViewFrame, virtualElements: VirtualElement[], translate: Translate): ChartRoles {
+  const ofCategory = (name: ElementCategoryName, kind: ChartElement['kind']) =>
+    virtualElements
+      .filter((element) => frame.getCategoryName(element) === name)
+      .map(
+        (virtualElement): ChartElement => ({
+          key: virtualElement.key,
+          name: virtualElement.name,
+          kind,
+          iconClassNames: frame.getIconClassNamesForVirtualElement(virtualElement),
+          categories: virtualElement.elementData?.predefinedCategories,
+          virtualElement,
+        }),
+      );
+  const categories = ofCategory('Categories', 'categories');
+  return {
+    stage: categories[0],
+    tags: categories.at(-1),
+    persons: ofCategory('Persons', 'persons')[0],
+    workload: ofCategory('Number', 'number')[0],
+    dueDate: ofCategory('Date', 'date')[0],
+    list: { key: 'listId', kind: 'list', name: translate('LIST'), iconClassNames: 'tvi tvi-collection-two' },
+    organization: { key: 'organizationId', kind: 'organization', name: translate('ORGANIZATION'), iconClassNames: 'fa fa-suitcase' },
+    count: { key: 'count', kind: 'count', name: translate('KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION'), iconClassNames: 'tvi tvi-number' },
+  };
+}
+
+export function followChartData({ $injector, $scope }: Screen, frame: UserViewFrame) {
+  const translate: Translate = (id, values) => $injector.get('$translate').instant(id, values);
+  const { virtualizeConcreteCategoryIds } = $injector.get('VirtualElementsService');
+  const { workspacesById$, listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
+  const today = moment().startOf('day');
+
+  const roles$ = computed($scope, [frame.virtualElements$], (elements) => elements && findRoles(frame, elements, translate));
+
+  /** Null while they load. */
+  const usersById$ = ObservableValue<Record<number, ChartUser> | null>(null);
+  const withCurrentUser = (users: ChartUser[]) => keyBy([$injector.get('AuthenticationService').currentUser as ChartUser, ...users], 'id');
+  $injector
+    .get('TavrinStore')
+    .users()
+    .loadAllCollaborators()
+    .then(
+      (users) => usersById$.setValue(withCurrentUser(users)),
+      (error) => {
+        console.error('The people of the chart could not be loaded.', error);
+        usersById$.setValue(withCurrentUser([]));
+      },
+    );
+
+  /** What `getGrouping` needs; undefined until all of it is there. */
+  const lookups$ = computed(
+    $scope,
+    [roles$, usersById$, listsById$, workspacesById$, $injector.get('TavrinOrganizationService').organizationsById$],
+    (roles, usersById, listsById, workspacesById, organizationsById) =>
+      roles && usersById ? { roles, usersById, listsById, workspacesById, organizationsById } : undefined,
+  );
+  type Lookups = NonNullable<ReturnType<typeof lookups$.getValue>>;
+
+  /** The fields of a list are looked up once, not for each of its entries. */
+  function makeVirtualizer(roles: ChartRoles, source: ListWithElements) {
+    const readers = distinctElements([roles.persons, roles.workload, roles.dueDate, roles.tags, roles.stage]).flatMap(
+      ({ key, kind, virtualElement }) => {
+        const listElement = frame.findListElement(virtualElement, source);
+        if (!listElement || !virtualElement) return [];
+        const part = kind as 'persons' | 'number' | 'date' | 'categories';
+        const toKey = memoize(
+          (id: number) => virtualizeConcreteCategoryIds({ list: source.list, listElement, virtualElement, categoryIds: [id] })?.[0] ?? null,
+        );
+        const convert = (value: unknown) => (part === 'categories' ? ((value ?? []) as number[]).map((id) => toKey(id)) : value);
+        return { from: entryValueKey(listElement, part), to: `${key}_${part}`, convert };
+      },
+    );
+    return (entry: ListEntry) => {
+      const virtual: Record<string, unknown> = { uuid: entry.uuid, listId: entry.listId };
+      for (const { from, to, convert } of readers) virtual[to] = convert(entry[from]);
+      return virtual as VirtualEntry;
+    };
+  }
+
+  return {
+    today,
+    translate,
+    roles$,
+    lookups$,
+    makeVirtualizer,
+    getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement) =>
+      makeGrouping({ ...lookups, translate, today, aggregateBy, workloadElement: roles.workload }),
+
+    /** Entries of other lists, which live changes can bring, are left out. */
+    followVirtualEntries: (
+      listEntries$: ReadOnlyObservableValue<ListEntry[] | undefined>,
+      elementsByListId$: ReadOnlyObservableValue<ElementsByListId | null>,
+    ) =>
+      computed($scope, [listEntries$, frame.listsById$, elementsByListId$, roles$], (entries, listsById, elementsByListId, roles) => {
+        if (!entries || !elementsByListId || !roles) return undefined;
+        const getVirtualizer = memoize((listId: number) => {
+          const [list, listElements] = [listsById[listId] as List | undefined, elementsByListId[listId]];
+          return list && listElements && makeVirtualizer(roles, { list, listElements });
+        });
+        return entries.flatMap((entry) => getVirtualizer(entry.listId)?.(entry) ?? []);
+      }),
+  };
+}
+export type ChartData = ReturnType<typeof followChartData>;

@@ -1,0 +1,126 @@
+/** What the bar chart and the pie chart do alike: their levels and measure, the selection, and the entries behind it. */
+import { uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed } from '../../binding/screen';
+import type { List } from '../../shared/records';
+import { combineFilterTrees } from '../../shared/utils/filterTrees';
+import type { ViewModel } from '../../workspaces/contracts';
+import { followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
+import { followAllEntries, followViewSources } from './allEntries';
+import { chartFields, distinctElements, followChartData, getAggregateOptions, getGroupByOptions } from './chartData';
+import { getVirtualTermForGroup, isGroupWithoutValue } from './groupFilter';
+import { type ChartElement, type ChartGroup, NO_VALUE_KEY } from './grouping';
+import type { EntriesPanel } from './tavrinChartEntriesPanel';
+
+interface Options extends Screen {
+  view: ViewModel;
+  defaultLevels: readonly ('persons' | 'stage' | 'tags')[];
+}
+
+export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
+  const { $injector, $scope } = screen;
+  const frame = setUpUserView({ ...screen, view, fields: [...chartFields] });
+  const data = followChartData(screen, frame);
+  const { roles$, translate } = data;
+  const elementsByListId$ = followListElements(screen, frame.lists$);
+  const { listEntries$, hasFailed$, reload } = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$));
+  const virtualEntries$ = data.followVirtualEntries(listEntries$, elementsByListId$);
+
+  /* ------------------------------------------------------------------ settings */
+
+  const groupByOptions$ = computed($scope, [roles$], (roles) => (roles ? getGroupByOptions(roles) : []));
+  const aggregateOptions$ = computed($scope, [roles$], (roles) => (roles ? getAggregateOptions(roles) : []));
+  const aggregateBy$ = computed(
+    $scope,
+    [aggregateOptions$, frame.followSetting('aggregateByElementKey', '')],
+    (options, storedKey) => options.find(({ key }) => key === storedKey) ?? options.at(0),
+  );
+  const selectedGroupByOptions$ = computed(
+    $scope,
+    [roles$, groupByOptions$, frame.followSetting<unknown>('groupByElementKeys', [])],
+    (roles, options, keys) => {
+      const stored = distinctElements((Array.isArray(keys) ? keys : []).map((stored) => options.find(({ key }) => key === stored)));
+      return stored.length > 0 ? stored : distinctElements(defaultLevels.map((role) => roles?.[role]));
+    },
+  );
+  const saveLevels = (levels: readonly ChartElement[]) =>
+    frame.saveSettings({ groupByElementKeys: distinctElements(levels).map(({ key }) => key) });
+
+  /** Undefined until everything is loaded. */
+  const chart$ = computed(
+    $scope,
+    [data.lookups$, aggregateBy$, virtualEntries$, selectedGroupByOptions$],
+    (lookups, aggregateBy, entries, levels) => {
+      if (!lookups || !aggregateBy || !entries) return undefined;
+      const grouping = data.getGrouping(lookups, aggregateBy);
+      return { grouping, entries, levels, totals: grouping.getTotals(entries) };
+    },
+  );
+
+  /* ----------------------------------------------------------------- selection */
+
+  const selectedGroups$ = ObservableValue<ChartGroup[]>([]);
+  const entriesPanelIsOpen$ = ObservableValue(false);
+
+  /** Throws for a list that has none of these entries because it lacks a field or a category. */
+  function getFilterTreeForSidenpanel(source: ListWithElements) {
+    const TERMS = selectedGroups$
+      .getValue()
+      .filter((group) => !isGroupWithoutValue(group) || frame.findListElement(group.element.virtualElement, source))
+      .map((group) => getVirtualTermForGroup(group, data.today))
+      .filter((term) => term !== null);
+    return combineFilterTrees(frame.concretizeFilter(source, { AND: { TERMS } }), frame.concretizeFilter(source));
+  }
+
+  function sourceFilterForSidepanel({ id, workspaceId }: List) {
+    const [selected, lookups] = [selectedGroups$.getValue(), data.lookups$.getValue()];
+    const [ofList, ofOrganization] = [selected.find(({ list }) => list), selected.find(({ organization }) => organization)];
+    if (ofList) return ofList.key === id;
+    const organizationId = lookups?.workspacesById[workspaceId]?.organizationId;
+    return (
+      !ofOrganization ||
+      ofOrganization.key === (organizationId && lookups?.organizationsById[organizationId] ? organizationId : NO_VALUE_KEY)
+    );
+  }
+
+  const entriesPanel: EntriesPanel = {
+    isOpen$: entriesPanelIsOpen$,
+    title$: ObservableValue(translate('ENTRIES', { entryType: 'task' })),
+    choices$: selectedGroups$,
+    onRemove: (removed) => selectedGroups$.setValue(selectedGroups$.getValue().filter((_, index) => index !== removed)),
+    lists$: frame.lists$,
+    getFilter: getFilterTreeForSidenpanel,
+    isSource: sourceFilterForSidepanel,
+    dependencies$: computed($scope, [selectedGroups$, frame.filterLogic.debouncedVirtualFilterTree$], (...values) => values),
+  };
+
+  return {
+    frame,
+    roles$,
+    chart$,
+    hasFailed$,
+    reload,
+    groupByOptions$,
+    aggregateOptions$,
+    aggregateBy$,
+    selectedGroupByOptions$,
+    unusedGroupByOptions$: computed($scope, [groupByOptions$, selectedGroupByOptions$], (options, levels) =>
+      options.filter((option) => !levels.some(({ key }) => key === option.key)),
+    ),
+    selectedGroups$,
+    entriesPanelIsOpen$,
+    entriesPanel,
+    saveLevels,
+    getLevelForIndex: (index: number) => translate('CONTROLS.HIERARCHY.FILTER_LEVEL', { level: index + 1 }),
+    onAggregateBySelected: ({ key }: ChartElement) => frame.saveSettings({ aggregateByElementKey: key }),
+    /** An index past the end adds a level. */
+    onGroupByOptionSelected: (index: number, option: ChartElement) =>
+      saveLevels(selectedGroupByOptions$.getValue().toSpliced(index, 1, option)),
+    /** Keeps the first group of each element. */
+    onGroupsSelected(groups: readonly ChartGroup[], { opensPanel = true } = {}) {
+      selectedGroups$.setValue(uniqBy(groups, ({ element }) => element.key));
+      if (opensPanel && groups.length > 0) entriesPanelIsOpen$.setValue(true);
+    },
+    isOnMobilePhone: $injector.get('tavrinIsOnMobilePhone'),
+  };
+}

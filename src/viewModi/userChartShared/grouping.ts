@@ -1,0 +1,218 @@
+/** Puts the entries of many lists into groups, and groups into trees. Both chart views and the chart widget draw these. */
+import { memoize, round, orderBy as sortByValue } from 'lodash-es';
+import type { VirtualElement } from '../../collection/contracts';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { List, ListEntry, Organization, User, Workspace } from '../../shared/records';
+
+export const NO_VALUE_KEY = '_NO_VALUE_KEY_';
+export const UNASSIGNED_USER_ID = -1;
+
+export interface ChartCategory {
+  key: string;
+  name: string;
+  colorHex?: string;
+}
+
+/** What a chart can group or measure by: a virtual element, or the entry's list, its organization or the count. */
+export interface ChartElement {
+  key: string;
+  name: string;
+  kind: 'list' | 'organization' | 'count' | 'categories' | 'date' | 'persons' | 'number';
+  iconClassNames: string;
+  categories?: readonly ChartCategory[];
+  virtualElement?: VirtualElement;
+}
+
+/** An entry whose values stand under the keys of virtual elements. */
+export type VirtualEntry = Pick<ListEntry, 'uuid' | 'listId'> & {
+  [key: `${string}_persons`]: readonly number[] | null | undefined;
+  [key: `${string}_number`]: number | null | undefined;
+  [key: `${string}_date`]: string | null | undefined;
+  [key: `${string}_categories`]: readonly (string | null)[] | undefined;
+};
+
+export const dateGroups = {
+  UNSCHEDULED: { translateId: 'CALENDAR_VIEW.ENTRIES_PANEL.MODI.UNDATED', colorHex: '#222', sortOrder: 1 },
+  OVERDUE: { translateId: 'OVERDUE', colorHex: '#e63b35', sortOrder: 2 },
+  DUE_THIS_WEEK: { translateId: 'DUE_THIS_WEEK', colorHex: '#007aff', sortOrder: 3 },
+  FUTURE: { translateId: 'FUTURE', colorHex: '#34b107', sortOrder: 4 },
+} as const;
+export type DateGroupKey = keyof typeof dateGroups;
+
+export type ChartUser = Pick<User, 'id'> & Partial<User>;
+
+export interface ChartTotals {
+  /** The count or the workload, as the chart is set. */
+  aggregation: number;
+  countAggregation: number;
+  workloadAggregation: number;
+  aggregationDisplayString: string;
+  /** The chosen figure in words, and the other one. */
+  titleForSunburst: string;
+  subtitleForSunburst: string;
+}
+
+export interface ChartGroup extends ChartTotals {
+  key: string | number;
+  element: ChartElement;
+  name: string;
+  entries: VirtualEntry[];
+  /** At most one of these five is set. */
+  user?: ChartUser;
+  category?: ChartCategory;
+  list?: Pick<List, 'name'> & Partial<List>;
+  dateGroup?: (typeof dateGroups)[DateGroupKey];
+  organization?: Pick<Organization, 'name'>;
+  subgroups: ChartGroup[];
+}
+
+type ById<Value> = Readonly<Record<number, Value | undefined>>;
+export type Translate = (id: string, values?: object) => string;
+
+export interface GroupingContext {
+  translate: Translate;
+  /** The start of the day on which the view was opened. */
+  today: Moment;
+  aggregateBy: ChartElement;
+  workloadElement: ChartElement | undefined;
+  usersById: ById<ChartUser>;
+  listsById: ById<List>;
+  workspacesById: ById<Pick<Workspace, 'organizationId'>>;
+  organizationsById: ById<Pick<Organization, 'name'>>;
+}
+
+export const getEndOfThisWeek = (today: Moment) => today.clone().add(6, 'days').endOf('day');
+
+export function getDateGroupKey(date: string | null | undefined, today: Moment): DateGroupKey {
+  if (!date) return 'UNSCHEDULED';
+  const due = moment(date);
+  if (due.isBefore(today)) return 'OVERDUE';
+  return due.isAfter(getEndOfThisWeek(today)) ? 'FUTURE' : 'DUE_THIS_WEEK';
+}
+
+export const getWorkloadAggregationDisplayString = (workload: number) => `${round(workload, 2)}h`;
+
+/** Categories as their field has them, dates from none to the future, all else by id. "No value" comes first. */
+export function orderByForBars({ key, element, category, user, dateGroup }: ChartGroup): number {
+  if (category) return element.categories?.indexOf(category) ?? -1;
+  return user?.id ?? dateGroup?.sortOrder ?? (key === NO_VALUE_KEY ? -1 : Number(key));
+}
+
+export interface GroupOrder {
+  orderBy: (group: ChartGroup) => number;
+  direction: 'asc' | 'desc';
+}
+export const largestFirst: GroupOrder = { orderBy: ({ aggregation }) => aggregation, direction: 'desc' };
+export const naturalOrder: GroupOrder = { orderBy: orderByForBars, direction: 'asc' };
+
+export const isSameGroup = (one: ChartGroup, other: ChartGroup | undefined) =>
+  one.key === other?.key && one.element.key === other.element.key;
+
+export function makeGrouping(context: GroupingContext) {
+  const { translate, today, aggregateBy, workloadElement, usersById, listsById, workspacesById, organizationsById } = context;
+  const isCounting = aggregateBy.kind === 'count';
+  const getDateKey = memoize((date: string | null | undefined) => getDateGroupKey(date, today));
+  const getCountText = memoize((count: number) => translate('ENTRIES_COUNT', { count, entryType: 'task' }));
+  const notFound = { name: translate('ERRORS.NOT_FOUND.NAME') };
+  const unassignedName = translate('WIKI_VIEW.UNASSIGNED');
+  const unassigned = { id: UNASSIGNED_USER_ID, fullname: unassignedName, username: unassignedName.toLowerCase(), initials: '-' };
+
+  function sumUp(entries: readonly VirtualEntry[], element: ChartElement | undefined) {
+    if (!element) return 0;
+    const valueKey = `${element.key}_number` as const;
+    return entries.reduce((sum, entry) => sum + (Number(entry[valueKey]) || 0), 0);
+  }
+
+  function getTotals(entries: readonly VirtualEntry[]): ChartTotals {
+    const workloadAggregation = sumUp(entries, isCounting ? workloadElement : aggregateBy);
+    const [countText, workloadText] = [getCountText(entries.length), getWorkloadAggregationDisplayString(workloadAggregation)];
+    return {
+      aggregation: isCounting ? entries.length : workloadAggregation,
+      countAggregation: entries.length,
+      workloadAggregation,
+      aggregationDisplayString: `${workloadText} (${countText})`,
+      titleForSunburst: isCounting ? countText : workloadText,
+      subtitleForSunburst: isCounting ? workloadText : countText,
+    };
+  }
+
+  /** Ties are later broken by the order of this record: whole numbers ascending, then the other keys as they were met. */
+  function distribute(entries: readonly VirtualEntry[], { key, kind }: ChartElement) {
+    const byKey: Record<string, VirtualEntry[]> = Object.create(null);
+    const add = (groupKey: string | number, entry: VirtualEntry) => {
+      byKey[groupKey] ??= [];
+      byKey[groupKey].push(entry);
+    };
+    const [personsKey, dateKey, categoriesKey] = [`${key}_persons`, `${key}_date`, `${key}_categories`] as const;
+    const numberKey = `${aggregateBy.key}_number` as const;
+
+    function addForEachAssignee(entry: VirtualEntry) {
+      const userIds = entry[personsKey] ?? [];
+      if (userIds.length <= 1) return add(userIds[0] ?? NO_VALUE_KEY, entry);
+      const share = isCounting ? {} : { [numberKey]: (Number(entry[numberKey]) || 0) / userIds.length };
+      for (const userId of userIds) add(userId, { ...entry, [personsKey]: [userId], ...share });
+    }
+    function getOrganizationKey({ listId }: VirtualEntry) {
+      const organizationId = workspacesById[listsById[listId]?.workspaceId ?? -1]?.organizationId;
+      return organizationId && organizationsById[organizationId] ? organizationId : NO_VALUE_KEY;
+    }
+
+    const adders: Partial<Record<ChartElement['kind'], (entry: VirtualEntry) => void>> = {
+      list: (entry) => add(entry.listId, entry),
+      organization: (entry) => add(getOrganizationKey(entry), entry),
+      categories: (entry) => add(entry[categoriesKey]?.[0] ?? NO_VALUE_KEY, entry),
+      date: (entry) => add(getDateKey(entry[dateKey]), entry),
+      persons: addForEachAssignee,
+    };
+    const addEntry = adders[kind];
+    if (!addEntry) throw new Error('Group by not supported');
+    for (const entry of entries) addEntry(entry);
+    return byKey;
+  }
+
+  function describe(element: ChartElement, key: string): Pick<ChartGroup, 'key' | 'name'> & Partial<ChartGroup> {
+    if (element.kind === 'categories') {
+      const category = element.categories?.find((candidate) => candidate.key === key) ?? {
+        key: NO_VALUE_KEY,
+        name: translate('NO_VALUE_FOR_ELEMENT', { element: element.name }),
+        colorHex: '#222',
+      };
+      return { key, name: category.name, category };
+    }
+    if (element.kind === 'date') {
+      const dateGroup = dateGroups[key as DateGroupKey];
+      return { key, name: translate(dateGroup.translateId), dateGroup };
+    }
+    const id = Number(key);
+    const groupKey = key === NO_VALUE_KEY ? key : id;
+    if (element.kind === 'persons') {
+      const user: ChartUser = usersById[id] ?? unassigned;
+      return { key: groupKey, name: user.fullname || user.displayname || '', user };
+    }
+    const resource = (element.kind === 'list' ? listsById : organizationsById)[id] ?? notFound;
+    return { key: groupKey, name: resource.name, [element.kind]: resource };
+  }
+
+  function getGroups(entries: readonly VirtualEntry[], groupBy: ChartElement, { orderBy, direction } = largestFirst): ChartGroup[] {
+    const groups = Object.entries(distribute(entries, groupBy)).map(([key, members]) => ({
+      ...describe(groupBy, key),
+      ...getTotals(members),
+      element: groupBy,
+      entries: members,
+      subgroups: [],
+    }));
+    return sortByValue(groups, orderBy, direction);
+  }
+
+  /** Below a person's group the entries hold that person's share of the workload. */
+  function getGroupsWithSubgroups(entries: readonly VirtualEntry[], levels: readonly ChartElement[], order = largestFirst): ChartGroup[] {
+    if (levels.length === 0) return [];
+    return getGroups(entries, levels[0], order).map((group) => ({
+      ...group,
+      subgroups: getGroupsWithSubgroups(group.entries, levels.slice(1), order),
+    }));
+  }
+
+  return { getTotals, getGroups, getGroupsWithSubgroups };
+}
+export type Grouping = ReturnType<typeof makeGrouping>;

@@ -1,0 +1,63 @@
+import '/templates/entries/side-panel.css';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { expose, onScopeEnd } from '../../binding/screen';
+import type { AddItemControlConfig } from '../../entries/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FilterTree, List } from '../../shared/records';
+import type { ListWithElements } from '../userViewShared/userViewFrame';
+import type { ChartGroup } from './grouping';
+
+export interface EntriesPanel {
+  isOpen$: Observable<boolean>;
+  title$: ReadOnlyObservableValue<string>;
+  /** What the entries were chosen by. */
+  choices$: ReadOnlyObservableValue<readonly (Pick<ChartGroup, 'name'> & Partial<ChartGroup>)[]>;
+  onRemove?(index: number): void;
+  lists$: ReadOnlyObservableValue<List[]>;
+  /** A list for which it throws is left out. */
+  getFilter(source: ListWithElements): FilterTree | null;
+  isSource(list: List): boolean;
+  /** The entries are loaded again when it changes. */
+  dependencies$: ReadOnlyObservableValue<unknown>;
+  addItemControlConfig?: AddItemControlConfig;
+}
+
+/** The entries behind what is selected in a chart or in the resource plan, docked beside it. */
+lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel', {
+  templateUrl: '/templates/viewModi/userChartShared/entries-panel',
+  controller: inject(
+    ['$attrs', '$scope', 'TavrinUiDialogService', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone'],
+    ($attrs, $scope, TavrinUiDialogService, tavgularComponentBindings, isOnMobile, isOnMobilePhone) => {
+      const { panel } = tavgularComponentBindings<{ panel: EntriesPanel }>($scope, $attrs, { panel: '*' });
+
+      // The dock remembers that the panel was open, but the selection that it showed has gone with the last visit.
+      let wasAskedFor = false;
+      onScopeEnd(
+        $scope,
+        panel.isOpen$.onChange((isOpen) => {
+          wasAskedFor ||= isOpen;
+        }),
+      );
+
+      const makeDialog = () =>
+        TavrinUiDialogService.createDialog({
+          title: panel.title$.getValue(),
+          templateUrl: '/templates/viewModi/userChartShared/entries-dialog',
+          dialogClassNames: ['tavrin-side-panel'],
+          shouldCloseOnStateChange: () => false,
+          controller: inject(['$scope'], ($scope) => {
+            expose($scope, {
+              panel,
+              title$: panel.title$,
+              choices$: panel.choices$,
+              badgeConfig: { oneLine: false, openAsModal: isOnMobilePhone },
+              orderBy: ['sourceIndex', 'taskIsDone', 'sortOrder', 'uuid'].map((column) => ({ column, direction: 'asc' })),
+            });
+          }),
+        });
+
+      expose($scope, { isOpen$: panel.isOpen$, isOnMobile, getDialog: () => (wasAskedFor ? makeDialog() : null) });
+    },
+  ),
+});

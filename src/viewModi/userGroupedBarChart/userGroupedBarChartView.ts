@@ -1,0 +1,106 @@
+import '/templates/viewModi/userGroupedBarChart/user-grouped-bar-chart-view.html';
+import { inDigest } from '../../binding/digest';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { angular } from '../../framework/angular';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { setUpChartView } from '../userChartShared/chartView';
+import { allCollapsed, allExpanded, togglePathCollapsed } from '../userChartShared/collapseState';
+import { type ChartElement, type ChartGroup, isSameGroup, naturalOrder } from '../userChartShared/grouping';
+import { type ChartRow, getGroupColors, getPercentage, getVisibleRows } from './rows';
+
+/** The entries of many lists as a tree of groups, each with a bar that is split by a second grouping. */
+lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
+  'UserGroupedBarChartViewController',
+  inject(['$element', '$injector', '$scope', 'initialView'], ($element, $injector, $scope, initialView) => {
+    const base = setUpChartView({ $injector, $scope, view: initialView!, defaultLevels: ['persons', 'stage', 'tags'] });
+    const { frame, chart$, groupByOptions$ } = base;
+
+    const colorBy$ = computed(
+      $scope,
+      [base.roles$, groupByOptions$, frame.followSetting('colorByElementKey', '')],
+      (roles, options, storedKey) => options.find(({ key }) => key === storedKey) ?? roles?.stage ?? roles?.list,
+    );
+    const collapseState$ = ObservableValue(allCollapsed);
+    const tree$ = computed($scope, [chart$], (chart) => chart?.grouping.getGroupsWithSubgroups(chart.entries, chart.levels) ?? []);
+    function getSegments({ entries }: { entries: ChartGroup['entries'] }) {
+      const [chart, colorBy] = [chart$.getValue(), colorBy$.getValue()];
+      return chart && colorBy ? chart.grouping.getGroups(entries, colorBy, naturalOrder) : [];
+    }
+    const groupsForAllEntries$ = computed($scope, [chart$, colorBy$], (chart) => (chart ? getSegments(chart) : []));
+
+    /** A bar is measured against the largest group. */
+    const rows$ = computed($scope, [tree$, collapseState$, colorBy$], (tree, collapseState) =>
+      getVisibleRows(tree, collapseState).map((row) => ({
+        ...row,
+        segments: getSegments(row.group),
+        width: `${Math.min(100, Math.max(0, getPercentage(row.group, tree[0].aggregation)))}%`,
+      })),
+    );
+
+    $element.on('click', '[tavrin-grouped-set-selected-groups-on-click]', ({ currentTarget }) => {
+      const clicked = angular.element(currentTarget as Element) as JQLite;
+      const holders = [...clicked.parents('[has-group-data]'), ...clicked.filter('[has-group-data]')];
+      // rows are not nested in the page, so each also names the groups above it
+      const groups = holders.flatMap((holder) => {
+        const { group, groups = [group] } = (angular.element(holder) as JQLite).tavData();
+        return groups as ChartGroup[];
+      });
+      inDigest($scope, () => base.onGroupsSelected(groups));
+    });
+
+    async function exportAsCSV() {
+      const [chart, colorBy] = [chart$.getValue(), colorBy$.getValue()];
+      if (!chart || !colorBy) return;
+      try {
+        const text = await $injector.get('exportGroupedBarChartAsCSV')({
+          getGroups: ({ entries }) => chart.grouping.getGroups(entries, colorBy),
+          groupsWithSubgroups: tree$.getValue(),
+          virtualEntries: chart.entries,
+          dataForAllEntries: chart.totals,
+          selectedGroupByOptions: chart.levels,
+        });
+        await $injector
+          .get('TavrinFileService')
+          .downloadBlob({ blob: $injector.get('TavrinCSVService').makeCSVBlob(text), filename: 'Export.csv' });
+      } catch (error) {
+        console.error('The chart could not be exported.', error);
+        $injector.get('ToastService').create({ type: 'error', message: $injector.get('$translate').instant('USER_VIEWS.EXPORT_FAILED') });
+      }
+    }
+
+    expose($scope, {
+      view$: frame.view$,
+      filterLogic: frame.filterLogic,
+      virtualElements$: frame.virtualElements$,
+      chart$,
+      hasFailed$: base.hasFailed$,
+      reload: base.reload,
+      entriesPanel: base.entriesPanel,
+      groupByOptions$,
+      unusedGroupByOptions$: base.unusedGroupByOptions$,
+      selectedGroupByOptions$: base.selectedGroupByOptions$,
+      aggregateOptions$: base.aggregateOptions$,
+      aggregateBy$: base.aggregateBy$,
+      colorBy$,
+      getLevelForIndex: base.getLevelForIndex,
+      onGroupByOptionSelected: base.onGroupByOptionSelected,
+      onAggregateBySelected: base.onAggregateBySelected,
+      onColorBySelected: ({ key }: ChartElement) => frame.saveSettings({ colorByElementKey: key }),
+      groupsForAllEntries$,
+      groupKeyToColor$: computed($scope, [groupsForAllEntries$], getGroupColors),
+      rows$,
+      shownSelection$: computed($scope, [base.selectedGroups$, base.entriesPanelIsOpen$], (groups, isOpen) => (isOpen ? groups : [])),
+      /** The last of the selected groups, if the others are those of this row. */
+      getSelectedSegment: (selected: ChartGroup[], rowGroups: ChartGroup[] = []) =>
+        selected.length === rowGroups.length + 1 && rowGroups.every((group, index) => isSameGroup(group, selected[index]))
+          ? selected.at(-1)
+          : null,
+      togglePathCollapsed: ({ path }: ChartRow) => collapseState$.setValue(togglePathCollapsed(collapseState$.getValue(), path)),
+      collapseAll: () => collapseState$.setValue(allCollapsed),
+      expandAll: () => collapseState$.setValue(allExpanded),
+      exportAsCSV,
+    });
+  }),
+);

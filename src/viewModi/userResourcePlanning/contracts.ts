@@ -1,0 +1,32 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { OrganizationGroup, User } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { Unit } from '../timeAxis/days';
+import type { UserWorkload } from '../timeAxis/workload';
+import type { PlannedUser } from './csvTable';
+
+/** Who has a row in the resource plan. */
+export interface UserFilter {
+  /** "denyList": everybody except those named. */
+  mode: 'denyList' | 'allowList';
+  userIds: number[];
+  groupIds: number[];
+}
+
+export interface UserFilterMode {
+  id: UserFilter['mode'];
+  translateId: string;
+  sectionHeaderTranslateId: string;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    UserFilterService: { getModes(): readonly UserFilterMode[]; getDefaultUserFilter(): UserFilter };
+    UserFilterDialog: (data: { userFilter: UserFilter; users?: User[]; groups?: OrganizationGroup[] }) => DialogHandle<UserFilter>;
+    UserResourcePlanningCSVExport: (data: {
+      workloadStatsPerUserAndUnit$: ReadOnlyObservableValue<ReadonlyMap<number, UserWorkload>>;
+      users$: ReadOnlyObservableValue<readonly PlannedUser[]>;
+      unit$: ReadOnlyObservableValue<Unit>;
+    }) => DialogHandle;
+  }
+}

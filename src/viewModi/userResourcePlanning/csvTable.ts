@@ -1,0 +1,50 @@
+import { range } from 'lodash-es';
+import type { Moment } from '../../shared/dateTime';
+import type { User } from '../../shared/records';
+import { type Day, fromDay, toDay, type Unit } from '../timeAxis/days';
+import { UNASSIGNED_USER_ID, type UserWorkload } from '../timeAxis/workload';
+
+export type PlannedUser = Pick<User, 'id'> & Partial<User>;
+
+/** How far the export reaches into the past and the future at first. */
+export const defaultReach: Record<Unit, number> = { day: 31, week: 12, month: 12, quarter: 20, year: 5 };
+
+function getPeriodHeader(start: Moment, unit: Unit) {
+  if (unit === 'week' || unit === 'month') return `${start.format('DD')}-${start.clone().endOf(unit).format('DD MMM YYYY')}`;
+  return start.format({ day: 'DD MMM YYYY', quarter: 'YYYY/[Q]Q', year: 'YYYY' }[unit]);
+}
+
+interface Parameters {
+  statistics: ReadonlyMap<number, UserWorkload>;
+  users: readonly PlannedUser[];
+  unit: Unit;
+  startDate: Moment;
+  endDate: Moment;
+  translate(id: string): string;
+}
+
+/** One row for each person, one column for each period of the range. */
+export function buildWorkloadTable({ statistics, users, unit, startDate, endDate, translate }: Parameters) {
+  const [start, end] = unit === 'day' ? [startDate, endDate] : [startDate.clone().startOf(unit), endDate.clone().endOf(unit)];
+  const count = end.isBefore(start, 'day') ? 0 : end.diff(start, unit) + 1;
+  const periods = range(count).map((index) => start.clone().add(index, unit));
+
+  function getCells(userId: number) {
+    const sums = new Map<Day, number>();
+    for (const [day, { workload }] of statistics.get(userId)?.days ?? []) {
+      const period = toDay(fromDay(day).startOf(unit));
+      sums.set(period, (sums.get(period) ?? 0) + workload);
+    }
+    return periods.map((period) => sums.get(toDay(period))).map((hours) => (hours ? `${hours}h` : ''));
+  }
+
+  const rows = users
+    .map(({ id, displayname }) => ({ id, name: displayname || translate('WIKI_VIEW.UNASSIGNED') }))
+    .sort(
+      (one, other) => Number(other.id === UNASSIGNED_USER_ID) - Number(one.id === UNASSIGNED_USER_ID) || one.name.localeCompare(other.name),
+    );
+  return {
+    fields: [translate('WORKSPACE_SETTINGS_DIALOG.TABS.MEMBERS'), ...periods.map((period) => getPeriodHeader(period, unit))],
+    data: rows.map(({ id, name }) => [name, ...getCells(id)]),
+  };
+}

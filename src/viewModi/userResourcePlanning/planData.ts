@@ -1,0 +1,138 @@
+/** The people of the resource plan and their work. */
+import { memoize, noop, sortBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, loadResource, onScopeEnd } from '../../binding/screen';
+import type { List, ListEntry, User } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entryValue';
+import { isTaskDone } from '../../shared/utils/tasks';
+import { getTimeSpan } from '../timeAxis/days';
+import { UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
+import { followAllEntries, followViewSources } from '../userChartShared/allEntries';
+import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
+import type { UserFilter } from './contracts';
+import type { PlannedUser } from './csvTable';
+import { getDefaultUserFilter } from './userFilter';
+
+interface ListSynchronization {
+  wasSynchronizedAtLeastOnce?: boolean;
+  error?: unknown;
+  deactivated_at?: string;
+}
+
+/**
+ * How many of the lists are in their first synchronization, which brings their members; undefined until that is known. Lists that
+ * are not kept offline, or whose synchronization has failed, keep nobody waiting.
+ */
+function followLoadingLists({ $injector, $scope }: Screen, lists$: ReadOnlyObservableValue<List[]>) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const synchronizations$ = ObservableValue<Record<number, ListSynchronization | undefined>>();
+  const changed: Record<number, ListSynchronization | undefined> = {};
+  onScopeEnd(
+    $scope,
+    TavrinStore.onListSynchronizationChanged(({ listId, synchronization }) => {
+      changed[listId] = synchronization;
+      if (synchronizations$.getValue()) synchronizations$.setValue({ ...synchronizations$.getValue(), ...changed });
+    }),
+  );
+  // without them there is nothing to wait for
+  void TavrinStore.getActiveListSynchronizations()
+    .catch(noop)
+    .then((active) => synchronizations$.setValue({ ...active, ...changed }));
+
+  const isLoading = (state: ListSynchronization | undefined) =>
+    state && !state.wasSynchronizedAtLeastOnce && !state.error && !state.deactivated_at;
+  return computed(
+    $scope,
+    [lists$, synchronizations$],
+    (lists, states) => states && lists.filter(({ id }) => isLoading(states[id])).length,
+    distinct,
+  );
+}
+
+export function followPlanData(screen: Screen, frame: UserViewFrame) {
+  const { $injector, $scope } = screen;
+  const TavrinStore = $injector.get('TavrinStore');
+  const loadingListCount$ = followLoadingLists(screen, frame.lists$);
+
+  const userFilter$ = frame.followSetting<UserFilter>('userFilter', getDefaultUserFilter());
+  const listIds$ = computed($scope, [frame.lists$], (lists) => lists.map(({ id }) => id), distinct);
+  const people = loadResource(
+    $scope,
+    { subscribe: (reload) => ObservableValue.onChange([userFilter$, listIds$, loadingListCount$], reload) },
+    async () => {
+      if (loadingListCount$.getValue() !== 0) return undefined;
+      // by list, since a workspace's view draws only from its organization
+      const sourceFilter = { mode: 'allowList', listIds: listIds$.getValue(), workspaceIds: [], organizationIds: [] };
+      const users: User[] = await TavrinStore.users().filter({ userFilter: userFilter$.getValue(), sourceFilter });
+      return { users: sortBy(users, 'displayname'), total: (await TavrinStore.users().count()) as number };
+    },
+  );
+  const unassigned: PlannedUser = {
+    id: UNASSIGNED_USER_ID,
+    fullname: $injector.get('$translate').instant('WIKI_VIEW.UNASSIGNED'),
+    initials: '-',
+  };
+
+  const elementsByListId$ = followListElements(screen, frame.lists$);
+  const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$));
+  const [dates$, persons$, numbers$] = (['Date', 'Persons', 'Number'] as const).map((kind) => frame.followElementsOfKind(kind));
+
+  const findFields = (source: ListWithElements) => ({
+    date: frame.findListElement(dates$.getValue()[0], source),
+    persons: frame.findListElement(persons$.getValue()[0], source),
+    workload: frame.findListElement(numbers$.getValue()[0], source),
+  });
+
+  /** Null for a list that says nothing about who works when. */
+  function makeWorkReader(source: ListWithElements) {
+    const { date, persons, workload } = findFields(source);
+    if (!date || !persons) return null;
+    const taskData = $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
+    // working out a span is slow, and most entries outlive a change of another one
+    const read = (entry: ListEntry) => ({
+      uuid: entry.uuid,
+      timeSpan: getTimeSpan(entry, date),
+      hours: Number(getEntryValue(entry, workload, 'number')) || 0,
+      userIds: getEntryValue(entry, persons, 'persons') ?? [],
+      isDone: Boolean(taskData && isTaskDone(entry, taskData)),
+    });
+    return Object.assign(memoize(read), { cache: new WeakMap() });
+  }
+  const getWorkReader$ = computed(
+    $scope,
+    [frame.listsById$, elementsByListId$, dates$, persons$, numbers$],
+    (listsById, elementsByListId) =>
+      memoize((listId: number) => {
+        const [list, listElements] = [listsById[listId], elementsByListId?.[listId]];
+        return list && listElements ? makeWorkReader({ list, listElements }) : null;
+      }),
+  );
+  const works$ = computed($scope, [entries.listEntries$, getWorkReader$], (listEntries, getReader) =>
+    (listEntries ?? []).flatMap((entry) => getReader(entry.listId)?.(entry) ?? []),
+  );
+
+  return {
+    loadingListCount$,
+    userFilter$,
+    findFields,
+    people$: people.value$,
+    users$: computed($scope, [people.value$], (known): PlannedUser[] => (known ? [unassigned, ...known.users] : [])),
+    scheduledWorks$: computed($scope, [works$], (works) => works.filter(({ timeSpan }) => timeSpan) as Work[]),
+    unscheduledHours$: computed($scope, [works$], (works) => {
+      const byUserId = new Map<number, number>();
+      for (const { hours, userIds } of works.filter(({ timeSpan }) => !timeSpan)) {
+        const shares = userIds.length > 0 ? userIds : [UNASSIGNED_USER_ID];
+        for (const userId of shares) byUserId.set(userId, (byUserId.get(userId) ?? 0) + hours / shares.length);
+      }
+      return byUserId;
+    }),
+    isLoaded$: computed($scope, [entries.listEntries$, people.value$], (listEntries, known) => Boolean(listEntries && known)),
+    hasFailed$: computed($scope, [entries.hasFailed$, people.hasFailed$], (...failures) => failures.includes(true)),
+    reload() {
+      people.reload();
+      return entries.reload();
+    },
+  };
+}
+export type PlanData = ReturnType<typeof followPlanData>;

@@ -1,0 +1,52 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { SourceFilter, VirtualElement } from '../../collection/contracts';
+import type { FilterTree } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ChartElement } from '../userChartShared/grouping';
+import type { Place } from './layout';
+
+export interface WidgetSettings {
+  /** Used in place of the dashboard's only with `overrideDefaultSourceFilter`. */
+  sourceFilter?: SourceFilter;
+  overrideDefaultSourceFilter?: boolean;
+  virtualFilterTree?: FilterTree;
+  chartTypeKey?: 'bar' | 'doughnut';
+  groupByLevel1ElementKey?: string;
+  groupByLevel2ElementKey?: string | null;
+  aggregateByKey?: string;
+  showLegend?: boolean;
+}
+
+export interface DashboardWidget extends Place {
+  /** "chart", "monthOverview" or "chat". */
+  type: string;
+  title: string;
+  settings?: WidgetSettings;
+}
+
+export interface WidgetsGridApi {
+  compact(): void;
+}
+
+export interface ShowEntriesRequest {
+  /** Over virtual elements. */
+  filter: FilterTree | null;
+  listIds?: number[] | null;
+}
+
+export interface WidgetDialogData {
+  virtualElements$: ReadOnlyObservableValue<VirtualElement[] | undefined>;
+  widgets$: ReadOnlyObservableValue<DashboardWidget[]>;
+  organizationId$: ReadOnlyObservableValue<number | undefined>;
+  defaultSourceFilter$: ReadOnlyObservableValue<SourceFilter>;
+  groupByOptions: ChartElement[];
+  aggregateOptions: ChartElement[];
+  /** The widget to edit; without it a new one is made. */
+  widget?: DashboardWidget;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinCreateWidgetDialog: (data: WidgetDialogData) => DialogHandle<DashboardWidget>;
+  }
+}

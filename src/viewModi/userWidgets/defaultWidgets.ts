@@ -1,0 +1,52 @@
+import type { DashboardWidget, WidgetSettings } from './contracts';
+
+const getCommonSettings = (): WidgetSettings => ({
+  sourceFilter: { mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] },
+  virtualFilterTree: {},
+});
+
+export const getChartSettings = (
+  level1: string,
+  level2: string | null,
+  chartTypeKey: 'bar' | 'doughnut',
+  more?: WidgetSettings,
+): WidgetSettings => ({
+  ...getCommonSettings(),
+  groupByLevel1ElementKey: level1,
+  groupByLevel2ElementKey: level2,
+  aggregateByKey: 'count',
+  chartTypeKey,
+  ...more,
+});
+
+type Row = [
+  type: string,
+  titleId: string,
+  columns: number,
+  height: number,
+  offsetColumns: number,
+  offsetTop: number,
+  settings: WidgetSettings,
+];
+
+/** What a dashboard shows until its widgets are first changed. */
+export function makeDefaultWidgets(translate: (id: string) => string, createUUID: () => string): DashboardWidget[] {
+  const legend = { showLegend: true, overrideDefaultSourceFilter: false };
+  const rows: Row[] = [
+    ['chart', 'TASK_STATUS_BY_ASSIGNEE', 5, 450, 0, 0, getChartSettings('assignments', 'completionStatus', 'bar', { showLegend: false })],
+    ['chart', 'ENTRIES_BY_STATUS', 4, 450, 5, 0, getChartSettings('completionStatus', null, 'doughnut', legend)],
+    ['monthOverview', 'MONTH_OVERVIEW', 3, 390, 0, 450, getCommonSettings()],
+    ['chart', 'TASK_STATUS_BY_LIST', 6, 390, 3, 450, getChartSettings('listId', 'completionStatus', 'bar')],
+    ['chat', 'CHAT', 3, 840, 9, 0, {}],
+  ];
+  return rows.map(([type, titleId, columns, height, offsetColumns, offsetTop, settings]) => ({
+    uuid: createUUID(),
+    type,
+    title: translate(titleId),
+    columns,
+    height,
+    offsetColumns,
+    offsetTop,
+    settings,
+  }));
+}

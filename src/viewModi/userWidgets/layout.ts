@@ -1,0 +1,95 @@
+/** Where widgets lie: twelve columns, and pixels from the top. */
+import { clamp, isEqual, sortBy } from 'lodash-es';
+
+export const COLUMN_COUNT = 12;
+/** Dragging and resizing snap to this many pixels. */
+export const ROW_STEP = 30;
+const [MIN_COLUMNS, MIN_HEIGHT] = [2, 180];
+
+export interface Place {
+  uuid: string;
+  columns: number;
+  offsetColumns: number;
+  height: number;
+  offsetTop: number;
+}
+
+export interface Delta {
+  columns: number;
+  pixels: number;
+}
+
+const getBottom = ({ offsetTop, height }: Place) => offsetTop + height;
+export const getGridHeight = (places: readonly Place[]) => Math.max(0, ...places.map(getBottom));
+
+const shareColumns = (one: Place, other: Place) =>
+  one.offsetColumns < other.offsetColumns + other.columns && other.offsetColumns < one.offsetColumns + one.columns;
+const overlap = (one: Place, other: Place) =>
+  shareColumns(one, other) && one.offsetTop < getBottom(other) && other.offsetTop < getBottom(one);
+
+export const inReadingOrder = <Widget extends Place>(widgets: readonly Widget[]) => sortBy(widgets, 'offsetTop', 'offsetColumns');
+
+/** Puts the widgets down one after another, each at the height that `getTop` finds among those before it. */
+function settle<Widget extends Place>(widgets: readonly Widget[], order: Widget[], getTop: (widget: Widget, placed: Widget[]) => number) {
+  const placed = new Map<string, Widget>();
+  for (const widget of order) {
+    const offsetTop = getTop(widget, [...placed.values()]);
+    placed.set(widget.uuid, offsetTop === widget.offsetTop ? widget : { ...widget, offsetTop });
+  }
+  return widgets.map((widget) => placed.get(widget.uuid) ?? widget);
+}
+
+const getTopBelow = (widget: Place, placed: readonly Place[]) => getGridHeight(placed.filter((other) => shareColumns(widget, other)));
+
+/** Every widget moves up until it touches the one above it. */
+export const compact = <Widget extends Place>(widgets: readonly Widget[]) => settle(widgets, inReadingOrder(widgets), getTopBelow);
+
+function pushDown(widget: Place, placed: readonly Place[]): number {
+  const inTheWay = placed.filter((other) => overlap(widget, other));
+  return inTheWay.length > 0 ? pushDown({ ...widget, offsetTop: getGridHeight(inTheWay) }, placed) : widget.offsetTop;
+}
+
+const snap = (pixels: number) => Math.round(pixels / ROW_STEP) * ROW_STEP;
+
+export const move = <Widget extends Place>(widget: Widget, { columns, pixels }: Delta): Widget => ({
+  ...widget,
+  offsetColumns: clamp(widget.offsetColumns + Math.round(columns), 0, COLUMN_COUNT - widget.columns),
+  offsetTop: Math.max(0, widget.offsetTop + snap(pixels)),
+});
+
+export const resize = <Widget extends Place>(widget: Widget, { columns, pixels }: Delta): Widget => ({
+  ...widget,
+  columns: clamp(widget.columns + Math.round(columns), MIN_COLUMNS, COLUMN_COUNT - widget.offsetColumns),
+  height: Math.max(MIN_HEIGHT, widget.height + snap(pixels)),
+});
+
+/**
+ * The layout with one widget at a new place or size. Those in its way go below it, except that one whose middle it has passed on
+ * its way down goes above it: otherwise a compacting grid could never move a widget downwards.
+ */
+export function arrange<Widget extends Place>(widgets: readonly Widget[], changed: Widget, isCompacting: boolean): Widget[] {
+  const formerTop = widgets.find(({ uuid }) => uuid === changed.uuid)?.offsetTop ?? changed.offsetTop;
+  const others = inReadingOrder(widgets.filter(({ uuid }) => uuid !== changed.uuid));
+  if (!isCompacting) return settle(widgets, [changed, ...others], pushDown);
+
+  const isPassed = (other: Place) =>
+    other.offsetTop > formerTop && changed.offsetTop > formerTop && getBottom(changed) > other.offsetTop + other.height / 2;
+  const isAbove = (other: Place) => other.offsetTop + other.height / 2 < changed.offsetTop || isPassed(other);
+  const index = others.findLastIndex((other) => shareColumns(other, changed) && isAbove(other)) + 1;
+  return settle(widgets, [...others.slice(0, index), changed, ...others.slice(index)], getTopBelow);
+}
+
+/** The layout after one key press: the smallest step in that direction that changes it. A compacting grid undoes smaller ones. */
+export function nudge<Widget extends Place>(
+  widgets: Widget[],
+  widget: Widget,
+  change: (widget: Widget, delta: Delta) => Widget,
+  [x, y]: [number, number],
+  isCompacting: boolean,
+): Widget[] {
+  for (let pixels = ROW_STEP; pixels <= getGridHeight(widgets); pixels += ROW_STEP) {
+    const arranged = arrange(widgets, change(widget, { columns: x, pixels: y * pixels }), isCompacting);
+    if (!isEqual(arranged, widgets)) return arranged;
+  }
+  return widgets;
+}

@@ -1,0 +1,75 @@
+import { chunk } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { dateTimeFilterModi } from '../../shared/constants/filters';
+import { moment } from '../../shared/dateTime';
+import { combineFilterTrees } from '../../shared/utils/filterTrees';
+import { type Day, fromDay, toDay } from '../timeAxis/days';
+import { makeDateTerm } from '../userChartShared/groupFilter';
+import { distinct } from '../userViewShared/userViewFrame';
+import { countPerDay } from './figures';
+import { type WidgetBindings, widgetBindings } from './widgetData';
+
+const MAX_MARKS = 3;
+
+/** A month with marks for what is due on each day. A click on a day shows its entries. */
+lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget', {
+  templateUrl: '/templates/viewModi/userWidgets/month-overview-widget',
+  controller: inject(
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, tavgularComponentBindings) => {
+      const { widget$, widgetData, onShowEntries } = tavgularComponentBindings<WidgetBindings>($scope, $attrs, widgetBindings);
+      const settings$ = computed($scope, [widget$], ({ settings }) => settings ?? {}, distinct);
+      const entries$ = widgetData.followEntries($scope, settings$);
+      const month$ = ObservableValue(moment().startOf('month'));
+
+      const weeks$ = computed($scope, [month$, entries$], (month, entries) => {
+        const [first, last] = [toDay(month.clone().startOf('week')), toDay(month.clone().endOf('month').endOf('week'))];
+        const days = countPerDay(entries ?? [], first, last - first + 1).map(({ total, done, overdue }, index) => {
+          const date = fromDay(first + index);
+          const isToday = date.isSame(moment(), 'day');
+          const summary = $translate.instant('WIDGETS.DAY_SUMMARY', { date: date.format('D MMM'), count: total, overdue });
+          return {
+            day: first + index,
+            number: date.date(),
+            weekday: date.format('ddd'),
+            marks: Array.from({ length: Math.min(total, MAX_MARKS) }, (_, mark) => mark),
+            attributes: {
+              ariaLabel: summary,
+              title: summary,
+              ariaCurrent: isToday ? 'date' : null,
+            },
+            classNames: {
+              'tavrin-month-overview__day--other-month': !date.isSame(month, 'month'),
+              'tavrin-month-overview__day--today': isToday,
+              'tavrin-month-overview__day--done': total > 0 && done === total,
+              'tavrin-month-overview__day--overdue': overdue > 0,
+            },
+          };
+        });
+        return chunk(days, 7);
+      });
+
+      function showDay(day: Day) {
+        const [settings, dueDate] = [settings$.getValue(), widgetData.chartData.roles$.getValue()?.dueDate];
+        if (!dueDate) return;
+        const TERMS = [makeDateTerm(dueDate.key, dateTimeFilterModi.CUSTOM, fromDay(day), fromDay(day).endOf('day'))];
+        onShowEntries({
+          request: { filter: combineFilterTrees(settings.virtualFilterTree, { AND: { TERMS } }), listIds: widgetData.getListIds(settings) },
+        });
+      }
+
+      expose($scope, {
+        weeks$,
+        entries$,
+        title$: computed($scope, [month$], (month) => month.format('MMMM YYYY')),
+        hasFailed$: widgetData.hasFailed$,
+        reload: widgetData.reload,
+        showDay,
+        goBy: (months: number) => month$.setValue(month$.getValue().clone().add(months, 'months')),
+      });
+    },
+  ),
+});
