@@ -1,12 +1,12 @@
 /** All entries of a view's lists, loaded in pages and kept current. */
-import { debounce, sortBy } from 'lodash-es';
+import { debounce, memoize, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
-import { holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
+import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 
 const PAGE_SIZE = 1000;
 const RELOAD_DELAY = 300;
@@ -42,13 +42,41 @@ export function followViewSources(
     [frame.lists$, elementsByListId$, frame.virtualElements$, frame.filterLogic.debouncedVirtualFilterTree$],
     (lists, elementsByListId, virtualElements) =>
       elementsByListId && virtualElements ? buildSources(lists, elementsByListId, frame.concretizeFilter) : null,
+    distinct,
   );
 }
 
-const getPosition = ({ sortOrder }: ListEntry) => {
-  const position = Number.parseFloat(String(sortOrder));
-  return Number.isNaN(position) ? Number.POSITIVE_INFINITY : position;
-};
+/** A change replaces one entry: what was worked out for all the others still holds. */
+export const memoizePerEntry = <Result>(read: (entry: ListEntry) => Result) => Object.assign(memoize(read), { cache: new WeakMap() });
+
+/** An entry with its `sortOrder` as a number; one without goes last. */
+interface Placed {
+  entry: ListEntry;
+  position: number;
+}
+function place(entry: ListEntry): Placed {
+  const position = Number.parseFloat(String(entry.sortOrder));
+  return { entry, position: Number.isNaN(position) ? Number.MAX_VALUE : position };
+}
+const compare = (one: Placed, other: Placed) => one.position - other.position || (one.entry.uuid < other.entry.uuid ? -1 : 1);
+
+type LoadPage = (sources: EntrySource[], skip: number) => PromiseLike<ListEntry[]>;
+
+/**
+ * One request where that is enough. Else the lists are read one by one, since each page over several lists sorts all their entries
+ * again. `isWanted` stops the paging of a load that has been overtaken.
+ */
+export async function loadAllListEntries(sources: EntrySource[], loadPage: LoadPage, isWanted: () => boolean) {
+  const firstPage = sources.length > 0 ? await loadPage(sources, 0) : [];
+  if (firstPage.length < PAGE_SIZE) return firstPage;
+
+  async function loadList(source: EntrySource) {
+    const pages = sources.length === 1 ? [firstPage] : [];
+    while (isWanted() && (pages.at(-1)?.length ?? PAGE_SIZE) === PAGE_SIZE) pages.push(await loadPage([source], pages.length * PAGE_SIZE));
+    return pages.flat();
+  }
+  return uniqBy((await Promise.all(sources.map(loadList))).flat(), 'uuid');
+}
 
 /** Live changes are not tested against the sources' filters: an entry that no longer matches leaves with the next reload. */
 export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableValue<EntrySource[] | null>) {
@@ -57,18 +85,18 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
   /** Undefined until the first load has succeeded. */
   const listEntries$ = ObservableValue<ListEntry[]>();
   const hasFailed$ = ObservableValue(false);
-  let byUuid = new Map<Uuid, ListEntry>();
+  let sorted: Placed[] = [];
   /** What changed while pages were read may be missing from them. Null stands for a removed entry. */
   let changedSinceRequest: Map<Uuid, ListEntry | null> | null = null;
   let latestRequest = 0;
 
-  function publish(changes: Iterable<readonly [Uuid, ListEntry | null]>) {
-    for (const [uuid, entry] of changes) {
-      if (entry) byUuid.set(uuid, entry);
-      else byUuid.delete(uuid);
-    }
-    inDigest($scope, () => listEntries$.setValue(sortBy([...byUuid.values()], getPosition, 'uuid')));
+  function publish(changes: ReadonlyMap<Uuid, ListEntry | null>) {
+    const incoming = [...changes.values()].filter((entry) => entry !== null).map(place);
+    sorted = [...sorted.filter(({ entry }) => !changes.has(entry.uuid)), ...incoming].sort(compare);
+    inDigest($scope, () => listEntries$.setValue(sorted.map(({ entry }) => entry)));
   }
+  const loadPage: LoadPage = async (sources, skip) =>
+    (await TavrinStore.globalEntries().load({ sources, skip, limit: PAGE_SIZE })).listEntries;
 
   async function reload() {
     const sources = sources$.getValue();
@@ -76,21 +104,16 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
     const request = ++latestRequest;
     const changes = new Map<Uuid, ListEntry | null>();
     changedSinceRequest = changes;
-    const loaded = new Map<Uuid, ListEntry>();
     try {
-      for (let skip = 0, hasMore = sources.length > 0; hasMore; skip += PAGE_SIZE) {
-        const { listEntries } = await TavrinStore.globalEntries().load({ sources, skip, limit: PAGE_SIZE });
-        if (request !== latestRequest) return;
-        for (const entry of listEntries) loaded.set(entry.uuid, entry);
-        hasMore = listEntries.length === PAGE_SIZE;
-      }
+      const loaded = await loadAllListEntries(sources, loadPage, () => request === latestRequest);
+      if (request !== latestRequest) return;
+      sorted = loaded.map(place);
     } catch (error) {
       if (request !== latestRequest) return;
       console.error('The entries of the view could not be loaded.', error);
       changedSinceRequest = null;
       return hasFailed$.setValue(true);
     }
-    byUuid = loaded;
     changedSinceRequest = null;
     hasFailed$.setValue(false);
     publish(changes);
@@ -102,7 +125,7 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
       const isGone = kind === 'removed' || kind === 'deleted';
       const changes = entries.map((entry) => [entry.uuid, isGone || entry.deprecated_at ? null : entry] as const);
       for (const [uuid, entry] of changes) changedSinceRequest?.set(uuid, entry);
-      if (listEntries$.getValue()) publish(changes);
+      if (listEntries$.getValue()) publish(new Map(changes));
     });
 
   // Changes of very many entries come as one request to reload.

@@ -8,7 +8,7 @@ import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entryValue';
 import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
-import type { ElementsByListId } from './allEntries';
+import { type ElementsByListId, memoizePerEntry } from './allEntries';
 import { type ChartElement, type ChartUser, makeGrouping, type Translate, type VirtualEntry } from './grouping';
 
 /** A role without a field is offered nowhere. */
@@ -102,7 +102,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     );
     return (entry: ListEntry) => {
       const virtual: Record<string, unknown> = { uuid: entry.uuid, listId: entry.listId };
-      for (const { from, to, convert } of readers) virtual[to] = convert(entry[from]);
+      for (const { from, to, convert } of readers) virtual[to] = convert(Reflect.get(entry, from));
       return virtual as VirtualEntry;
     };
   }
@@ -117,18 +117,24 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       makeGrouping({ ...lookups, translate, today, aggregateBy, workloadElement: roles.workload }),
 
     /** Entries of other lists, which live changes can bring, are left out. */
-    followVirtualEntries: (
+    followVirtualEntries(
       listEntries$: ReadOnlyObservableValue<ListEntry[] | undefined>,
       elementsByListId$: ReadOnlyObservableValue<ElementsByListId | null>,
-    ) =>
-      computed($scope, [listEntries$, frame.listsById$, elementsByListId$, roles$], (entries, listsById, elementsByListId, roles) => {
-        if (!entries || !elementsByListId || !roles) return undefined;
-        const getVirtualizer = memoize((listId: number) => {
+    ) {
+      const getVirtualizer$ = computed($scope, [frame.listsById$, elementsByListId$, roles$], (listsById, elementsByListId, roles) => {
+        if (!elementsByListId || !roles) return undefined;
+        return memoize((listId: number) => {
           const [list, listElements] = [listsById[listId] as List | undefined, elementsByListId[listId]];
-          return list && listElements && makeVirtualizer(roles, { list, listElements });
+          return list && listElements && memoizePerEntry(makeVirtualizer(roles, { list, listElements }));
         });
-        return entries.flatMap((entry) => getVirtualizer(entry.listId)?.(entry) ?? []);
-      }),
+      });
+      return computed(
+        $scope,
+        [listEntries$, getVirtualizer$],
+        (entries, getVirtualizer) =>
+          getVirtualizer && entries?.map((entry) => getVirtualizer(entry.listId)?.(entry)).filter((entry) => entry !== undefined),
+      );
+    },
   };
 }
 export type ChartData = ReturnType<typeof followChartData>;

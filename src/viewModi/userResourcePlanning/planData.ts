@@ -8,7 +8,7 @@ import { getEntryValue } from '../../shared/utils/entryValue';
 import { isTaskDone } from '../../shared/utils/tasks';
 import { getTimeSpan } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
-import { followAllEntries, followViewSources } from '../userChartShared/allEntries';
+import { followAllEntries, followViewSources, memoizePerEntry } from '../userChartShared/allEntries';
 import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 import type { UserFilter } from './contracts';
 import type { PlannedUser } from './csvTable';
@@ -89,7 +89,6 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
     const { date, persons, workload } = findFields(source);
     if (!date || !persons) return null;
     const taskData = $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
-    // working out a span is slow, and most entries outlive a change of another one
     const read = (entry: ListEntry) => ({
       uuid: entry.uuid,
       timeSpan: getTimeSpan(entry, date),
@@ -97,7 +96,7 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
       userIds: getEntryValue(entry, persons, 'persons') ?? [],
       isDone: Boolean(taskData && isTaskDone(entry, taskData)),
     });
-    return Object.assign(memoize(read), { cache: new WeakMap() });
+    return memoizePerEntry(read);
   }
   const getWorkReader$ = computed(
     $scope,

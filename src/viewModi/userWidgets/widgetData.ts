@@ -10,7 +10,7 @@ import type { FilterTerm, FilterTree, ListEntry } from '../../shared/records';
 import { combineFilterTrees } from '../../shared/utils/filterTrees';
 import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/tasks';
 import { getTimeSpan, type TimeSpan } from '../timeAxis/days';
-import { buildSources, followAllEntries } from '../userChartShared/allEntries';
+import { buildSources, followAllEntries, memoizePerEntry } from '../userChartShared/allEntries';
 import { type ChartRoles, distinctElements, followChartData, getGroupByOptions } from '../userChartShared/chartData';
 import { getVirtualTermForGroup, makeDateTerm } from '../userChartShared/groupFilter';
 import { type ChartElement, type ChartGroup, NO_VALUE_KEY, type VirtualEntry } from '../userChartShared/grouping';
@@ -96,8 +96,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
       completionStatus_categories: getStatus(entry),
       timeSpan: getTimeSpan(entry, dateElement),
     });
-    // dates are slow to work out, and all widgets ask for the same entries
-    return Object.assign(memoize(convert), { cache: new WeakMap() });
+    return memoizePerEntry(convert);
   }
   const getConverter$ = computed($scope, [roles$, elementsByListId$, lists$], (roles) =>
     roles
