@@ -172,6 +172,7 @@ lazyModule('tavrin.dialogs').factory(
                 following: appConfig.get('supportsListSubscriptions'),
               },
 
+              organizationId: workspace$.getValue()?.organizationId,
               isSettingsDialogOpen$: ObservableValue(initialTab === tabs.settings.id),
               isAccessesDialogOpen$: ObservableValue(initialTab === tabs.accesses.id),
               isListElementsDialogOpen$: ObservableValue(initialTab === tabs.listElements.id),
