@@ -62,6 +62,11 @@ export function seedDemo() {
   }
   seedProject([user, ...memberIds.slice(0, 4).map((id) => users.get(id)!)]);
   addSignInExamples(user);
+
+  // These accounts are for trying things out: whoever wants to see the first run signs up.
+  for (const { id } of users.select('id >= ?', user.id)) {
+    users.update(id, { appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }] });
+  }
 }
 
 /** Has run a hundred times, and has stopped since the entry that it archives was deleted. */

@@ -23,7 +23,12 @@ module('kelbro.authentication')
   .component('tavrinSupportChatToggleRow', {
     templateUrl: '/templates/apps/tavrin-support-chat-toggle-row',
     controller: inject(['$scope', 'UserFeedbackService'], ($scope, { isChatSupported, isChatVisible$, toggleChat, openSupportPage }) => {
-      expose($scope, { isChatSupported: isChatSupported(), isChatVisible$, toggleChat, openSupportPage });
+      expose($scope, {
+        isChatSupported: isChatSupported(),
+        isChatVisible$,
+        toggleChat: () => toggleChat().catch(console.warn),
+        openSupportPage,
+      });
     }),
   });
 

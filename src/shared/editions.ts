@@ -27,7 +27,8 @@ export interface EditionInterfaces {
 
 type TagGroup = Readonly<Record<string, string>>;
 
-export type MarketingPage = 'home' | 'features' | 'apps' | 'integrations' | 'privacyPolicy' | 'termsOfService' | 'tutorials' | 'bookDemo';
+export type MarketingPage =
+  'home' | 'features' | 'apps' | 'integrations' | 'privacyPolicy' | 'termsOfService' | 'tutorials' | 'documentation' | 'bookDemo';
 
 /** A configuration of the client over the one pool of data that all editions share. */
 export interface Edition {
@@ -55,6 +56,7 @@ const defaultPages: Record<MarketingPage, string> = {
   privacyPolicy: 'privacy-policy',
   termsOfService: 'terms-of-service',
   tutorials: 'tutorials',
+  documentation: 'documentation',
   bookDemo: 'book-demo',
 };
 

@@ -25,7 +25,7 @@ const installed = async (user: Awaited<ReturnType<typeof signUp>>) => {
 };
 
 test('the first edition of a user is installed at once', async ({ page, service }) => {
-  const newcomer = await signUp(service, 'Grace');
+  const newcomer = await signUp(service, 'Grace', { skipsFirstRun: false });
   await page.goto(`${urlOf(service, 'pemmo')}/login?token=${newcomer.token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   expect(await installed(newcomer)).toEqual(['pemmo']);

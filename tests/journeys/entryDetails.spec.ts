@@ -9,7 +9,6 @@ const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 async function signUpWithEntries(service: TestService) {
   const user = await signUp(service);
   const send = (method: string, path: string, body?: unknown) => ask(user, method, path, body);
-  await send('POST', 'users/me/app-instances', { appType: 'fendra' });
   const workspace = await send('POST', 'workspaces', { name: 'Museum', resourceTags });
   const list = await send('POST', `workspaces/${workspace.id}/lists`, { name: 'Exhibition', resourceTags });
   const categories: { id: number; name: string }[] = await send('GET', 'elementcategories');
@@ -126,7 +125,6 @@ test('another member sees a change at once, also that the entry went to the arch
   const ada = await signUpWithEntries(service);
   const { list, entries, send, keyOf } = ada;
   const bob = await signUp(service, 'Bob');
-  await bob.request('POST', '/api/v1/users/me/app-instances', { appType: 'fendra' });
   const { body: me } = await bob.request('GET', '/api/v1/users/me');
   const { users } = await send('GET', `users?query=${encodeURIComponent(me.emails[0].email)}`);
   await send('POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: users[0].uuid, groupUUID: null, roleId: 'listAdmin' });

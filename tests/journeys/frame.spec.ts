@@ -7,7 +7,6 @@ const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
 /** Somebody with two workspaces, who has seen the news already. */
 async function signUpWithLists(service: TestService) {
   const user = await signUp(service);
-  await user.request('POST', '/api/v1/users/me/app-instances', { appType: 'fendra' });
   const lists: Record<string, any> = {};
   for (const [name, names] of Object.entries({ House: ['Garden', 'Repairs', 'Shopping'], Museum: ['Posters'] })) {
     const { body: workspace } = await user.request('POST', '/api/v1/workspaces', { name, resourceTags });

@@ -17,6 +17,8 @@ async function signUpByMail(page: Page, service: TestService, { isOnPhone = fals
   const { url } = service;
   const { body } = await request(url, 'POST', '/api/v1/auth/login', { emailOrUsername: address, password: 'Harbour-2026x' });
   await request(url, 'PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 }, { authorization: `Bearer ${body.token}` });
+  // the first run has a journey of its own
+  await request(url, 'POST', '/api/v1/users/me/app-instances', { appType: 'fendra' }, { authorization: `Bearer ${body.token}` });
   await page.goto('/mails');
   await expect(page.getByText(address).first()).toBeVisible();
   await press(page.getByRole('link', { name: /email|verify/i }).first());

@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { addLine, signIn, titles } from '../fixtures/screens';
-import { ask, mailedLink, meet, password, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
 /** Rows of the dialog on top. Earlier pages of its container are hidden. */
 const topDialog = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
@@ -221,6 +221,7 @@ test('a person joins an organization by its invitation, and lets it manage the a
   const { token } = await ask(ada, 'POST', 'auth/login', { emailOrUsername: email, password });
   const request: TestUser['request'] = (method, path, body) => ada.request(method, path, body, { authorization: `Bearer ${token}` });
   const jo = { id: user.id, token, request };
+  await skipFirstRun(jo);
   await signIn(page, jo);
   await ask(ada, 'POST', `${organization}/acquisition`, { userId: user.id });
   await page.goto((await mailedLink(service, email)).href);

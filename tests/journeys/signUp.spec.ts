@@ -8,7 +8,7 @@ const signIn = async (page: Page, name: string, password: string) => {
   await page.keyboard.press('Enter');
 };
 
-test('a new user signs up, opens the link of the mail and is at home; mistakes are told at their fields', async ({
+test('a new user signs up, opens the link of the mail and meets the setup; mistakes are told at their fields', async ({
   page,
   context,
   service,
@@ -51,10 +51,11 @@ test('a new user signs up, opens the link of the mail and is at home; mistakes a
     .getByRole('link', { name: /email|verify/i })
     .first()
     .click();
-  await expect(mails.locator('body')).toHaveClass(/tavrin-is-user/);
+  await expect(mails.getByRole('dialog', { name: 'Name your first list' })).toBeVisible();
 
   // the other tab takes the sign-in over
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-user/);
+  await page.getByRole('button', { name: 'Continue as Mara Lind' }).click();
+  await expect(page.getByRole('dialog', { name: 'Name your first list' })).toBeVisible();
 });
 
 test('whoever signs in is back where he wanted to go', async ({ page, service }) => {

@@ -5,12 +5,16 @@ export interface UserFeedbackService {
   init(): void;
   isChatSupported(): boolean;
   isChatVisible$: ReadOnlyObservableValue<boolean>;
-  toggleChat(): void;
+  /** These reject when the chat cannot be loaded, after showing a toast. */
+  showChat(): Promise<void>;
+  hideChat(): Promise<void>;
+  toggleChat(): Promise<void>;
   openSupportPage(): void;
 }
 
 /** Reports to the advertising networks that are set for the running edition. */
 export interface TavrinUserTrackingService {
+  readonly isErrorTrackingEnabled: boolean;
   startStatCounter(): void;
   trackRegisterConversion(): void;
   trackEmailVerificationConversion(): void;

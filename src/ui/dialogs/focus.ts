@@ -1,8 +1,8 @@
 import { findTabStops, getFocused, isUsingKeyboard } from '../../binding/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
-/** Toasts lie above dialogs and stay within reach. */
-const alwaysWithinReach = '.tavrin-ui-toasts-container';
+/** Toasts, and the checklist of a tour, lie above dialogs and stay within reach. */
+const alwaysWithinReach = '.tavrin-ui-toasts-container, .tavrin-ui-dialog-window--within-reach';
 
 const mostFramesUntilShown = 60;
 

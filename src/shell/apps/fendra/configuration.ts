@@ -1,5 +1,4 @@
 import { inject } from '../../../framework/injectables';
-import { lazyModules } from '../../../framework/lazyModules';
 import { TavrinControlsShared } from '../../../shared/constants';
 import type { AppConfigProvider, DialogName } from '../../contracts';
 
@@ -7,6 +6,9 @@ const { listViewModi, userAddons } = TavrinControlsShared;
 
 const dialog = <Name extends DialogName>(name: Name) =>
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.fendra.dialogs', name));
+
+/** Every state change asks for the installation until it is done, and must not open the setup a second time. */
+let installing: Promise<null> | undefined;
 
 /** New users choose what they need and get a first list, which is then explained to them. */
 export const installFendra = inject(['$q', 'tavrinLazyLoad'], ($q, tavrinLazyLoad) => () => {
@@ -16,10 +18,13 @@ export const installFendra = inject(['$q', 'tavrinLazyLoad'], ($q, tavrinLazyLoa
       'FendraOnboardingFlow',
     ]);
     const list = await FendraPreAppSetupService.startPreAppSetup();
-    if (list) FendraOnboardingFlow({ list });
+    if (list) void FendraOnboardingFlow({ list });
     return null;
   }
-  return $q.when(install());
+  installing ??= install().finally(() => {
+    installing = undefined;
+  });
+  return $q.when(installing);
 });
 
 /** The general edition of the suite: what it has beyond the others. */
@@ -54,9 +59,6 @@ export function configureFendra(provider: AppConfigProvider) {
 
   provider.setInContext('HelpDialog', dialog('FendraHelpDialog'));
   provider.setInContext('IntegrateListIntoAppDialog', dialog('FendraMatchListDialog'));
-  // without its own first steps the edition is installed like every other
-  if (lazyModules.some(({ name }) => name === 'tavrin.fendra.onboarding')) {
-    provider.setInContext('WelcomeDialog', dialog('FendraWelcomeDialog'));
-    provider.setInContext('installApp', installFendra);
-  }
+  provider.setInContext('WelcomeDialog', dialog('FendraWelcomeDialog'));
+  provider.setInContext('installApp', installFendra);
 }

@@ -1,0 +1,62 @@
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import type { List } from '../../shared/records';
+import { isTaskList } from '../../shared/utils/taskLists';
+import { getTaskData } from '../../shared/utils/tasks';
+import { makeTaskTags } from './taskTags';
+
+const makeController = (list: List, app: string) =>
+  inject(
+    ['$dialog', '$scope', '$translate', 'FendraListIntegrationService', 'ToastService'],
+    ($dialog, $scope, $translate, { integrateList }, ToastService) => {
+      $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
+        if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
+        if (isCancel) return reject();
+        try {
+          await integrateList(list);
+          resolve();
+        } catch (error) {
+          const message = (error as { message?: string } | undefined)?.message || $translate.instant('MATCH_LIST_DIALOG.FAILED');
+          ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
+        }
+      });
+      expose($scope, { text: $translate.instant('MATCH_LIST_DIALOG.TEXT', { list: list.name, app }) });
+    },
+  );
+
+lazyModule('tavrin.fendra.dialogs')
+  .factory(
+    'FendraListIntegrationService',
+    inject(['TavrinStore'], (TavrinStore) => {
+      /** A task list of its own edition stays one here. */
+      async function findTaskTags(list: List) {
+        const appType = list.resourceTags?.find(({ isOwner }) => isOwner)?.appType;
+        if (!appType || !isTaskList({ list, appType })) return [];
+        const listElements = await TavrinStore.elements({ listId: list.id }).load();
+        const task = getTaskData({ list, listElements, elementcategories: Object.values(TavrinStore.getEcMap()), appType });
+        if (task?.todo && task.done) return makeTaskTags(list.id, task.listElement.id, task.todo, task.done);
+        console.warn(`List ${list.id} is a task list in app ${appType} but no task data was found.`);
+        return [];
+      }
+      return {
+        async integrateList(list) {
+          const listTag = { resourceType: TavrinControlsShared.resourceTypes.LIST, tag: 'list', listId: list.id };
+          return TavrinStore.addResourceTags([listTag, ...(await findTaskTags(list))]);
+        },
+      };
+    }),
+  )
+  .factory(
+    'FendraMatchListDialog',
+    inject(['$translate', 'SharedAppLogic', 'TavrinUiDialogService'], ($translate, SharedAppLogic, { createDialog }) => ({ list }) => {
+      const app = SharedAppLogic.getAppName('fendra');
+      return createDialog({
+        title: $translate.instant('VELMORA.CONNECT_RESOURCE', { app }),
+        isForm: true,
+        templateUrl: '/lazy-modules/tavrin.fendra.dialogs/match-list-dialog',
+        controller: makeController(list, app),
+      });
+    }),
+  );

@@ -1,0 +1,64 @@
+import { type Injectables, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { wait } from '../../shared/utils/wait';
+import { IntroVideoDialog, openChecklist, SuccessDialog } from './tourDialogs';
+import { planTour } from './tourSteps';
+
+type Tour = Parameters<Injectables['FendraOnboardingFlow']>[0];
+
+lazyModule('tavrin.fendra.onboarding').factory(
+  'FendraOnboardingFlow',
+  inject(['$injector', '$rootScope', 'TavrinOnboardingService', 'TavrinUrlService'], ($injector, $rootScope, { trackEvent }, urls) => {
+    function openList({ list, view }: Tour) {
+      const target = { listShortId: list.shortId, listName: list.name };
+      return view ? urls.goToViewState({ ...target, viewShortId: view.shortId }) : urls.goToListState(target);
+    }
+
+    async function preparePage(tour: Tour) {
+      $injector.get('NavigationBarParameterService').isNavigationDialogVisible$.setValue(false);
+      $injector.get('TavrinUiDialogService').updateDockSettings({ key: 'navigationPanel', dockMode: 'none', isOpen: false });
+      // A chat that cannot be loaded covers nothing.
+      $injector.get('UserFeedbackService').hideChat().catch(console.warn);
+      await openList(tour);
+    }
+
+    /** The view decides on the first steps, and may still be loading when the user leaves the intro. */
+    async function waitForView() {
+      for (let retry = 0; retry < 50 && !$injector.get('CollectionService').getView(); retry++) await wait(100);
+    }
+
+    /** Resolves with whether the user wants it again. */
+    async function showTour(tour: Tour): Promise<boolean> {
+      void trackEvent({ name: 'in-app-started' });
+      await preparePage(tour);
+      await IntroVideoDialog($injector).open();
+      await waitForView();
+
+      let isSkipped = false;
+      const checklist = openChecklist($injector, () => {
+        isSkipped = true;
+        $rootScope.$emit('tavrin-onboarding-flow:abort');
+      });
+      try {
+        for (const step of planTour($injector, tour.list, checklist.completeNextItem)) {
+          await step();
+          if (isSkipped) return false;
+        }
+        checklist.uncoverPage();
+        return await SuccessDialog($injector).open();
+      } catch (error) {
+        // Skipping rejects the open coach mark.
+        if (isSkipped) return false;
+        throw error;
+      } finally {
+        checklist.close();
+      }
+    }
+
+    async function run(tour: Tour) {
+      if ($injector.get('tavrinIsOnMobile')) await openList(tour);
+      else while (await showTour(tour)) void trackEvent({ name: 'in-app-restarted' });
+    }
+    return (tour) => run(tour).catch((error) => console.error('The tour could not be shown.', error));
+  }),
+);

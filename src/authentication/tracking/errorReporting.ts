@@ -1,0 +1,67 @@
+import { loadScript } from '../../binding/loadScript';
+import { type Injector, inject } from '../../framework/injectables';
+import { runBlock } from '../../framework/runBlocks';
+import { readTrackingSettings } from './settings';
+
+export interface ErrorReport {
+  url: string;
+  environment: { originalUrl: string };
+}
+
+/** What the agent's script must provide as `window.errorAgent`. */
+export interface ErrorAgent {
+  /** `onError` runs before each report, which goes out when it returns true. */
+  install(options: { token: string; application: string; version: string; onError(report: ErrorReport): boolean }): void;
+  configure(options: { userId: string }): void;
+}
+
+/** By router state: the URL parameter that would let a reader of the report act as the user. */
+const secretParameters: Record<string, string> = {
+  verifyEmail: 'hash',
+  passwordresetFinish: 'hash',
+  organizationInvite: 'hash',
+  organizationAcquisition: 'hash',
+  register: 'hash',
+  login: 'token',
+};
+
+export function installErrorAgent($injector: Injector, agent: ErrorAgent, token: string) {
+  const { environment, version } = $injector.get('globals');
+  const urls = $injector.get('TavrinUrlService');
+  function redact(url: string) {
+    const state = urls.getStateFromUrl({ url });
+    const secret = state && secretParameters[state.name];
+    return secret && state.params?.[secret] ? urls.getAbsolutePathOfState(state.name, { ...state.params, [secret]: 'redacted' }) : url;
+  }
+
+  agent.install({
+    token,
+    application: environment,
+    version,
+    onError(report) {
+      report.url = redact(report.url);
+      report.environment.originalUrl = redact(report.environment.originalUrl);
+      return true;
+    },
+  });
+  $injector.get('AuthenticationService').currentUser$.stream((user, formerUser) => {
+    if (!user || user.id !== formerUser?.id) agent.configure({ userId: user ? String(user.id) : '' });
+  });
+}
+
+runBlock(
+  'kelbro.authentication',
+  'errorReporting',
+  inject(['$injector'], ($injector) => {
+    const { scriptUrl, token } = readTrackingSettings().errorAgent;
+    if (!scriptUrl || !token || !$injector.get('TavrinUserTrackingService').isErrorTrackingEnabled) return;
+    loadScript(scriptUrl).then(
+      () => {
+        const { errorAgent } = window as { errorAgent?: ErrorAgent };
+        if (errorAgent) installErrorAgent($injector, errorAgent, token);
+      },
+      // Content blockers often refuse the script, and the client works without it.
+      () => {},
+    );
+  }),
+);

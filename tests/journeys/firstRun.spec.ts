@@ -1,0 +1,210 @@
+import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { inEdition } from '../fixtures/editions';
+import { expect, test } from '../fixtures/journey';
+import { makeList, shareList } from '../fixtures/lists';
+import { phone, signIn, titles } from '../fixtures/screens';
+import { ask, mailedLink, signUp, type TestUser } from '../fixtures/service';
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
+const click = (page: Page, title: string, name: string) => dialog(page, title).getByRole('button', { name, exact: true }).click();
+const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', 'What do you want to note?'];
+const [VIEW, PEOPLE] = ['How do you like to see it?', 'Who works with you?'];
+const firstTitles = ['Draw the <b>floor</b> plan', 'R&D', 'Order cases'];
+
+async function arrive(page: Page, user: TestUser) {
+  await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
+  const events: string[] = [];
+  page.on('request', (request) => request.url().endsWith('/onboarding/events') && events.push(request.postDataJSON().event.name));
+  await page.goto(`/login?token=${user.token}`);
+  return events;
+}
+
+async function nameAndFill(page: Page, kind: string) {
+  await page.getByLabel('List name').fill(' Exhibition plan ');
+  await page.keyboard.press('Enter');
+  await page.getByRole('radio', { name: kind }).check();
+  for (const [index, title] of firstTitles.entries()) await page.getByLabel(`Entry ${index + 1}`).fill(title);
+}
+
+async function readFirstList(user: TestUser) {
+  const [{ lists }] = await ask(user, 'GET', 'users/me/workspacesWithLists');
+  const elements: { name: string; elementData?: object }[] = await ask(user, 'GET', `lists/${lists[0].id}/elements`);
+  return { ...lists[0], fields: elements.map(({ name }) => name).join() };
+}
+
+/** Each coach mark must open, with its copy exactly over the anchor. */
+async function followCoachMarks(page: Page, steps: [title: string, anchor: string][]) {
+  for (const [title, anchor] of steps) {
+    await expect(dialog(page, title)).toBeInViewport({ ratio: 0.99 });
+    const [original, copy] = [page.locator(anchor).first(), page.locator('.tavrin-onboarding-flow--highlighted')];
+    await expect(async () => {
+      const [expected, actual] = [(await original.boundingBox())!, (await copy.boundingBox())!];
+      for (const side of ['x', 'y', 'width', 'height'] as const) expect(actual[side]).toBeCloseTo(expected[side], -0.5);
+    }).toPass({ timeout: 15_000 });
+    await expect(copy).toBeInViewport();
+    await click(page, title, 'Next');
+  }
+}
+const anchor = (id: string) => `[data-onboarding-anchor-id$=":${id}"]`;
+
+test('a new user sets up a task board, invites a colleague and takes the whole tour', async ({ page, service }) => {
+  test.slow();
+  const user = await signUp(service, 'Mara', { skipsFirstRun: false });
+  const events = await arrive(page, user);
+  await expect(page.getByLabel('List name')).toBeFocused();
+  await page.keyboard.type('  \n');
+  await page.keyboard.press('Escape');
+  await expect(dialog(page, NAME).getByRole('button', { name: 'Continue' })).toBeDisabled();
+  await expectAccessible(page);
+  await nameAndFill(page, 'Tasks');
+  await expectAccessible(page);
+  await click(page, ENTRIES, 'Continue');
+  await click(page, FIELDS, 'Back');
+  await expect(page.getByLabel('Entry 2')).toHaveValue('R&D');
+  await click(page, ENTRIES, 'Continue');
+
+  for (const name of ['Deadline', 'Assignee', 'Priority', 'Deadline'])
+    await dialog(page, FIELDS).locator('label', { hasText: name }).click();
+  await page.getByLabel('Add your own field').press(' ');
+  await click(page, FIELDS, 'Continue');
+  await expect(page.getByText('Give your field a name.')).toBeVisible();
+  await page.getByLabel('Name of your field').fill('Cost');
+  await page.getByTitle('Kind of field').click();
+  await page.getByText('Number', { exact: true }).click();
+  await expect(page.getByLabel('Name of your field')).toHaveAttribute('placeholder', 'e.g. Cost');
+  await expectAccessible(page);
+  await click(page, FIELDS, 'Continue');
+  await page.getByRole('radio', { name: 'Board' }).check();
+  await click(page, VIEW, 'Continue');
+
+  const colleague = `ines.${Date.now()}@example.org`;
+  await page.getByLabel('Address 1').fill(colleague);
+  await page.getByLabel('Address 2').fill('tomas@');
+  await click(page, PEOPLE, 'Done');
+  await expect(page.getByText('This is not a valid e-mail address.')).toBeVisible();
+  await expectAccessible(page);
+  await page.getByLabel('Address 2').fill('');
+  await click(page, PEOPLE, 'Done');
+
+  await expect(titles(page)).toHaveText(firstTitles);
+  const list = await readFirstList(user);
+  expect(list).toMatchObject({ name: 'Exhibition plan', itemName: null, defaultViewModus: listViewModi.KANBAN });
+  expect(list.fields).toContain('Title,Stage,Assignee,Priority,Cost');
+  expect(await ask(user, 'GET', `lists/${list.id}/users`)).toHaveLength(2);
+  await mailedLink(service, colleague);
+
+  await expectAccessible(page);
+  await click(page, 'Welcome, Mara', 'Continue');
+  await expect(dialog(page, 'Add tasks')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expectAccessible(page);
+  await followCoachMarks(page, [
+    ['Add tasks', '.tavrin-add-item-control'],
+    ['Drag your tasks into place', '.tavrin-badge'],
+    ['Add your own fields', anchor('add-elements')],
+    ['Every task has details', '.tavrin-badge'],
+    ['See it another way', anchor('list-views')],
+    ['Work together', anchor('list-users')],
+    ['Start from a template', anchor('templates')],
+    ['Take it with you', anchor('apps')],
+  ]);
+  await expect(page.locator('.tavrin-onboarding-confetti')).toBeVisible();
+  await expect(page.locator('.tavrin-onboarding-checklist__item--done')).toHaveCount(5);
+  await click(page, 'Well done', 'Done');
+  await expect(page.locator('[class*="tavrin-onboarding-"]')).toHaveCount(0);
+  await expect
+    .poll(() => events)
+    .toEqual(expect.arrayContaining(['pre-app-add-elements-back', 'in-app-native-apps-completed', 'in-app-finished']));
+
+  await page.locator('.tavrin-add-item-control .tavrin-ui-dynamic-input').first().click();
+  await page.keyboard.type('Hang the posters\n');
+  await expect(titles(page)).toHaveCount(4);
+});
+
+test.describe('in the dark theme', () => {
+  test.use({ colorScheme: 'dark' });
+
+  test('the creation waits for the connection, and a skipped tour of a table is taken up from the help', async ({ page, service }) => {
+    const user = await signUp(service, 'Mara', { skipsFirstRun: false });
+    const events = await arrive(page, user);
+    await nameAndFill(page, 'Something else');
+    await page.getByLabel('One', { exact: true }).fill('Job');
+    await expect(dialog(page, ENTRIES).getByRole('button', { name: 'Continue' })).toBeDisabled();
+    await page.getByLabel('Several').fill('Jobs');
+    await click(page, ENTRIES, 'Continue');
+    await dialog(page, FIELDS).locator('label', { hasText: 'Notes' }).click();
+    await click(page, FIELDS, 'Continue');
+    await click(page, VIEW, 'Continue');
+    await page.context().setOffline(true);
+    await click(page, PEOPLE, 'Skip');
+    await expect(page.getByText('Creating your list')).toBeVisible();
+    await page.context().setOffline(false);
+
+    await expect(page.locator('tavrin-table-view').getByText('Order cases')).toBeVisible();
+    expect(await readFirstList(user)).toMatchObject({ itemName: 'Job', itemNamePlural: 'Jobs' });
+    await click(page, 'Welcome, Mara', 'Continue');
+    await followCoachMarks(page, [['Add Jobs', anchor('add-entry')]]);
+    await expect(dialog(page, 'Add your own fields')).toBeVisible();
+    await page.getByRole('button', { name: 'Skip the tour' }).click();
+    await expect(page.locator('[class*="tavrin-onboarding-"]')).toHaveCount(0);
+    await expect.poll(() => events.at(-1)).toBe('in-app-add-elements-aborted');
+
+    await page.goto('/');
+    await page.getByTitle('Help').click();
+    await expect(page.getByText('API documentation')).toBeVisible();
+    await expectAccessible(page);
+    await page.getByText('Take the tour').click();
+    await expect(page.locator('tavrin-table-view').getByText('Order cases')).toBeVisible();
+    await click(page, 'Welcome, Mara', 'Continue');
+    await click(page, 'Add Jobs', 'Next');
+    await click(page, 'Add your own fields', 'Next');
+    await followCoachMarks(page, [['Every Job has details', '.virtual-scroller-sticky-columns-canvas .tavrin-collection-row-container']]);
+  });
+});
+
+test('an invited user gets no setup, and a tour that an empty list does not stop', async ({ page, service }) => {
+  const [owner, member] = [await signUp(service), await signUp(service, 'Ines', { skipsFirstRun: false })];
+  await shareList(owner, await makeList(owner), member);
+  const events = await arrive(page, member);
+  await expect(page.locator('.tavrin-add-item-control')).toBeVisible();
+  await click(page, 'Welcome, Ines', 'Continue');
+  await followCoachMarks(page, [['Add entries', '.tavrin-add-item-control']]);
+  for (const title of ['See it another way', 'Work together', 'Start from a template', 'Take it with you'])
+    await click(page, title, 'Next');
+  await click(page, 'Well done', 'Take the tour again');
+  await expect(dialog(page, 'Welcome, Ines')).toBeVisible();
+  expect(events).not.toContain('pre-app-started');
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('the setup gives a board its columns, and ends in the list without a tour', async ({ page, service }) => {
+    const user = await signUp(service, 'Mara', { skipsFirstRun: false });
+    const events = await arrive(page, user);
+    await nameAndFill(page, 'Destinations');
+    await click(page, ENTRIES, 'Continue');
+    await dialog(page, FIELDS).locator('label', { hasText: 'Country' }).tap();
+    await click(page, FIELDS, 'Continue');
+    await page.getByRole('radio', { name: 'Board' }).check();
+    await click(page, VIEW, 'Continue');
+    await click(page, PEOPLE, 'Skip');
+    await expect(titles(page)).toHaveText(firstTitles);
+    expect((await readFirstList(user)).fields).toContain('Location,Country,Stage');
+    expect(events).not.toContain('in-app-started');
+  });
+});
+
+test('a task list of another edition opens once it is connected, and stays a task list', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(inEdition(user, 'pemmo'), { titles: ['Water the roses'] });
+  await signIn(page, user);
+  await page.goto(list.path);
+  await click(page, 'Connect to Tavrin Fendra', 'Cancel');
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await page.goto(list.path);
+  await click(page, 'Connect to Tavrin Fendra', 'Connect');
+  await expect(page.locator('.tavrin-badge').getByRole('checkbox')).toHaveCount(1);
+});
