@@ -24,7 +24,7 @@ function draw(solution: string) {
       return `M${point(x1, y1)}Q${point((x1 + x2) / 2, (y1 + y2) / 2)} ${point(x2, y2)}`;
     }),
   );
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56" role="img"><path d="${paths.join('')}" fill="none" stroke="currentColor" stroke-width="3" stroke-linecap="round"/></svg>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56"><path d="${paths.join('')}" style="fill: none; stroke: currentColor; stroke-width: 3; stroke-linecap: round"/></svg>`;
 }
 
 export function makeCaptcha(): CaptchaChallenge {

@@ -120,11 +120,18 @@ function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
   }
 }
 
+/** The entries that the latest request has made. No two requests have the same timestamp. */
+let made = { at: '', listIdByUuid: new Map<Uuid, number>() };
+
+export const isMadeByThisRequest = (listId: number, uuid: Uuid) => made.at === now() && made.listIdByUuid.get(uuid) === listId;
+
 export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const version = entries.version();
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
   keepInStep(version, () => kept.get(listId)?.set(entry.id, entry));
+  if (made.at !== now()) made = { at: now(), listIdByUuid: new Map() };
+  made.listIdByUuid.set(entry.uuid, listId);
   syncEntries(listId);
   entryWritten.emit(entry);
   return entry;

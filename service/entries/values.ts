@@ -32,7 +32,7 @@ import {
 } from '../http/parameters';
 import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
 import { findVisible } from './answers';
-import { entriesOf, type StoredEntry } from './store';
+import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
 
 /** What a value is checked against. */
 interface Context {
@@ -97,7 +97,9 @@ function toReferences(value: unknown, name: string, context: Context): string[] 
   const { element, list } = context;
   const targetId = categoryOf(element).name === 'References' ? element.elementData.childList?.id : list.id;
   const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findVisible(targetId, added) : []);
-  return uuids.filter((uuid) => former.has(uuid) || visible.has(uuid));
+  // a visitor who may only write refers to the entries of subforms, which come in the same transaction
+  const isOwn = (uuid: string) => targetId !== undefined && isMadeByThisRequest(targetId, uuid);
+  return uuids.filter((uuid) => former.has(uuid) || visible.has(uuid) || isOwn(uuid));
 }
 
 type ValueCheck = (value: unknown, name: string, context: Context) => unknown;

@@ -67,3 +67,30 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   expect(await codeOf(ada, 'POST', `${list.path}/forms/${view.id}/entries`, answers)).toBe('C2');
   await service.close();
 });
+
+it('lets a visitor who may only write refer to the entries of the same transaction, and to no others', async () => {
+  const [service, ada] = await startWith('Ada');
+  const vessels = await makeList(ada);
+  const loans = await makeList(ada, [{ name: 'Vessel', elementcategory: 16, elementData: { childListUUID: vessels.uuid } }]);
+  for (const list of [vessels, loans]) await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  const [unseen, own] = [(await vessels.add('Unseen')).uuid, uuid()];
+  const key = `${loans.byName.Vessel.uuid}_references`;
+  const form = await ask(ada, 'POST', `users/me/${loans.path}/views`, {
+    type: CODES.viewTypes.FORM,
+    uuid: uuid(),
+    name: 'Form',
+    isPublic: true,
+    settings: { captcha: 'none' },
+  });
+  const actions = [
+    { action: 'CREATE_LIST_ENTRY', identifiers: { listId: vessels.id, uuid: own }, payload: {} },
+    {
+      action: 'SUBMIT_LIST_ENTRY_FORM',
+      identifiers: { listId: loans.id, uuid: uuid() },
+      payload: { formViewId: form.id, entry: { [key]: [unseen, own] } },
+    },
+  ];
+  expect((await request(service.url, 'POST', '/api/v1/actions', { actions })).body.error).toBeUndefined();
+  expect(await loans.all()).toMatchObject([{ [key]: [own] }]);
+  await service.close();
+});
