@@ -9,6 +9,8 @@ export interface DrawingConfiguration {
   lineWidth?: number;
   /** False leaves the keyboard alone. */
   shortcuts?: boolean;
+  /** False ignores pictures that are pasted anywhere on the page. */
+  takesPastedFiles?: boolean;
 }
 
 export interface DrawingMode {

@@ -7,6 +7,10 @@ import type { CanvasModel } from './canvasModel';
 const smallestSize = 100;
 const moveStep = 5;
 
+/** A drawing can stand among the inputs of a form, which keep their keys. */
+const isTyping = ({ target }: KeyboardEvent) =>
+  target instanceof HTMLElement && (target.matches('input, textarea') || target.isContentEditable);
+
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiDrawingLogic',
   inject(
@@ -34,7 +38,14 @@ lazyModule('tavrin.dialogs').factory(
       ToastService,
       tavrinIsOnTouchScreen,
     ) =>
-      ({ lineColor = '#007aff', backgroundColor = '#fff', backgroundImageUrl = null, lineWidth = 6, shortcuts = true } = {}) => {
+      ({
+        lineColor = '#007aff',
+        backgroundColor = '#fff',
+        backgroundImageUrl = null,
+        lineWidth = 6,
+        shortcuts = true,
+        takesPastedFiles = true,
+      } = {}) => {
         const modi: readonly DrawingMode[] = [
           { id: 'TOUCH_SCROLL', name: 'Scroll', iconClassNames: 'fa fa-arrows', visible: tavrinIsOnTouchScreen },
           { id: 'SELECTION', name: $translate.instant('BUTTONS.SELECT'), iconClassNames: 'fa fa-mouse-pointer', visible: true },
@@ -140,6 +151,7 @@ lazyModule('tavrin.dialogs').factory(
         function followKeys() {
           const identifier = {};
           const onKeyDown = (event: KeyboardEvent) => {
+            if (isTyping(event) || model().canvas.getElement().closest('[inert]')) return;
             if (TavrinGlobalEventService.hasKeyListenerAccess(identifier, event) && handleKey(event)) event.preventDefault();
           };
           window.addEventListener('keydown', onKeyDown);
@@ -168,6 +180,7 @@ lazyModule('tavrin.dialogs').factory(
             }),
             ObservableValue.stream([brush$, lineColor$, lineWidth$], ({ id }, color, width) => setBrush(id, color, width)),
             TavrinFileService.onFilesPasted((files) => {
+              if (!takesPastedFiles) return;
               // what cannot be loaded has been told
               for (const file of files) insertFile(file).catch(() => {});
               mode$.setValue('SELECTION');

@@ -1,8 +1,8 @@
 import { findTabStops, getFocused, isUsingKeyboard } from '../../binding/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
-/** Toasts, and the checklist of a tour, lie above dialogs and stay within reach. */
-const alwaysWithinReach = '.tavrin-ui-toasts-container, .tavrin-ui-dialog-window--within-reach';
+/** Toasts, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */
+const alwaysWithinReach = '.tavrin-ui-toasts-container, .tavrin-ui-dialog-window--within-reach, [stays-above-dialogs]';
 
 const mostFramesUntilShown = 60;
 

@@ -100,7 +100,7 @@ lazyModule('tavrin.dialogs').factory(
     ($injector, $translate, appConfig, tabs, TavrinAddonService, { makeDialog }, TavrinStore, TavrinUiDialogService, liveCache) =>
       appConfig.getInContext('ListDialog') ??
       ((parameters) => {
-        validateParameters(parameters, { list$: { type: 'object' } });
+        validateParameters({ list$: parameters.list$ }, { list$: { type: 'object' } });
         const { initialTab = TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails() ? tabs.settings.id : null } = parameters;
         const initialList = parameters.list$.getValue();
         const listId = initialList.id;

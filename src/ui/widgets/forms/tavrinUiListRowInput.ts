@@ -21,6 +21,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         model$: '?=tavModel',
         placeholder$: '?$',
         placeholderActive$: '?$',
+        // for screen readers, where the placeholder does not say what is asked
+        accessibleName: '?*',
         type: '?@',
         autocomplete: '?@',
         min$: '?$',
@@ -90,6 +92,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
 
         expose($scope, {
           model$,
+          accessibleName: bindings.accessibleName,
           type,
           autocomplete: autocomplete === 'off' ? 'false' : autocomplete,
           min$,
