@@ -9,6 +9,7 @@ import { codeAt, finishTwoFactor, startTwoFactor } from './auth/twoFactor';
 import { automations, recordRun } from './automations/store';
 import { now } from './db/database';
 import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
+import { seedForms } from './demoForms';
 import { seedProject } from './demoProject';
 import { seenBy } from './http/caller';
 import { makeList } from './lists/lists';
@@ -54,6 +55,7 @@ export function seedDemo() {
     webhooks.insert({ ...webhook, provider: 'zapier', triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://example.com/moorings' });
     webhooks.insert({ ...webhook, provider: 'msteams', triggerType: CODES.triggerTypes.COMMENT_CREATED, url: 'https://example.org/quay' });
     addStoppedAutomation(user, organizationId, listId);
+    seedForms(made);
     return made;
   });
   for (const fullname of ['Gina Guest', 'Gus Guest']) {

@@ -21,6 +21,11 @@ export const serviceSettings = {
   wikiHelpUrl: readBuildSetting('VITE_WIKI_HELP_URL'),
   /** The help article that the view of tagged entries links to. Empty: no link. */
   userTagsHelpUrl: readBuildSetting('VITE_USER_TAGS_HELP_URL'),
+  /** The references that the form designer links to. */
+  mimeTypesHelpUrl:
+    readBuildSetting('VITE_MIME_TYPES_HELP_URL') || 'https://developer.mozilla.org/docs/Web/HTTP/Guides/MIME_types/Common_types',
+  patternsHelpUrl:
+    readBuildSetting('VITE_PATTERNS_HELP_URL') || 'https://developer.mozilla.org/docs/Web/JavaScript/Guide/Regular_expressions',
   /** Where each browser is downloaded. */
   supportedBrowserLinks: {
     chrome: 'https://www.google.com/chrome/',

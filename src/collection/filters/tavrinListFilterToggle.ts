@@ -1,6 +1,7 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { listViewModi } from '../../shared/constants/views';
 import type { User } from '../../shared/records';
 import type { ListFilter } from '../contracts';
 import { followSource } from '../followSource';
@@ -43,6 +44,12 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         count: CollectionService.countEntries(),
         filteredCount: CollectionService.countFilteredEntries(),
       }));
+      // a form neither filters nor counts entries
+      const view$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
+      const areFiltersOffered$ = follow(
+        UiVisibilityService.onChange,
+        () => UiVisibilityService.getUiVisibilityMap().filters && appConfig.get('supportsListFilters') !== false,
+      );
       const isLoading$ = follow(CollectionService.onCollectionIsLoadingChanged, CollectionService.isCollectionLoading);
       const isActive = (filter: ListFilter | null) => Boolean(filter && filter.getTotal() > 0);
 
@@ -58,10 +65,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         isLoading$,
         info$,
         isOnMobilePhone: tavrinIsOnMobilePhone,
-        isShown$: follow(
-          UiVisibilityService.onChange,
-          () => UiVisibilityService.getUiVisibilityMap().filters && appConfig.get('supportsListFilters') !== false,
-        ),
+        isShown$: computed($scope, [areFiltersOffered$, view$], (areOffered, view) => areOffered && view?.type !== listViewModi.FORM),
         isActive$: computed($scope, [filter$], isActive),
         text$: computed($scope, [filter$, info$, isLoading$], (filter, info, isLoading) => {
           if (filter && !filter.isStatic) return `${filter.name} (${info})`;

@@ -13,3 +13,11 @@ export const reasonsToCloseDialog = {
   inlineContainerDestroyed: 'inline container destroyed',
   replacedDetailsDialogs: 'replaced details dialogs',
 } as const;
+
+/** These close a form or its success page even when it is not cancelable. */
+export const formCloseReasons = {
+  pageLeft: 'formView: page left',
+  restart: 'internal restart form',
+  /** After a failed submission. */
+  startAgain: 'internal start again',
+} as const;

@@ -33,6 +33,15 @@ export interface TavrinWordService {
   preloadDependencies(): angular.IPromise<void>;
 }
 
+/** The settings of the build that other areas show or link to. */
+export interface OperatorSettings {
+  contactEmail: string;
+  mimeTypesHelpUrl: string;
+  patternsHelpUrl: string;
+  /** Whether `RecaptchaService` has a script to load. */
+  hasExternalCaptcha: boolean;
+}
+
 export interface RecaptchaService {
   preloadDependencies(): angular.IPromise<void>;
   getRecaptchaToken(): angular.IPromise<string>;
@@ -72,6 +81,7 @@ declare module '../../framework/injectables' {
     TavrinExcelService: TavrinExcelService;
     TavrinWordService: TavrinWordService;
     RecaptchaService: RecaptchaService;
+    operatorSettings: OperatorSettings;
 
     /** Under /api/v1. */
     TavrinRest: RestClient;

@@ -266,7 +266,7 @@ test('a submitted form tells the page around it, and can be filled in again', as
     FormService: { getPagesForView: () => ['page'], buildSuccessPage: () => ({}) },
     FormDialog(parameters: object) {
       forms.push(parameters);
-      return { open: () => new Promise((resolve) => (submit = resolve)) };
+      return { open: () => new Promise((resolve) => (submit = resolve)), cancel() {} };
     },
     FormSuccessPageDialog(parameters: object) {
       successPages.push(parameters);

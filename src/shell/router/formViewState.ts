@@ -1,6 +1,8 @@
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
+import { formCloseReasons } from '../../shared/constants/dialogs';
 import type { ListEntry } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
 import { listResolves } from './listResolves';
 import { lazyLoad } from './screens';
 
@@ -19,6 +21,15 @@ function parseValues(text: string | null | undefined): Partial<ListEntry> {
     return {};
   }
 }
+
+/** Only where the browser tells nothing about the embedding page does the message go to any origin. */
+function findEmbeddingOrigin(): string {
+  const origin = location.ancestorOrigins?.[0] || (document.referrer && new URL(document.referrer).origin);
+  return origin && origin !== 'null' ? origin : '*';
+}
+
+/** Closes the form or the success page of the state that is active. */
+let leaveForm = () => {};
 
 /** A list's form over an empty page, for whoever has its address. */
 export const formViewState = {
@@ -90,14 +101,23 @@ export const formViewState = {
 
       function tellEmbeddingPage(entry: ListEntry) {
         try {
-          window.parent.postMessage({ type: 'tavrin-form-submit', entry, list, elements, view }, '*');
+          window.parent.postMessage({ type: 'tavrin-form-submit', entry, list, elements, view }, findEmbeddingOrigin());
         } catch (error) {
           console.error('The embedding page was not told about the new entry:', error);
         }
       }
 
+      let shown: DialogHandle | undefined;
+      let isLeft = false;
+      leaveForm = () => {
+        isLeft = true;
+        shown?.cancel(formCloseReasons.pageLeft);
+      };
+      // going from one form to another has just taken it away
+      document.body.classList.add(fullscreenClass);
+
       async function showForm() {
-        const entryOfForm = await FormDialog({
+        shown = FormDialog({
           list,
           formViewId: view.id,
           pages,
@@ -111,17 +131,20 @@ export const formViewState = {
           entryOverwrites: parseValues(entry),
           cancelable: false,
           waitForServerResponse: true,
-        }).open();
+        });
+        const entryOfForm = await shown.open();
         if (tavrinIsInsideAnIframe) tellEmbeddingPage(entryOfForm);
+        if (isLeft) return;
 
         const successDialog = FormSuccessPageDialog({
           successPage: FormService.buildSuccessPage(settings.successPage),
           cancelable: false,
           restartForm() {
-            successDialog.cancel('internal restart form');
+            successDialog.cancel(formCloseReasons.restart);
             show();
           },
         });
+        shown = successDialog;
         await successDialog.open();
       }
 
@@ -134,5 +157,8 @@ export const formViewState = {
       show();
     },
   ),
-  onExit: inject([], () => document.body.classList.remove(fullscreenClass)),
+  onExit: inject([], () => {
+    leaveForm();
+    document.body.classList.remove(fullscreenClass);
+  }),
 };

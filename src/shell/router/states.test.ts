@@ -146,7 +146,8 @@ const services = {
   AdminOrganizationService: { getOrganization: () => Promise.resolve({ id: 3 }) },
   MSTeamsService: { loadMSTeamsSDK: () => Promise.resolve(), notifyAuthentication() {}, logoutBotUser: () => Promise.resolve() },
   FormService: { getPagesForView: () => [], buildSuccessPage: () => ({}) },
-  FormDialog: () => ({ open: () => new Promise(() => {}) }),
+  FormDialog: () => ({ open: () => new Promise(() => {}), cancel() {} }),
+  FormSuccessPageDialog() {},
   CollectionServiceSelectedEntries: { replaceSelectionGlobally() {} },
   TavrinRecentListEntriesService: { setMostRecentListEntry() {} },
 };

@@ -1,0 +1,107 @@
+/** What follows from the answers so far: progress, conditional logic and the search for duplicates. */
+
+import { keyBy } from 'lodash-es';
+import { dateTimeFilterModi, filterTermModi } from '../shared/constants/filters';
+import { ELEMENT_CATEGORIES, type FilterTerm, type FilterTree, type ListElement, type ListEntry } from '../shared/records';
+import { getPrimaryKey } from '../shared/utils/entryMatchers';
+import { filterListEntries } from '../shared/utils/filterEntries';
+import { makeFilterTreeBuilder } from '../shared/utils/filterTrees';
+import { getUniversalMoment } from '../shared/utils/universalMoment';
+import type {
+  ConditionalLogicAction,
+  ConditionalLogicActionType,
+  ConditionalLogicBlock,
+  FormControl,
+  FormPage,
+  FormService,
+  ResultEntry,
+} from './contracts';
+
+const categoryOf = ({ elementcategory }: ListElement) => ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory);
+
+export const primaryKeyOf = (element: ListElement) =>
+  `${element.uuid}_${getPrimaryKey(categoryOf(element) ?? { businessDataDefinition: {} })}`;
+
+/** False and 0 are answers. */
+const isAnswer = (value: unknown) => value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
+
+export const elementsOfPages = (pages: readonly FormPage[]): ListElement[] =>
+  pages.flatMap(({ controls }) => controls.flatMap(({ element }) => element ?? []));
+
+export const buildFormProgress: FormService['buildFormProgress'] = ({ pages, showProgress, resultEntry }) => {
+  if (!showProgress) return null;
+  const count = (controls: FormControl[]) => ({
+    done: controls.filter(({ element }) => element && isAnswer(resultEntry[primaryKeyOf(element)])).length,
+    total: controls.length,
+  });
+  const controls = pages.flatMap((page) => page.controls).filter(({ element }) => element);
+  return { controls: count(controls), requiredControls: count(controls.filter(({ required }) => required)) };
+};
+
+export function buildFilterForDuplicateCheck(
+  { findDuplicates, resultEntry, elements, elementIdsForDuplicateCheck }: Parameters<FormService['buildFilterForDuplicateCheck']>[0],
+  timezone?: string | null,
+): FilterTree | null {
+  if (!findDuplicates) return null;
+  const builder = makeFilterTreeBuilder({ listElements: elements, elementcategories: ELEMENT_CATEGORIES });
+
+  function buildTerm(element: ListElement, value: unknown): FilterTerm {
+    const equals = { elementId: element.id, modus: filterTermModi.EQUALS };
+    switch (categoryOf(element)?.name) {
+      case 'Checkbox':
+        return builder.term({ ...equals, value: value === true ? 'selected' : 'notSelected' });
+      case 'Categories':
+      case 'Number':
+        return builder.term({ ...equals, value });
+      case 'Date': {
+        const day = getUniversalMoment(timezone)(String(value));
+        const [dateFrom, dateTo] = [day.clone().startOf('day'), day.clone().endOf('day')].map((end) => end.toISOString() ?? undefined);
+        return builder.dateTerm({ elementId: element.id, dateType: dateTimeFilterModi.CUSTOM, dateFrom, dateTo });
+      }
+      default:
+        return builder.term({ elementId: element.id, modus: filterTermModi.CONTAINS, value });
+    }
+  }
+
+  const terms = elements
+    .filter((element) => (elementIdsForDuplicateCheck?.includes(element.id) ?? true) && isAnswer(resultEntry[primaryKeyOf(element)]))
+    .map((element) => buildTerm(element, resultEntry[primaryKeyOf(element)]));
+  return terms.length > 0 ? builder.filterTree({ terms }) : null;
+}
+
+/** The actions of the page's blocks whose filter matches the answers, in the order of the blocks. */
+export function findMatchingActions(
+  page: FormPage,
+  resultEntry: ResultEntry,
+  { elements, currentUser }: { elements: readonly ListElement[]; currentUser: Parameters<typeof filterListEntries>[0]['currentUser'] },
+): ConditionalLogicAction[] {
+  const context = { listElementsByUuid: keyBy(elements, 'uuid'), elementcategories: ELEMENT_CATEGORIES, currentUser };
+  const matches = ({ filter }: ConditionalLogicBlock) =>
+    filterListEntries({ ...context, listEntries: [resultEntry as unknown as ListEntry], filter }).length > 0;
+  return (page.conditionalLogic ?? []).filter(matches).map(({ action }) => action);
+}
+
+/** The target of a show block needs one of them to match, and a matching hide block always wins. */
+export function getVisibleControls(
+  { controls, conditionalLogic = [] }: FormPage,
+  matching: readonly ConditionalLogicAction[],
+): FormControl[] {
+  const all = conditionalLogic.map(({ action }) => action);
+  return controls.filter(({ key }) => {
+    const targets = (actions: readonly ConditionalLogicAction[], type: ConditionalLogicActionType) =>
+      actions.some((action) => action.type === type && action.targetControlKey === key);
+    return !targets(matching, 'hideControl') && (!targets(all, 'showControl') || targets(matching, 'showControl'));
+  });
+}
+
+export const isSubmitPage = (page: FormPage, matching: readonly ConditionalLogicAction[]) =>
+  Boolean(page.isSubmitPage) || matching.some(({ type }) => type === 'submitForm');
+
+/** Where the button of a page leads: the index of another page, or null when it submits the form. */
+export function getNextPageIndex(pages: readonly FormPage[], index: number, matching: readonly ConditionalLogicAction[]): number | null {
+  const page = pages[index];
+  if (isSubmitPage(page, matching)) return null;
+  const transition = matching.find(({ type }) => type === 'pageTransition');
+  const named = [transition?.targetPageKey, page.nextPageKey].map((target) => pages.findIndex(({ key }) => key === target));
+  return named.find((found) => found !== -1) ?? (index < pages.length - 1 ? index + 1 : null);
+}

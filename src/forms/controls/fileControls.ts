@@ -1,0 +1,99 @@
+import { omit, uniq } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { FileRecord } from '../../shared/records';
+import { entryValueKey } from '../../shared/utils/entryValue';
+import { getReadableFileSize } from '../../shared/utils/numbers';
+import { defaultMaxFileSize } from '../controlTypes';
+import { type ControlConnection, controlController } from '../frame/connectControl';
+
+interface HeldFiles {
+  hasFiles$: ReadOnlyObservableValue<boolean>;
+  getUploads(): PromiseLike<{ file: File; label: string }[]>;
+}
+
+/** Files stay on the device until the form is submitted. Then they go up side by side, and the entry gets their ids. */
+function uploadOnSubmit(
+  { scope, control, element, formHooks, memory }: ControlConnection,
+  $injector: Injector,
+  { hasFiles$, getUploads }: HeldFiles,
+) {
+  if (!formHooks) return;
+  const TavrinStore = $injector.get('TavrinStore');
+  const valueKey = entryValueKey(element, 'files');
+
+  function upload({ file, label }: { file: File; label: string }) {
+    const action = TavrinStore.listFiles({ listId: element.listId }).uploadForElement({ elementUUID: element.uuid, file });
+    const title = $injector.get('$translate').instant('FILES.UPLOAD.UPLOADING_FILE');
+    return $injector.get('ToastService').createSpinner(TavrinStore.dispatch<FileRecord>(action), { title, message: label, onClick: false });
+  }
+
+  const countForProgress = (hasFiles: boolean) =>
+    memory?.heldFiles$.setValue({ ...omit(memory.heldFiles$.getValue(), control.key), ...(hasFiles && { [control.key]: valueKey }) });
+
+  onScopeEnd(
+    scope,
+    hasFiles$.onChange(countForProgress),
+    () => countForProgress(false),
+    formHooks.onBeforeSubmit(async (entry) => {
+      if (!hasFiles$.getValue()) return entry;
+      const uploaded = await Promise.all((await getUploads()).map(upload));
+      const earlier = entry[valueKey];
+      return { ...entry, [valueKey]: uniq([...(Array.isArray(earlier) ? earlier : []), ...uploaded.map(({ id }) => id)]) };
+    }),
+  );
+}
+
+lazyModule('tavrin.forms')
+  .component('tavrinFormViewFileInputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/file-input',
+    controller: controlController((connection, $injector) => {
+      const { scope, control, demand } = connection;
+      const maxFileSize = control.maxFileSize ?? defaultMaxFileSize;
+      const limitText = `${$injector.get('$translate').instant('QUOTAS.MAX_FILE_SIZE')}: ${getReadableFileSize(maxFileSize)}`;
+      const chosen$ = ObservableValue<{ key: string; file: File; label: string; size: string }[]>([]);
+      uploadOnSubmit(connection, $injector, {
+        hasFiles$: computed(scope, [chosen$], ({ length }) => length > 0),
+        getUploads: async () => chosen$.getValue(),
+      });
+
+      expose(scope, {
+        chosen$,
+        limitText,
+        errorMessage$: computed(scope, [chosen$], (chosen) =>
+          chosen.some(({ file }) => file.size > maxFileSize) ? limitText : demand(chosen.length),
+        ),
+        addFiles(files: File[]) {
+          const all = [
+            ...chosen$.getValue(),
+            ...files.map((file) => ({ key: createUuid(), file, label: file.name, size: getReadableFileSize(file.size) })),
+          ];
+          // a drop can bring several files
+          chosen$.setValue(control.multiple ? all : all.slice(0, 1));
+        },
+        removeFile: (key: string) => chosen$.setValue(chosen$.getValue().filter((file) => file.key !== key)),
+      });
+    }),
+  })
+
+  .component('tavrinFormViewDrawingInputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/drawing-input',
+    controller: controlController((connection, $injector) => {
+      const { scope, formHooks, demand } = connection;
+      const drawingLogic = $injector.get('TavrinUiDrawingLogic')({
+        lineColor: '#000',
+        shortcuts: Boolean(formHooks),
+        takesPastedFiles: false,
+      });
+      onScopeEnd(scope, drawingLogic.destroy);
+      uploadOnSubmit(connection, $injector, {
+        hasFiles$: drawingLogic.hasContent$,
+        getUploads: async () => [{ ...(await drawingLogic.buildResult()), label: $injector.get('$translate').instant('FILES.DRAWING') }],
+      });
+      expose(scope, { drawingLogic, errorMessage$: computed(scope, [drawingLogic.hasContent$], demand) });
+    }),
+  });

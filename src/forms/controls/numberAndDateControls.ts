@@ -1,0 +1,71 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import type { DateEditResult } from '../../controls/contracts';
+import { lazyModule } from '../../framework/modules';
+import { getUniversalMoment } from '../../shared/utils/universalMoment';
+import { controlController } from '../frame/connectControl';
+import { clampToBounds, toNumber } from './rules';
+
+lazyModule('tavrin.forms')
+  .component('tavrinFormViewNumberInputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/number-input',
+    controller: controlController(({ scope, control, element, read, write }) => {
+      const given = toNumber(read('number'));
+      const initial = given === null ? null : clampToBounds(control, given);
+      if (initial !== null && initial !== read('number')) write({ number: initial });
+      const input$ = ObservableValue<number | string | null>(initial);
+      const isInteger = element.elementData.format?.name === 'integer';
+
+      onScopeEnd(
+        scope,
+        input$.onChange((input) => {
+          const typed = toNumber(input);
+          const number = isInteger && typed !== null ? Math.floor(typed) : typed;
+          write({ number });
+          // later, when the input has taken the change that is under way
+          if (number !== typed) scope.$evalAsync(() => input$.setValue(String(number)));
+        }),
+      );
+      expose(scope, { input$, isSlider: control.uiType === 'range' });
+    }),
+  })
+
+  .component('tavrinFormViewDateInputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/date-input',
+    controller: controlController(({ scope, control, element, resultEntry$, read, readText, writeValues, demand }, $injector) => {
+      const DateControlService = $injector.get('DateControlService');
+      const DateEditDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog');
+      const makeDate = getUniversalMoment($injector.get('AuthenticationService').currentUser$.getValue()?.timezone);
+
+      function readDate(part: 'date' | 'endDate') {
+        const date = readText(part) ? makeDate(readText(part)) : null;
+        return date?.isValid() ? date : null;
+      }
+      const readValue = () => ({
+        date: readDate('date'),
+        endDate: readDate('endDate'),
+        duration: (readText('duration') || null) as DateEditResult['duration'],
+        hasTime: [readDate('date') ? null : element.businessData?.hasTime, read('hasTime')].find((value) => typeof value === 'boolean'),
+      });
+      const text$ = computed(scope, [resultEntry$], () => {
+        const { date, ...rest } = readValue();
+        return date && DateControlService.getDisplayString({ startDate: date, ...rest });
+      });
+
+      expose(scope, {
+        text$,
+        errorMessage$: computed(scope, [text$], demand),
+        getDateDialog: () =>
+          DateEditDialog({
+            ...readValue(),
+            title: element.name || control.type,
+            showHasTime: Boolean(control.showHasTime),
+            showEndDate: Boolean(control.showEndDate),
+            showDuration: Boolean(control.showDuration),
+            showReminder: false,
+          }),
+        setDate: (result: DateEditResult) =>
+          writeValues(DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: element.uuid })),
+      });
+    }),
+  });

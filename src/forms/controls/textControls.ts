@@ -1,0 +1,77 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import { controlController } from '../frame/connectControl';
+import { countSymbols, findEmailProblem, findTextProblem } from './rules';
+
+lazyModule('tavrin.forms')
+  .component('tavrinFormViewTextOutputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/text-output',
+    controller: controlController(({ scope, control }) => expose(scope, { text: control.text ?? '' })),
+  })
+
+  .component('tavrinFormViewTextInputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/text-input',
+    controller: controlController(({ scope, host, control, readText, write }, $injector) => {
+      const translate = $injector.get('$translate').instant;
+      const { convertRichText, isMarkdownReady$ } = $injector.get('TextfieldControlService');
+      const textType = control.textType ?? textTypes.PLAIN;
+      const given = readText('text');
+      const text$ = ObservableValue(textType === textTypes.HTML ? $injector.get('utils').sanitizeHTML(given) : given);
+      onScopeEnd(
+        scope,
+        text$.onChange((text) => write({ text, textType })),
+      );
+
+      const length$ = computed(scope, [text$, isMarkdownReady$], (text) =>
+        countSymbols(textType === textTypes.PLAIN ? text : convertRichText(text, textType, textTypes.PLAIN)),
+      );
+      const messages = {
+        required: translate('VALUE_IS_REQUIRED'),
+        pattern: control.patternErrorMessage || translate('INPUT_DOES_NOT_MATCH_PATTERN'),
+        length: `${translate('CHARACTER_LIMIT')}: ${control.maxLength}`,
+      };
+
+      const isEditorLoaded$ = ObservableValue(false);
+      if (control.multiline) {
+        $injector
+          .get('tavrinLazyLoad')
+          .load('tavrin.controls.richTextEditor')
+          .then(() => isEditorLoaded$.setValue(true), console.error);
+      }
+
+      expose(scope, {
+        text$,
+        length$,
+        isEditorLoaded$,
+        placeholder: control.placeholder || translate('FORMS.ENTER_A_TEXT'),
+        hasLimit: typeof control.maxLength === 'number',
+        hasButtons: textType !== textTypes.PLAIN,
+        textApi: { getText: text$.getValue, setText: text$.setValue, getTextType: () => textType, setTextType: () => {} },
+        focusEditor: () => host.find('[contenteditable="true"]').trigger('focus'),
+        errorMessage$: computed(scope, [text$, length$], (text, length) => {
+          const problem = findTextProblem(control, text, length);
+          return problem && messages[problem];
+        }),
+      });
+    }),
+  })
+
+  .component('tavrinFormViewEmailInputControl', {
+    templateUrl: '/lazy-modules/tavrin.forms/controls/email-input',
+    controller: controlController(({ scope, control, readText, write }, $injector) => {
+      const address$ = ObservableValue(readText('text'));
+      onScopeEnd(
+        scope,
+        address$.onChange((text) => write({ text })),
+      );
+      expose(scope, {
+        address$,
+        errorMessage$: computed(scope, [address$], (address) => {
+          const problem = findEmailProblem(control, address);
+          return problem && $injector.get('$translate').instant(problem);
+        }),
+      });
+    }),
+  });

@@ -1,0 +1,62 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { CaptchaChallenge } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
+import type { ResultEntry } from '../contracts';
+import type { FormHooks } from './formHooks';
+import type { FormCaptcha } from './pageState';
+
+interface Bindings {
+  captcha$: Observable<FormCaptcha | null>;
+  formHooks: FormHooks;
+}
+
+/** The server's own challenge. The solution is checked before the submission, and travels with it. */
+lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
+  templateUrl: '/lazy-modules/tavrin.forms/captcha',
+  controller: inject(
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
+      const { captcha$, formHooks } = tavgularComponentBindings<Bindings>($scope, $attrs, { captcha$: '=', formHooks: '*' });
+      const solution$ = ObservableValue('');
+      const validationError$ = ObservableValue<string | null>(null);
+      const loading = loadResource<CaptchaChallenge>($scope, { subscribe: () => () => {} }, () => TavrinStore.getCaptchaChallenge());
+      const challenge$ = loading.value$;
+
+      async function validate(entry: ResultEntry) {
+        // an answer from an earlier visit of the page belongs to another picture
+        const captcha = challenge$.getValue() && captcha$.getValue();
+        try {
+          if (!captcha) throw new Error($translate.instant('FORMS.MISSING_CAPTCHA'));
+          await TavrinStore.validateCaptchaSolution(captcha);
+        } catch (error) {
+          validationError$.setValue(errorOf(error)?.message || $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'));
+          throw error;
+        }
+        return entry;
+      }
+
+      onScopeEnd(
+        $scope,
+        formHooks.onBeforeSubmit(validate),
+        ObservableValue.onChange([challenge$, solution$], (challenge, solution) => {
+          validationError$.setValue(null);
+          if (challenge && solution) captcha$.setValue({ key: challenge.key, solution });
+        }),
+      );
+
+      expose($scope, {
+        challenge$,
+        solution$,
+        hasLoadingFailed$: loading.hasFailed$,
+        requestNewChallenge: loading.reload,
+        errorMessage$: computed($scope, [solution$, validationError$], (solution, error) =>
+          solution ? error : $translate.instant('VALUE_IS_REQUIRED'),
+        ),
+      });
+    },
+  ),
+});

@@ -1,0 +1,217 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { type Injector, inject, local } from '../../framework/injectables';
+import { formCloseReasons, reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { captchaOptions } from '../../shared/constants/publicPages';
+import type { ListEntry } from '../../shared/records';
+import type { CloseRequest, DialogHandle, DialogOptions } from '../../ui/contracts';
+import { elementsOfPages, findMatchingActions, getNextPageIndex, getVisibleControls, isSubmitPage } from '../answers';
+import type { FormDialogOptions } from '../contracts';
+import type { FormControlContext } from '../frame/controlFrame';
+import { makePageState } from './pageState';
+import { abandonFilling, type Filling, needsCaptcha, submitFilling } from './submission';
+
+const { clickOutside, inlineContainerDestroyed, stateChange, toggleButtonDestroyed } = reasonsToCloseDialog;
+
+/** The form's surroundings have gone, or it starts again: it closes even if it is not cancelable. */
+export const forcedCloseReasons: readonly unknown[] = [inlineContainerDestroyed, toggleButtonDestroyed, ...Object.values(formCloseReasons)];
+
+export const getFormWindowOptions = ({
+  isPreview,
+  cancelable = true,
+}: Pick<FormDialogOptions, 'isPreview' | 'cancelable'>): DialogOptions => ({
+  showHeader: false,
+  swipeToDismiss: false,
+  shouldCloseOnStateChange: () => cancelable,
+  windowClassNames: ['tavrin-form-dialog-window'],
+  dialogClassNames: ['tavrin-form-dialog', ...(isPreview ? ['tavrin-form-dialog--preview'] : [])],
+});
+
+async function beginOrJoinTransaction($injector: Injector, { list, transactionId }: FormDialogOptions) {
+  const TavrinStore = $injector.get('TavrinStore');
+  // inside a transaction the SDK can create an entry only when it holds the list's fields
+  await TavrinStore.elements({ listId: list.id }).load();
+  return transactionId ?? (await TavrinStore.beginTransaction()).transactionId;
+}
+
+/** One page of a form. Later pages lie on top of it in the same container, and get the filling of the first. */
+export function InternalFormPageDialog(
+  $injector: Injector,
+  options: FormDialogOptions,
+  index: number,
+  running?: Filling,
+): DialogHandle<ListEntry> {
+  const { pages } = options;
+  const page = pages[index];
+  const resolve = { transactionId: () => running?.transactionId ?? beginOrJoinTransaction($injector, options) };
+
+  return $injector.get('TavrinUiDialogService').createDialog<ListEntry>({
+    ...getFormWindowOptions(options),
+    title: page.title || options.list.name,
+    isForm: true,
+    isWizard: true,
+    resolve,
+    templateUrl: '/lazy-modules/tavrin.forms/form-page',
+    controller: inject(
+      [
+        '$dialog',
+        '$element',
+        '$scope',
+        '$timeout',
+        '$translate',
+        'AuthenticationService',
+        'FormService',
+        'TavrinConfirmService',
+        'tavrinIsOnMobile',
+        'utils',
+        local(resolve, 'transactionId'),
+      ],
+      (
+        $dialog,
+        $element,
+        $scope,
+        $timeout,
+        $translate,
+        AuthenticationService,
+        FormService,
+        TavrinConfirmService,
+        tavrinIsOnMobile,
+        utils,
+        transactionId,
+      ) => {
+        const filling = running ?? { options, transactionId, state: makePageState($injector, $scope, options, $dialog) };
+        const { state } = filling;
+        const { resultEntry$, criticalError$, captchaKind$, canCreateListEntries$, potentialDuplicates$ } = state;
+        const isFirstPage = !running;
+        const cancelable = (options.cancelable ?? true) && $dialog.mode !== 'inline';
+        const isLastPage = index === pages.length - 1;
+        const isValid$ = ObservableValue(true);
+        const showErrors$ = ObservableValue(false);
+        const submitInProgress$ = ObservableValue(false);
+
+        const logicContext = { elements: elementsOfPages(pages), currentUser: AuthenticationService.currentUser$.getValue() };
+        const matchingActions$ = computed($scope, [resultEntry$], (entry) => findMatchingActions(page, entry, logicContext), {
+          distinctUntilChanged: true,
+        });
+        const isSubmitPage$ = computed($scope, [matchingActions$], (actions) => isSubmitPage(page, actions));
+        const submitButtonText$ = computed($scope, [isSubmitPage$], (submits) =>
+          FormService.getSubmitButtonText({ page, pages, isSubmitPage: submits }),
+        );
+        const isBlocked$ = computed(
+          $scope,
+          [criticalError$, canCreateListEntries$],
+          (error, canCreate) => Boolean(error) || canCreate === false,
+        );
+
+        const hasCaptcha = needsCaptcha($injector, state);
+        if (hasCaptcha && captchaKind$.getValue() === captchaOptions.recaptcha.key) {
+          // the submission loads it again, and tells the user then
+          $injector
+            .get('RecaptchaService')
+            .preloadDependencies()
+            .catch(() => {});
+        }
+        onScopeEnd(
+          $scope,
+          potentialDuplicates$.onChange(() => requestAnimationFrame(() => $dialog.updateScrollbar())),
+        );
+
+        function showErrors() {
+          showErrors$.setValue(true);
+          $timeout(() => {
+            const message = $element.find('.tavrin-form-error-message').first();
+            const control = message.closest('.tavrin-form-view-control, .tavrin-form-captcha');
+            if (message.length === 0) return;
+            utils.scrollIntoView({ element: control.length > 0 ? control : message, animationDuration: 300 });
+            if (!tavrinIsOnMobile)
+              control.find('input:not([hidden]), [contenteditable="true"], [tabindex="0"]')[0]?.focus({ preventScroll: true });
+          });
+        }
+
+        const confirmDuplicates = () =>
+          TavrinConfirmService.confirmAsBoolean({
+            title: $translate.instant('POTENTIAL_DUPLICATES'),
+            text: $translate.instant('POTENTIAL_DUPLICATES_INSTRUCTIONS'),
+            okButtonText: submitButtonText$.getValue(),
+          });
+
+        async function goOn() {
+          if (!isValid$.getValue()) return showErrors();
+          const next = getNextPageIndex(pages, index, matchingActions$.getValue());
+          if (next !== null) {
+            const { containerKey, windowClassNames } = $dialog;
+            await ignoreCancel(InternalFormPageDialog($injector, options, next, filling).open({ containerKey, windowClassNames }));
+            return;
+          }
+          const hasDuplicates = !isSubmitPage$.getValue() && potentialDuplicates$.getValue().length > 0;
+          if (!hasDuplicates || (await confirmDuplicates())) $dialog.submit($dialog.reasonsToClose.submitButtonClicked);
+        }
+
+        async function submit(close: CloseRequest<ListEntry>['resolve']) {
+          if (!(isLastPage || isSubmitPage$.getValue()) || isBlocked$.getValue()) return;
+          if (!isValid$.getValue()) return showErrors();
+          submitInProgress$.setValue(true);
+          // the step that failed has said why
+          await submitFilling($injector, filling).then(close, showErrors);
+          submitInProgress$.setValue(false);
+        }
+
+        async function cancel({ reasonToClose, reject }: CloseRequest<ListEntry>) {
+          if (!isFirstPage) return reject();
+          const isForced = forcedCloseReasons.includes(reasonToClose);
+          if (!cancelable && !isForced) return;
+          // only the person's own cancel discards the answers
+          if (isForced || reasonToClose === stateChange) state.cache.flush();
+          else state.cache.discard();
+          await abandonFilling($injector, filling);
+          reject();
+        }
+
+        $dialog.setCloseHandler((request: CloseRequest<ListEntry>) => {
+          if (request.reasonToClose === clickOutside) return;
+          return request.isSubmit ? submit(request.resolve) : cancel(request);
+        });
+
+        let isGoingOn = false;
+        expose($scope, {
+          page,
+          transactionId,
+          resultEntry$,
+          formHooks: state.formHooks,
+          captcha$: state.captcha$,
+          controlContext: { titlePrefixByControlKey: state.titlePrefixByControlKey, memory: state.memory } satisfies FormControlContext,
+          coverImageSrc$: state.coverImageSrc$,
+          progress$: state.progress$,
+          potentialDuplicates$,
+          totalPotentialDuplicates$: state.totalPotentialDuplicates$,
+          canCreateListEntries$,
+          criticalError$,
+          isBlocked$,
+          isValid$,
+          showErrors$,
+          submitInProgress$,
+          submitButtonText$,
+          visibleControls$: computed($scope, [matchingActions$], (actions) => getVisibleControls(page, actions)),
+          renderCaptcha$: computed(
+            $scope,
+            [captchaKind$, isSubmitPage$],
+            (kind, submits) => hasCaptcha && kind === captchaOptions.tavrin.key && (isLastPage || submits),
+          ),
+          hideBranding: options.hideBranding,
+          showCancelButton: isFirstPage && cancelable && (!options.isPreview || tavrinIsOnMobile),
+          showBackButton: !isFirstPage,
+          async onSubmitButtonClicked() {
+            // a double click must not open the next page twice
+            if (isGoingOn) return;
+            isGoingOn = true;
+            await goOn().finally(() => {
+              isGoingOn = false;
+            });
+          },
+          startAgain: () => state.firstPage.cancel(formCloseReasons.startAgain),
+        });
+      },
+    ),
+  });
+}

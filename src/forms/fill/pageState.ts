@@ -1,0 +1,127 @@
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import { captchaOptions } from '../../shared/constants/publicPages';
+import type { FilterTree, ListElement, ListEntry, Uuid } from '../../shared/records';
+import type { DialogPage } from '../../ui/contracts';
+import { elementsOfPages } from '../answers';
+import type { CaptchaKind, FormDialogOptions, ResultEntry } from '../contracts';
+import { makeAnswerCache } from './answerCache';
+import { makeFormHooks } from './formHooks';
+
+export interface FormCaptcha {
+  key: string;
+  solution: string;
+}
+
+/** What controls must remember beyond their own life: going back and conditional logic destroy them. */
+export interface FillingMemory {
+  /** Value keys that the person has set, also before a reload. */
+  answeredKeys: Set<string>;
+  /** Entries of subforms by uuid. The server does not have them yet. */
+  createdEntries: Map<Uuid, ListEntry>;
+  /** Fields that got a new label, by id. */
+  updatedElements: Map<number, ListElement>;
+  /** By control key, the value key of files that wait for the submission. They count for the progress. */
+  heldFiles$: Observable<Readonly<Record<string, string>>>;
+  /** The server asks for the captcha of every form in a transaction, also when the outer one has none. */
+  addSubformCaptcha(captcha: CaptchaKind | null | undefined): void;
+}
+
+const duplicateCheckDelay = 300;
+const mostDuplicates = 50;
+
+function followDuplicates(
+  $injector: Injector,
+  scope: angular.IScope,
+  options: FormDialogOptions,
+  resultEntry$: ReadOnlyObservableValue<ResultEntry>,
+) {
+  const elements = elementsOfPages(options.pages);
+  const potentialDuplicatesFilter$ = computed(
+    scope,
+    [ObservableValue.debounce(resultEntry$, duplicateCheckDelay)],
+    (resultEntry) => $injector.get('FormService').buildFilterForDuplicateCheck({ ...options, resultEntry, elements }),
+    { distinctUntilChanged: true },
+  );
+  const potentialDuplicates$ = ObservableValue<ListEntry[]>([]);
+  const totalPotentialDuplicates$ = ObservableValue(0);
+
+  async function search(filter: FilterTree | null) {
+    const entries = $injector.get('TavrinStore').entries({ listId: options.list.id });
+    // visitors who may only write learn of no duplicates, and nobody is kept from submitting by a failed search
+    const found = filter && (await entries.loadForListView({ filter, limit: mostDuplicates }).catch(() => null));
+    if (filter !== potentialDuplicatesFilter$.getValue()) return;
+    potentialDuplicates$.setValue(found?.listEntries ?? []);
+    totalPotentialDuplicates$.setValue(found?.countData.filteredTotal ?? 0);
+  }
+  onScopeEnd(
+    scope,
+    potentialDuplicatesFilter$.stream((filter) => void search(filter)),
+  );
+  return { potentialDuplicates$, totalPotentialDuplicates$ };
+}
+
+/** What all pages of one filling share. It lives on the scope of the first page. */
+export function makePageState($injector: Injector, scope: angular.IScope, options: FormDialogOptions, firstPage: DialogPage<ListEntry>) {
+  const { list, pages, formViewId, entryDefaults, entryOverwrites } = options;
+  const FormService = $injector.get('FormService');
+  const TavrinStore = $injector.get('TavrinStore');
+
+  const cache = makeAnswerCache($injector.get('SessionStorageService'), list.id, formViewId);
+  const restored = cache.read();
+  const resultEntry$ = ObservableValue<ResultEntry>({ ...entryDefaults, ...restored, ...entryOverwrites });
+  const formHooks = makeFormHooks();
+  formHooks.onAfterSubmit((entry) => {
+    cache.discard();
+    return entry;
+  });
+  window.addEventListener('pagehide', cache.flush);
+  onScopeEnd(scope, resultEntry$.onChange(cache.write), cache.flush, () => window.removeEventListener('pagehide', cache.flush));
+
+  const { captcha = captchaOptions.tavrin.key } = options;
+  const isUnavailable = captcha === captchaOptions.recaptcha.key && !$injector.get('operatorSettings').hasExternalCaptcha;
+  const captchaKind$ = ObservableValue<CaptchaKind | null>(isUnavailable ? captchaOptions.tavrin.key : captcha);
+  const { none, tavrin } = captchaOptions;
+  const memory: FillingMemory = {
+    answeredKeys: new Set(Object.keys(restored)),
+    createdEntries: new Map(),
+    updatedElements: new Map(),
+    heldFiles$: ObservableValue<Readonly<Record<string, string>>>({}),
+    addSubformCaptcha(kind) {
+      if (captchaKind$.getValue() === none.key && kind !== none.key) captchaKind$.setValue(tavrin.key);
+    },
+  };
+
+  const coverImageSrc$ = ObservableValue.fromPromise(FormService.loadCoverImage(list), null);
+  return {
+    firstPage,
+    cache,
+    resultEntry$,
+    formHooks,
+    memory,
+    captchaKind$,
+    captcha$: ObservableValue<FormCaptcha | null>(null),
+    ...followDuplicates($injector, scope, options, resultEntry$),
+    /** Undefined until it is known. */
+    canCreateListEntries$: scope.setupObservableValue<boolean | undefined>(
+      TavrinStore.currentUser().setupObservablePermissions({
+        listId: list.id,
+        workspaceId: list.workspaceId,
+        permissions: ['createListEntries'],
+      }),
+    ),
+    titlePrefixByControlKey: FormService.buildTitlePrefixByControlKey(options),
+    progress$: computed(scope, [resultEntry$, memory.heldFiles$], (resultEntry, heldFiles) => {
+      const held = Object.fromEntries(Object.values(heldFiles).map((valueKey) => [valueKey, true]));
+      return FormService.buildFormProgress({ pages, showProgress: options.showProgress, resultEntry: { ...resultEntry, ...held } });
+    }),
+    coverImageSrc$,
+    /** The commit has failed, and the transaction is closed. */
+    criticalError$: ObservableValue<unknown>(null),
+    transactionWasStartedByThisDialog: !options.transactionId,
+  };
+}
+
+export type SharedFormPageState = ReturnType<typeof makePageState>;

@@ -1,0 +1,73 @@
+import { isEqual } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
+import type { Injector } from '../../framework/injectables';
+import { captchaOptions } from '../../shared/constants/publicPages';
+import type { ListEntry } from '../../shared/records';
+import type { FormDialogOptions } from '../contracts';
+import type { SharedFormPageState } from './pageState';
+
+export interface Filling {
+  options: FormDialogOptions;
+  state: SharedFormPageState;
+  transactionId: string;
+}
+
+/** Only the outer form of a visitor carries a captcha. */
+export const needsCaptcha = ($injector: Injector, { transactionWasStartedByThisDialog }: SharedFormPageState) =>
+  transactionWasStartedByThisDialog && $injector.get('AuthenticationService').isGuest();
+
+async function fetchRecaptchaToken($injector: Injector, { captcha$ }: SharedFormPageState) {
+  try {
+    captcha$.setValue({ key: captchaOptions.recaptcha.key, solution: await $injector.get('RecaptchaService').getRecaptchaToken() });
+  } catch (error) {
+    const title = $injector.get('$translate').instant('RECAPTCHA_FAILED_MESSAGE');
+    $injector.get('ToastService').create({ type: 'error', title, showOkayButton: true });
+    throw error;
+  }
+}
+
+/** Turns the answers into an entry. Rejects when a step fails; each step tells the user itself. */
+export async function submitFilling($injector: Injector, { options, state, transactionId }: Filling): Promise<ListEntry> {
+  const TavrinStore = $injector.get('TavrinStore');
+  const { list, formViewId, waitForServerResponse = false } = options;
+  const captchaKind = state.captchaKind$.getValue();
+  const answers = state.resultEntry$.getValue();
+  if (captchaKind === captchaOptions.recaptcha.key && needsCaptcha($injector, state)) await fetchRecaptchaToken($injector, state);
+  const entry = await state.formHooks.beforeSubmit(answers);
+
+  const model = TavrinStore.entry({ listId: list.id, uuid: createUuid() });
+  const action = formViewId ? model.submit({ entry, formViewId }) : model.create(entry as Partial<ListEntry>);
+  const captcha = captchaKind === captchaOptions.none.key ? {} : { captcha: state.captcha$.getValue() };
+  try {
+    const created = await TavrinStore.dispatch<ListEntry>(action, { transactionId, ...captcha });
+    if (state.transactionWasStartedByThisDialog) await TavrinStore.commitTransaction({ transactionId, waitForServerResponse });
+    return await state.formHooks.afterSubmit(created);
+  } catch (error) {
+    console.error('An error occurred when submitting the form.', error);
+    state.criticalError$.setValue(error ?? new Error('The form was not submitted.'));
+    throw error;
+  }
+}
+
+/** An entry of a subform waits in the queue until the outer form is submitted. */
+export async function dropUnsentEntry($injector: Injector, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>) {
+  const isItsSubmission = ({ action, identifiers }: { action: string; identifiers: object }) =>
+    action === 'SUBMIT_LIST_ENTRY_FORM' && isEqual(identifiers, { listId, uuid });
+  const queued = $injector.get('TavrinStore').getQueue().find(isItsSubmission);
+  if (queued) await $injector.get('discardAction')(queued.uuid);
+}
+
+/** Drops what the filling has created. A subform takes back only its own part of the transaction. */
+export async function abandonFilling($injector: Injector, { state, transactionId }: Filling) {
+  if (!state.transactionWasStartedByThisDialog) {
+    for (const entry of state.memory.createdEntries.values()) await dropUnsentEntry($injector, entry);
+    return;
+  }
+  // after a failed commit there is nothing left to roll back, which must not keep the form open
+  await $injector
+    .get('TavrinStore')
+    .rollbackTransaction({ transactionId })
+    .catch((error) => {
+      if (!state.criticalError$.getValue()) console.error(error);
+    });
+}

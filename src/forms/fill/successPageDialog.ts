@@ -1,0 +1,27 @@
+import { expose } from '../../binding/screen';
+import { type Injectables, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { forcedCloseReasons, getFormWindowOptions } from './formPageDialog';
+
+lazyModule('tavrin.forms').factory(
+  'FormSuccessPageDialog',
+  inject(
+    ['TavrinUiDialogService', 'TextfieldControlService'],
+    (TavrinUiDialogService, TextfieldControlService): Injectables['FormSuccessPageDialog'] =>
+      ({ successPage, restartForm, cancelable = true, isPreview }) =>
+        TavrinUiDialogService.createDialog({
+          ...getFormWindowOptions({ isPreview, cancelable }),
+          title: successPage.title,
+          isForm: false,
+          // without it the text shows as it was written
+          resolve: { markdown: () => TextfieldControlService.loadMarkdown(successPage.text).catch(() => {}) },
+          templateUrl: '/lazy-modules/tavrin.forms/success-page',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
+              if (cancelable || forcedCloseReasons.includes(reasonToClose)) resolve();
+            });
+            expose($scope, { successPage, restartForm });
+          }),
+        }),
+  ),
+);

@@ -1,0 +1,180 @@
+import { describe, expect, test, vi } from 'vitest';
+import { ELEMENT_CATEGORIES, type FilterTerm, type ListElement, type ListEntry } from '../shared/records';
+import { filterListEntries } from '../shared/utils/filterEntries';
+import { buildFilterForDuplicateCheck, buildFormProgress, findMatchingActions, getNextPageIndex, getVisibleControls } from './answers';
+import type { ConditionalLogicAction, FormControl, FormPage, ResultEntry } from './contracts';
+import { countSymbols, findEmailProblem, findTextProblem, formatChoice, parseChoice } from './controls/rules';
+import { makeAnswerCache } from './fill/answerCache';
+import { makeFormHooks } from './fill/formHooks';
+import { acceptsImages, findAcceptProblem, parseCharacterLimit, parseFileSize } from './settings/parsing';
+import { previewMailText } from './viewSettings/mailPreview';
+
+const field = (id: number, name: string) =>
+  ({ id, uuid: name, elementcategory: ELEMENT_CATEGORIES.find((category) => category.name === name)?.id, elementData: {} }) as ListElement;
+const elements = ['Textfield', 'Number', 'Checkbox', 'Date'].map((name, index) => field(index + 1, name));
+const control = (settings: Partial<FormControl>): FormControl => ({ key: 'control', type: 'textInput', ...settings });
+const page = (key: string, settings: Partial<FormPage> = {}): FormPage => ({ key, title: key, controls: [], ...settings });
+const block = (action: ConditionalLogicAction, ...TERMS: FilterTerm[]) => ({ key: 'block', action, filter: { AND: { TERMS } } });
+const says = (text: string): FilterTerm => ({ elementId: 1, modus: 'contains', text });
+const matching = (current: FormPage, text: string) =>
+  findMatchingActions(current, { Textfield_text: text }, { elements, currentUser: null });
+
+describe('conditional logic', () => {
+  test('a control needs a matching show block, and a matching hide block wins', () => {
+    const current = page('one', {
+      controls: ['always', 'both', 'never'].map((key) => control({ key })),
+      conditionalLogic: [
+        block({ type: 'showControl', targetControlKey: 'both' }, says('show')),
+        block({ type: 'hideControl', targetControlKey: 'both' }, says('hide')),
+        block({ type: 'hideControl', targetControlKey: 'never' }),
+        block({ type: 'hideControl', targetControlKey: 'always' }, { elementId: 99, modus: 'empty', negated: true }),
+      ],
+    });
+    const visible = (text: string) => getVisibleControls(current, matching(current, text)).map(({ key }) => key);
+    expect(['', 'show', 'show hide'].map(visible)).toEqual([['always'], ['always', 'both'], ['always']]);
+  });
+
+  test.each([
+    ['nothing special', {}, 1],
+    ['nothing special', { nextPageKey: 'three' }, 2],
+    ['nothing special', { nextPageKey: 'deleted' }, 1],
+    ['jump', { nextPageKey: 'three' }, 3],
+    ['broken', { nextPageKey: 'three' }, 2],
+    ['jump stop', {}, null],
+    ['jump', { isSubmitPage: true }, null],
+  ])('after "%s" on a page with %j comes page %s', (text, settings, expected) => {
+    const conditionalLogic = [
+      block({ type: 'pageTransition', targetPageKey: 'four' }, says('jump')),
+      block({ type: 'pageTransition', targetPageKey: 'deleted' }, says('broken')),
+      block({ type: 'submitForm' }, says('stop')),
+    ];
+    const pages = [page('one', { conditionalLogic, ...settings }), page('two'), page('three'), page('four')];
+    expect(getNextPageIndex(pages, 0, matching(pages[0], text))).toBe(expected);
+  });
+});
+
+test('the progress counts false and 0 as answers, and an empty text as none', () => {
+  const pages = [
+    page('one', {
+      controls: [...elements.map((element, index) => control({ element, required: index < 2 })), control({ type: 'textOutput' })],
+    }),
+  ];
+  expect(
+    buildFormProgress({ pages, showProgress: true, resultEntry: { Textfield_text: '', Number_number: 0, Checkbox_checked: false } }),
+  ).toEqual({
+    controls: { done: 2, total: 4 },
+    requiredControls: { done: 1, total: 2 },
+  });
+});
+
+test.each<[ResultEntry, number[] | null, boolean | null]>([
+  [{ Textfield_text: 'compass', Number_number: 5, Checkbox_checked: false }, null, true],
+  [{ Number_number: 6 }, null, false],
+  [{ Number_number: 6, Textfield_text: 'brass' }, [1], true],
+  [{ Date_date: '2026-03-04T18:00:00.000Z' }, null, true],
+  [{ Date_date: '2026-03-05' }, null, false],
+  [{ Number_number: 6, Textfield_text: '' }, [1], null],
+])('the duplicate check for %j, comparing %j, finds the stored entry: %s', (resultEntry, elementIdsForDuplicateCheck, expected) => {
+  const stored = { Textfield_text: 'Brass compass', Number_number: 5, Date_date: '2026-03-04T09:00:00.000Z' } as unknown as ListEntry;
+  const filter = buildFilterForDuplicateCheck({ findDuplicates: true, resultEntry, elements, elementIdsForDuplicateCheck }, 'UTC');
+  const context = {
+    listElementsByUuid: Object.fromEntries(elements.map((element) => [element.uuid, element])),
+    elementcategories: ELEMENT_CATEGORIES,
+    currentUser: null,
+  };
+  expect(filter && filterListEntries({ ...context, listEntries: [stored], filter }).length === 1).toBe(expected);
+});
+
+test('hooks run in order, a removed one does not run, and a rejection stops the rest', async () => {
+  const hooks = makeFormHooks();
+  hooks.onBeforeSubmit(async (entry) => ({ ...entry, trail: 'a' }));
+  hooks.onBeforeSubmit((entry) => ({ ...entry, trail: 'removed' }))();
+  hooks.onBeforeSubmit((entry) => ({ ...entry, trail: `${entry.trail}b` }));
+  expect(await hooks.beforeSubmit({})).toEqual({ trail: 'ab' });
+
+  const last = vi.fn();
+  hooks.onBeforeSubmit(() => Promise.reject(new Error('refused')));
+  hooks.onBeforeSubmit(last);
+  await expect(hooks.beforeSubmit({})).rejects.toThrow('refused');
+  expect(last).not.toHaveBeenCalled();
+});
+
+test('the answer cache restores everything but unsent references, and keeps nothing once it is discarded', () => {
+  const items = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: unknown) => void items.set(key, String(value)),
+    removeItem: (key: string) => void items.delete(key),
+    getKeys: () => [],
+  };
+  const cache = makeAnswerCache(storage, 1, 2);
+  cache.write({ a_text: 'kept', b_references: ['saved', 'unsent'], b_references_sort: [{ id: 1, uuid: 'saved' }, { uuid: 'unsent' }] });
+  cache.flush();
+  expect([...items.keys()]).toEqual(['tavrin-form-result--1--2']);
+  expect(cache.read()).toEqual({ a_text: 'kept', b_references: ['saved'], b_references_sort: [{ id: 1, uuid: 'saved' }] });
+
+  cache.write({ a_text: 'late' });
+  cache.discard();
+  cache.flush();
+  expect(items.size).toBe(0);
+});
+
+describe('answers', () => {
+  const time = '[0-9]?[0-9]:[0-9][0-9]';
+  test.each<[Partial<FormControl>, string, string | null]>([
+    [{ required: true }, '', 'required'],
+    [{ pattern: time }, '', null],
+    [{ pattern: time }, '7:50', null],
+    [{ pattern: time }, '7:500', 'pattern'],
+    [{ pattern: 'a|b' }, 'ab', 'pattern'],
+    [{ pattern: 'a)(b' }, 'anything', null],
+    [{ maxLength: 2 }, '👩‍👩‍👧e\u0301', null],
+    [{ maxLength: 2 }, 'abc', 'length'],
+  ])('a text control with %j finds in "%s": %s', (settings, text, expected) => {
+    expect(findTextProblem(control(settings), text, countSymbols(text))).toBe(expected);
+  });
+
+  test('an address must be valid and of exactly an allowed domain', () => {
+    const problems = ['', 'ada', 'Ada@Harbour.Example', 'ada@mail.harbour.example'].map((address) =>
+      findEmailProblem(control({ validEmailDomains: ['harbour.example'] }), address),
+    );
+    expect(problems).toEqual([null, 'REGISTER.ERROR_MESSAGES.EMAIL_INVALID', null, 'EMAIL_DOMAIN_NOT_ALLOWED']);
+  });
+
+  test.each([
+    [true, 'B, A', ['B', 'A']],
+    [false, 'B, A', ['CUSTOM']],
+    [true, 'C, D', ['C, D']],
+    [true, 'A, other', ['CUSTOM']],
+    [true, '', []],
+  ])('a restored choice (several: %s) "%s" chooses %j and writes the same text', (multiple, text, keys) => {
+    const choices = control({ multiple, options: ['A', 'B', 'C, D'].map((value) => ({ key: value, title: value, value })) });
+    expect(parseChoice(choices, text).keys).toEqual(keys);
+    expect(formatChoice(choices, parseChoice(choices, text))).toBe(text);
+  });
+});
+
+test('typed settings are read as limits, sizes and MIME types', () => {
+  expect([' 12 letters', '', 'many'].map(parseCharacterLimit)).toEqual([12, null, null]);
+  expect(['512 kb', '1,5 MB', '1.5MB', '12'].map(parseFileSize)).toEqual([512 * 1024, 1024 ** 2, 1.5 * 1024 ** 2, null]);
+  expect(['', 'image/*,application/pdf', 'image/png,.pdf', 'pdf'].map((accept) => findAcceptProblem(accept)?.expression)).toEqual([
+    undefined,
+    undefined,
+    '.pdf',
+    'pdf',
+  ]);
+  expect(['', 'text/csv, Image/png', 'text/csv'].map(acceptsImages)).toEqual([true, true, false]);
+});
+
+test('the mail preview finds questions by their exact title, escapes what it inserts, and sanitizes last', () => {
+  const preview = previewMailText('<${SuccessPageTitle}> ${R&D} ${<gone>}', 'plain', {
+    successPage: { title: '<b>', text: '', centered: true, offerToRestartForm: false },
+    questionTitles: new Set(['R&D']),
+    markdownToHtml: String,
+    sanitize: (html) => `[${html.replaceAll('tavrin-form-view-confirmation-mail-placeholder', 'marker')}]`,
+    translate: () => 'Not found',
+  });
+  expect(preview).toBe(
+    '[&lt;&lt;b&gt;&gt; <span class="marker">R&amp;D</span> <span class="marker tavrin-color-dangerzone" title="Not found">&lt;gone&gt;</span>]',
+  );
+});

@@ -1,0 +1,44 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { escapeMarkup } from '../../shared/utils/html';
+
+interface Bindings {
+  text$: ReadOnlyObservableValue<string | null | undefined>;
+  placeholder$: ReadOnlyObservableValue<string | undefined>;
+  /** Shown in place of the text while it is not edited. */
+  html$: ReadOnlyObservableValue<string | undefined>;
+  /** Only for a text that differs from the one before. */
+  onChange(locals: { text: string }): unknown;
+}
+
+/** A text that is edited where it stands, after a click or Enter. */
+lazyModule('tavrin.forms.settings').component('tavrinFormEditableText', {
+  templateUrl: '/lazy-modules/tavrin.forms.settings/editable-text',
+  controller: inject(
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinInlineEditInterface'],
+    ($attrs, $scope, tavgularComponentBindings, { data }) => {
+      const { text$, placeholder$, html$, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        text$: '$',
+        placeholder$: '$',
+        html$: '$',
+        onChange: '&',
+      });
+      expose($scope, {
+        text$,
+        shownHtml$: computed(
+          $scope,
+          [html$, text$, placeholder$],
+          (html, text, placeholder) => html ?? escapeMarkup(text || placeholder || ''),
+        ),
+        onEditEnd: (text: string, oldText: string) => text !== oldText && onChange({ text }),
+        startOnEnter(event: JQuery.KeyDownEvent) {
+          if (event.key !== 'Enter') return;
+          event.preventDefault();
+          jQuery(event.currentTarget).data(data.api).start();
+        },
+      });
+    },
+  ),
+});

@@ -1,0 +1,48 @@
+import { isNil } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import { lazyModule } from '../../framework/modules';
+import { toNumber } from '../controls/rules';
+import { settingsController } from './connectSettings';
+
+const uiTypes = [
+  { id: 'number', translateId: 'ELEMENTCATEGORIES.NUMBER' },
+  { id: 'range', translateId: 'SLIDER' },
+] as const;
+
+lazyModule('tavrin.forms.settings')
+  .component('tavrinFormViewNumberInputControlSettings', {
+    templateUrl: '/lazy-modules/tavrin.forms.settings/number-input',
+    controller: settingsController(({ scope, control, control$, writeTogether, translate, SelectDialog }) => {
+      const uiType$ = ObservableValue(uiTypes.find(({ id }) => id === control.uiType) ?? uiTypes[0]);
+      const min$ = ObservableValue(String(control.min ?? ''));
+      const max$ = ObservableValue(String(control.max ?? ''));
+      writeTogether({ uiType: uiType$, min: min$, max: max$ }, ({ uiType, min, max }) => ({
+        uiType: uiType.id,
+        min: toNumber(min),
+        max: toNumber(max),
+      }));
+      expose(scope, {
+        uiType$,
+        min$,
+        max$,
+        errorMessage$: computed(scope, [control$], ({ uiType, min, max }) =>
+          uiType === 'range' && (isNil(min) || isNil(max)) ? translate('MIN_AND_MAX_REQUIRED_FOR_SLIDER') : null,
+        ),
+        getTypeDialog: () =>
+          SelectDialog({
+            titleTranslateId: 'ELEMENT_SETTINGS.TYPE',
+            options: uiTypes,
+            key: 'id',
+            displayKey: 'translateId',
+            translateOptions: true,
+            initialOption: uiType$.getValue(),
+          }),
+      });
+    }),
+  })
+
+  .component('tavrinFormViewDateInputControlSettings', {
+    templateUrl: '/lazy-modules/tavrin.forms.settings/date-input',
+    controller: settingsController(() => {}),
+  });

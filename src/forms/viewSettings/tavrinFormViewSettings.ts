@@ -1,0 +1,222 @@
+import { sortBy, uniq } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { captchaOptions } from '../../shared/constants/publicPages';
+import { textTypes } from '../../shared/constants/texts';
+import type { ListElement, TextType, View } from '../../shared/records';
+import { type ConfirmationEmailTemplate, getDefaultFormConfirmationEmailTemplate } from '../../shared/utils/html';
+import { isValidEmail } from '../../shared/utils/names';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { FormSuccessPage, FormViewSettings } from '../contracts';
+import { previewMailText } from './mailPreview';
+
+interface Bindings {
+  view$: ReadOnlyObservableValue<ViewModel>;
+  containerKey?: string;
+}
+
+/** Every change is saved at once. */
+lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
+  templateUrl: '/templates/viewModi/tavrin-form-view-settings',
+  controller: inject(
+    [
+      '$attrs',
+      '$injector',
+      '$scope',
+      '$translate',
+      'FormService',
+      'operatorSettings',
+      'tavgularComponentBindings',
+      'tavrinLazyLoad',
+      'TavrinStore',
+      'TextfieldControlService',
+      'utils',
+    ],
+    (
+      $attrs,
+      $injector,
+      $scope,
+      { instant: translate },
+      FormService,
+      operatorSettings,
+      tavgularComponentBindings,
+      { makeDialog },
+      TavrinStore,
+      TextfieldControlService,
+      utils,
+    ) => {
+      const { view$, containerKey } = tavgularComponentBindings<Bindings>($scope, $attrs, { view$: '<', containerKey: '?*' });
+      const listId = Number(view$.getValue().listId);
+      const settings$ = computed($scope, [view$], (view): FormViewSettings => view.getSettings());
+
+      function save(changes: FormViewSettings) {
+        view$.getValue().extendSettings(changes);
+        return view$.getValue().save();
+      }
+
+      /* ------------------------------------------------------------ duplicates and captcha */
+
+      const elements = TavrinStore.elements({ listId });
+      const candidates$ = computed($scope, [loadResource($scope, elements, () => elements.load()).value$], (all) =>
+        (all ?? []).filter(({ elementcategory }) => !TavrinStore.getEcMap()[elementcategory].isStatic),
+      );
+      const comparedElements$ = computed($scope, [candidates$, settings$], (candidates, settings) =>
+        candidates.filter(({ id }) => settings.elementIdsForDuplicateCheck?.includes(id)),
+      );
+
+      const allCaptchas = sortBy(Object.values(captchaOptions), 'sortOrder');
+      type CaptchaOption = (typeof allCaptchas)[number];
+      const getTitleForCaptchaOption = (option: CaptchaOption) =>
+        'translateId' in option ? translate(option.translateId) : option.displayString;
+      const selectedCaptcha$ = computed($scope, [settings$], ({ captcha }) =>
+        allCaptchas.find(({ key }) => key === (captcha ?? captchaOptions.tavrin.key)),
+      );
+
+      /* ------------------------------------------------------------ mail and success page */
+
+      const confirmationEmails$ = computed($scope, [settings$], ({ confirmationEmail }) =>
+        uniq([confirmationEmail ?? []].flat().filter(Boolean)),
+      );
+      const newConfirmationEmail$ = ObservableValue('');
+      const mail$ = computed($scope, [settings$], (settings) => ({
+        ...getDefaultFormConfirmationEmailTemplate(translate),
+        ...settings.confirmationEmailTemplate,
+      }));
+      const successPage$ = computed($scope, [settings$], ({ successPage }) => FormService.buildSuccessPage(successPage));
+      const updateMail = (changes: Partial<ConfirmationEmailTemplate>) =>
+        save({ confirmationEmailTemplate: { ...mail$.getValue(), ...changes } });
+      const updateSuccessPage = (changes: Partial<FormSuccessPage>) =>
+        save({ successPage: { ...settings$.getValue().successPage, ...changes } });
+
+      // until the parser is there, the preview shows the text as it was written
+      TextfieldControlService.loadMarkdown().catch(() => {});
+      const mailPreview$ = computed($scope, [mail$, successPage$, TextfieldControlService.isMarkdownReady$], (mail, successPage) => {
+        const context = {
+          successPage,
+          questionTitles: new Set(settings$.getValue().pages?.flatMap(({ controls }) => controls.map(({ title }) => title))),
+          markdownToHtml: (markdown: string) => TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, textTypes.HTML),
+          sanitize: utils.sanitizeHTML,
+          translate,
+        };
+        return { title: previewMailText(mail.title, textTypes.PLAIN, context), text: previewMailText(mail.text, mail.textType, context) };
+      });
+
+      async function editText(
+        titleId: string,
+        { text, textType }: { text?: string; textType?: TextType },
+        allowSwitchingTextType: boolean,
+      ) {
+        const defaultTextType = textTypes.MARKDOWN;
+        const editor = await makeDialog(
+          'tavrin.dialogs',
+          'RichTextEditorDialog',
+        )({ title: translate(titleId), text: text ?? '', textType: textType ?? defaultTextType, defaultTextType, allowSwitchingTextType });
+        const result = await ignoreCancel(editor.open());
+        return result && { text: result.text, textType: result.textType };
+      }
+
+      const preview$ = ObservableValue<DialogHandle | null>(null);
+      onScopeEnd($scope, () => preview$.getValue()?.cancel(), FormService.setupFullscreenPreviewDialog(preview$));
+
+      async function openSuccessPagePreviewDialog() {
+        const windows = jQuery('.tavrin-ui-dialog-window').css('visibility', 'hidden');
+        const dialog = $injector.get('FormSuccessPageDialog')({
+          successPage: successPage$.getValue(),
+          isPreview: true,
+          restartForm: () => {},
+        });
+        preview$.setValue(dialog);
+        await dialog.open().finally(() => {
+          preview$.setValue(null);
+          windows.css('visibility', '');
+        });
+      }
+
+      async function copyView() {
+        const { name, uuid } = view$.getValue();
+        const defaultName = translate('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name });
+        const entered = await $injector.get('TavrinConfirmService').prompt({
+          title: translate('DUPLICATE_VIEW_PROMPT_TITLE'),
+          text: translate('DUPLICATE_VIEW_PROMPT_TEXT'),
+          inputPlaceholder: defaultName,
+          okButtonText: translate('LIST_ENTRIES.DUPLICATE'),
+        });
+        const copy = await TavrinStore.dispatch<View>(TavrinStore.listView({ listId, uuid }).copy({ name: entered.trim() || defaultName }));
+        const listShortId = $injector.get('WorkspacesAndListsLiveCache').listsById$.getValue()[listId]?.shortId;
+        await $injector.get('TavrinUrlService').goToViewState({ listShortId, viewShortId: copy.shortId });
+      }
+
+      expose($scope, {
+        containerKey,
+        settings$,
+        save,
+        comparedNames$: computed($scope, [comparedElements$], (compared) => compared.map(({ name }) => name).join(', ')),
+        getElementsForDuplicationCheckSelectionDialog: () =>
+          makeDialog(
+            'tavrin.dialogs',
+            'TavrinUiMultiSelectDialog',
+          )({
+            title: translate('QUOTAS.ELEMENTS'),
+            options: candidates$.getValue(),
+            initialOptions: comparedElements$.getValue(),
+            key: 'id',
+            displayKey: 'name',
+            allowEmptySelection: true,
+            showHeader: true,
+            getIconClassNamesForOption: (element) => $injector.get('CollectionService').getIconClassNamesForListElement(element),
+          }),
+        handleResultOfElementsForDuplicationCheckSelectionDialog(chosen: ListElement[]) {
+          const meansAll = chosen.length === 0 || chosen.length === candidates$.getValue().length;
+          return save({ elementIdsForDuplicateCheck: meansAll ? null : chosen.map(({ id }) => id) });
+        },
+        captchaTitle$: computed($scope, [selectedCaptcha$], (option) => option && getTitleForCaptchaOption(option)),
+        getCaptchaDialog: () =>
+          makeDialog(
+            'tavrin.dialogs',
+            'TavrinUiSelectDialog',
+          )({
+            titleTranslateId: 'FORMS.SETTINGS.CAPTCHA',
+            options: allCaptchas.filter((option) => option !== captchaOptions.recaptcha || operatorSettings.hasExternalCaptcha),
+            initialOption: selectedCaptcha$.getValue(),
+            key: 'key',
+            getTitleForOption: getTitleForCaptchaOption,
+            getSubTitleForOption: ({ subTitleTranslateId }) => translate(subTitleTranslateId),
+          }),
+
+        confirmationEmails$,
+        newConfirmationEmail$,
+        isValidEmail,
+        addConfirmationEmail() {
+          const address = newConfirmationEmail$.getValue();
+          if (!isValidEmail(address)) return;
+          newConfirmationEmail$.setValue('');
+          if (!confirmationEmails$.getValue().includes(address))
+            return save({ confirmationEmail: [...confirmationEmails$.getValue(), address] });
+        },
+        deleteConfirmationEmail: (address: string) =>
+          save({ confirmationEmail: confirmationEmails$.getValue().filter((other) => other !== address) }),
+        mail$,
+        mailPreview$,
+        updateMail,
+        async editConfirmationEmailTemplateText() {
+          const changes = await editText('CONFIRMATION_MAIL', mail$.getValue(), true);
+          if (changes) await updateMail(changes);
+        },
+
+        successPage$,
+        updateSuccessPage,
+        async editSuccessPageText() {
+          const changes = await editText('SUCCESS_PAGE', { text: successPage$.getValue().text }, false);
+          if (changes) await updateSuccessPage(changes);
+        },
+        openSuccessPagePreviewDialog,
+        copyView: () => ignoreCancel(copyView()),
+      });
+    },
+  ),
+});

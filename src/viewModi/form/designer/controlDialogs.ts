@@ -1,0 +1,150 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ignoreCancel } from '../../../binding/ignoreCancel';
+import { ObservableValue } from '../../../binding/observableValue';
+import { expose } from '../../../binding/screen';
+import type { ControlElement, FormControl, FormControlDefinition, FormPage } from '../../../forms/contracts';
+import { type Injector, inject } from '../../../framework/injectables';
+import type { List, ListElement } from '../../../shared/records';
+import { bindControl, saveElementOfControl } from './controlElement';
+
+interface ControlDialogInput {
+  /** As it was when the dialog opened. */
+  page: FormPage;
+  list$: ReadOnlyObservableValue<List>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+}
+
+const deletedReason = 'CONTROL_DELETED';
+const medium = ['tavrin-ui-dialog--medium'];
+
+/** Resolves with the edited control, whose field is saved by then, or with null when it was deleted. The view is not saved here. */
+export function EditFormControlDialog($injector: Injector, input: ControlDialogInput & { control: FormControl; isNewControl?: boolean }) {
+  const { page, control, list$, listElements$, isNewControl = false } = input;
+  const FormService = $injector.get('FormService');
+  const translate = $injector.get('$translate').instant;
+  const nameOfType = (type: string) => translate(FormService.getControlDefinition(type)?.translateId ?? 'FORMS.UNKNOWN_CONTROL_TYPE');
+  const categoryOfType = (type: string) => FormService.getControlDefinition(type)?.elementcategory;
+
+  function getCreateNewOption(type: string): ControlElement | null {
+    const elementcategory = categoryOfType(type);
+    const name = translate('STORE.ACTIONS.CREATE_LIST_ELEMENT');
+    return elementcategory
+      ? ({ createNew: true, uuid: 'new', listId: list$.getValue().id, name, elementcategory, elementData: {} } as ControlElement)
+      : null;
+  }
+
+  return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
+    title: nameOfType(control.type),
+    isForm: true,
+    dialogClassNames: control.type === 'textOutput' ? medium : ['tavrin-ui-dialog--small'],
+    templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/edit-control-dialog',
+    controller: inject(
+      ['$dialog', '$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad'],
+      ($dialog, $scope, CollectionService, TavrinConfirmService, { makeDialog }) => {
+        const SelectDialog = makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
+        const control$ = ObservableValue(isNewControl ? bindControl(control, getCreateNewOption(control.type)) : control);
+        const showControlSettingErrors$ = ObservableValue(!isNewControl);
+        const formControlSettingsAreValid$ = ObservableValue(true);
+        const deletionDisabledReason = FormService.isControlUsedInConditionalLogic({ page, control })
+          ? translate('CONTROL_IS_USED_IN_CONDITIONAL_LOGIC')
+          : null;
+
+        $dialog.setCloseHandler(async ({ reasonToClose, isCancel: isCancelled, resolve, reject }) => {
+          if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
+          if (isCancelled) return reject();
+          if (reasonToClose === deletedReason) return resolve(null);
+          if (!formControlSettingsAreValid$.getValue()) return showControlSettingErrors$.setValue(true);
+          resolve(await saveElementOfControl($injector, control$.getValue(), control, listElements$.getValue()));
+        });
+
+        expose($scope, {
+          control$,
+          isNewControl,
+          showControlSettingErrors$,
+          formControlSettingsAreValid$,
+          deletionDisabledReason,
+          nameOfType,
+          isInputControlType: FormService.isInputControlType,
+          getTypeSelectionDialog: () =>
+            SelectDialog({
+              titleTranslateId: 'CHOOSE_CONTROL_TYPE',
+              options: FormService.getControlDefinitions(),
+              key: 'type',
+              displayKey: 'translateId',
+              translateOptions: true,
+              getIconClassNamesForOption: ({ iconClassNames }) => iconClassNames,
+              initialOption: FormService.getControlDefinition(control$.getValue().type),
+            }),
+          setType({ type }: FormControlDefinition) {
+            const { key, element, type: formerType } = control$.getValue();
+            if (type === formerType) return;
+            const fits = element && element.elementcategory === categoryOfType(type);
+            control$.setValue(bindControl({ ...FormService.buildControlPrototype(type), key }, fits ? element : getCreateNewOption(type)));
+          },
+          getListElementSelectionDialog() {
+            const { type, element } = control$.getValue();
+            const fitting = listElements$.getValue().filter(({ elementcategory }) => elementcategory === categoryOfType(type));
+            return SelectDialog<ControlElement>({
+              titleTranslateId: 'FORMS.FIELD',
+              options: [...fitting, getCreateNewOption(type) ?? []].flat(),
+              key: 'uuid',
+              displayKey: 'name',
+              initialOption: element,
+              getIconClassNamesForOption: (option) =>
+                option.createNew ? 'tvi tvi-add' : CollectionService.getIconClassNamesForListElement(option),
+              isOptionDisabled: ({ id, createNew }) =>
+                !createNew && page.controls.some(({ key, elementId }) => key !== control.key && elementId === id),
+            });
+          },
+          setElement(element: ControlElement) {
+            // the same field again keeps what the settings have changed in it
+            if (element.uuid !== control$.getValue().element?.uuid) control$.setValue(bindControl(control$.getValue(), element));
+          },
+          async deleteControl() {
+            if (deletionDisabledReason) return;
+            const question = { title: nameOfType(control$.getValue().type), text: translate('DELETE_FORM_CONTROL_CONFIRMATION') };
+            if (await ignoreCancel(TavrinConfirmService.confirmDelete(question))) $dialog.submit(deletedReason);
+          },
+        });
+      },
+    ),
+  });
+}
+
+/** The choice of a type, and then the settings as the next step. Resolves with the new control. */
+export function CreateFormControlDialog($injector: Injector, input: ControlDialogInput) {
+  return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
+    title: $injector.get('$translate').instant('CHOOSE_CONTROL_TYPE'),
+    dialogClassNames: medium,
+    templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/create-control-dialog',
+    controller: inject(['$dialog', '$scope', 'FormService'], ($dialog, $scope, FormService) => {
+      const definitions = FormService.getControlDefinitions().filter(({ hiddenInCreateFormDialog }) => !hiddenInCreateFormDialog);
+      const selectedType$ = ObservableValue(definitions[0].type);
+      let isEditing = false;
+
+      async function openEditStep() {
+        isEditing = true;
+        const control = FormService.buildControlPrototype(selectedType$.getValue());
+        const step = EditFormControlDialog($injector, { ...input, control, isNewControl: true });
+        // the result of a wizard step closes this page too; a cancel comes back to it
+        await ignoreCancel(step.open({ containerKey: $dialog.containerKey, isWizard: true, dialogClassNames: medium }));
+        isEditing = false;
+      }
+
+      $dialog.setCloseHandler(({ reasonToClose, isSubmit, reject }) => {
+        // not awaited: a running close handler would block the step as well
+        if (isSubmit && !isEditing) void openEditStep();
+        else if (!isSubmit && !(isEditing && reasonToClose === $dialog.reasonsToClose.clickOutside)) reject();
+      });
+
+      expose($scope, {
+        definitions,
+        selectedType$,
+        choose(type: string) {
+          selectedType$.setValue(type);
+          $dialog.submit();
+        },
+      });
+    }),
+  });
+}

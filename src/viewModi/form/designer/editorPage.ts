@@ -1,0 +1,124 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import type { FormControl, FormPage, FormProgress } from '../../../forms/contracts';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { List, ListElement } from '../../../shared/records';
+import type { DragAndDropConfiguration } from '../../../ui/contracts';
+import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
+import { FormViewPageSettingsDialog } from './pageSettingsDialog';
+
+/** The columns share the scope on which the group lives, so that controls move between pages. */
+export type ControlsDragAndDrop = DragAndDropConfiguration & { scope: angular.IScope };
+
+interface PageBindings {
+  list$: ReadOnlyObservableValue<List>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  page$: ReadOnlyObservableValue<FormPage>;
+}
+
+interface ColumnBindings extends PageBindings {
+  pages$: ReadOnlyObservableValue<FormPage[]>;
+  progress$: ReadOnlyObservableValue<FormProgress | null>;
+  coverImageSrc$: ReadOnlyObservableValue<string | null>;
+  controlsDragAndDrop: ControlsDragAndDrop;
+  modifyPage(locals: { changes: Partial<FormPage> }): void;
+  deletePage(): PromiseLike<void>;
+  createPageToTheRight(): void;
+}
+
+interface ControlBindings extends PageBindings {
+  control$: ReadOnlyObservableValue<FormControl>;
+  onUpdate(locals: { updatedControl: FormControl }): void;
+  onRemove(): void;
+}
+
+lazyModule('tavrin.viewModi.form.designer')
+  /** The column of one page. */
+  .component('tavrinFormViewEditorPage', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/editor-page',
+    controller: inject(
+      ['$attrs', '$injector', '$scope', 'FormService', 'tavgularComponentBindings'],
+      ($attrs, $injector, $scope, FormService, tavgularComponentBindings) => {
+        const {
+          list$,
+          listElements$,
+          page$,
+          pages$,
+          progress$,
+          coverImageSrc$,
+          controlsDragAndDrop,
+          modifyPage,
+          deletePage,
+          createPageToTheRight,
+        } = tavgularComponentBindings<ColumnBindings>($scope, $attrs, {
+          list$: '<',
+          listElements$: '<',
+          page$: '<',
+          pages$: '<',
+          progress$: '<',
+          coverImageSrc$: '<',
+          controlsDragAndDrop: '*',
+          modifyPage: '&',
+          deletePage: '&',
+          createPageToTheRight: '&',
+        });
+        const change = (changes: Partial<FormPage>) => modifyPage({ changes });
+        // the repeat hands over a changed page a moment after the pages have it
+        const getPage = () => pages$.getValue().find(({ key }) => key === page$.getValue().key) ?? page$.getValue();
+        const setControls = (update: (controls: FormControl[]) => FormControl[]) => change({ controls: update(getPage().controls) });
+
+        expose($scope, {
+          list$,
+          listElements$,
+          page$,
+          progress$,
+          coverImageSrc$,
+          controlsDragAndDrop,
+          change,
+          createPageToTheRight,
+          number$: computed($scope, [page$, pages$], (page, pages) => pages.findIndex(({ key }) => key === page.key) + 1),
+          submitButtonText$: computed($scope, [page$, pages$], (page, pages) =>
+            FormService.getSubmitButtonText({ page, pages, isSubmitPage: page.isSubmitPage }),
+          ),
+          getPageSettingsDialog: () => FormViewPageSettingsDialog($injector, { page: getPage(), pages: pages$.getValue(), deletePage }),
+          getCreateControlDialog: () => CreateFormControlDialog($injector, { page: getPage(), list$, listElements$ }),
+          addControlToPage: (control: FormControl | null) => control && setControls((controls) => [...controls, control]),
+          updateControlInPage: (control: FormControl) =>
+            setControls((controls) => controls.map((other) => (other.key === control.key ? control : other))),
+          removeControlFromPage: (control: FormControl) => setControls((controls) => controls.filter(({ key }) => key !== control.key)),
+        });
+      },
+    ),
+  })
+
+  /** A control as an inert picture, under one button that opens its settings. */
+  .component('tavrinFormViewAbstractControl', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/abstract-control',
+    controller: inject(
+      ['$attrs', '$element', '$injector', '$scope', 'FormService', 'tavgularComponentBindings'],
+      ($attrs, $element, $injector, $scope, FormService, tavgularComponentBindings) => {
+        const { list$, listElements$, page$, control$, onUpdate, onRemove } = tavgularComponentBindings<ControlBindings>($scope, $attrs, {
+          list$: '<',
+          listElements$: '<',
+          page$: '<',
+          control$: '<',
+          onUpdate: '&',
+          onRemove: '&',
+        });
+        const errorMessage$ = computed($scope, [control$], FormService.getErrorMessageForControlDefinition);
+        onScopeEnd(
+          $scope,
+          errorMessage$.stream((message) => $element.toggleClass('tavrin-form-view-abstract-control--invalid', Boolean(message))),
+        );
+
+        expose($scope, {
+          control$,
+          errorMessage$,
+          getEditDialog: () =>
+            EditFormControlDialog($injector, { page: page$.getValue(), control: control$.getValue(), list$, listElements$ }),
+          handleEditFormResult: (updatedControl: FormControl | null) => (updatedControl ? onUpdate({ updatedControl }) : onRemove()),
+        });
+      },
+    ),
+  });

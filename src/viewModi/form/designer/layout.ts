@@ -1,0 +1,8 @@
+const pageWidth = 510;
+
+/** The room on the right of the pages that lets the last one scroll to the middle of the view. */
+export function getCanvasMargin(containerWidth: number, pageCount: number): number {
+  if (pageCount <= 1) return 0;
+  const gap = Math.max(0, (containerWidth - pageWidth * pageCount) / 2);
+  return Math.max(0, Math.round(containerWidth / 2) - pageWidth / 2 - gap);
+}

@@ -1,0 +1,74 @@
+/** The conditional logic of a page as its editor changes it. Every function returns a new record. */
+
+import { pick } from 'lodash-es';
+import type { ConditionalLogicBlock, FormControl } from '../../../forms/contracts';
+import type { FilterOperatorName } from '../../../shared/constants/filters';
+import { filterTermModi } from '../../../shared/constants/filters';
+import {
+  ELEMENT_CATEGORIES,
+  type ElementCategory,
+  type FilterTerm,
+  type FilterTermModus,
+  type FilterTree,
+  type ListElement,
+} from '../../../shared/records';
+
+const { CONTAINS, STARTS_WITH, ENDS_WITH, EQUALS, EMPTY, LESS_OR_EQUAL, GREATER_OR_EQUAL } = filterTermModi;
+
+/** The fields that a term can be about, with their modes. The first mode is that of a new term. */
+const modesByCategory: Partial<Record<ElementCategory['name'], FilterTermModus[]>> = {
+  Textfield: [CONTAINS, STARTS_WITH, ENDS_WITH, EQUALS, EMPTY],
+  Number: [LESS_OR_EQUAL, GREATER_OR_EQUAL, EQUALS, EMPTY],
+  Categories: [CONTAINS, EQUALS, EMPTY],
+  Checkbox: [EQUALS],
+};
+
+const categoryOf = (element: ListElement | null | undefined) => ELEMENT_CATEGORIES.find(({ id }) => id === element?.elementcategory);
+export const categoryNameOf = (element: ListElement | null | undefined) => categoryOf(element)?.name;
+
+function modesOf(element: ListElement | null | undefined) {
+  const name = categoryNameOf(element);
+  return (name && modesByCategory[name]) || [];
+}
+
+export type SelectableControl = FormControl & { element: ListElement };
+export const isSelectable = (control: FormControl): control is SelectableControl => modesOf(control.element).length > 0;
+
+export const operatorOf = (filter: FilterTree): FilterOperatorName => (filter.OR ? 'OR' : 'AND');
+export const termsOf = (filter: FilterTree): FilterTerm[] => (filter.AND ?? filter.OR)?.TERMS ?? [];
+export const buildFilter = (operator: FilterOperatorName, terms: FilterTerm[]): FilterTree => ({ [operator]: { TERMS: terms } });
+
+export const numberOf = (term: FilterTerm) => (term.modus === LESS_OR_EQUAL ? term.numberTo : term.numberFrom);
+
+/** Stores the number under the bounds that the term's mode reads. */
+export const withNumber = (term: FilterTerm, number: FilterTerm['numberFrom'] = null): FilterTerm => ({
+  ...term,
+  numberFrom: term.modus === GREATER_OR_EQUAL || term.modus === EQUALS ? number : null,
+  numberTo: term.modus === LESS_OR_EQUAL || term.modus === EQUALS ? number : null,
+});
+
+export const buildTerm = (element: ListElement): FilterTerm => ({ elementId: element.id, modus: modesOf(element)[0], negated: false });
+
+export function withElement(term: FilterTerm, element: ListElement): FilterTerm {
+  const keepsMode = term.modus && modesOf(element).includes(term.modus);
+  return {
+    ...term,
+    ...(keepsMode ? { elementId: element.id } : buildTerm(element)),
+    ...(categoryNameOf(element) === 'Checkbox' && { checked: 'selected' }),
+  };
+}
+
+export function withMode(term: FilterTerm, element: ListElement, modus: FilterTermModus, negated: boolean): FilterTerm {
+  const changed = { ...term, modus, negated };
+  return categoryNameOf(element) === 'Number' ? withNumber(changed, numberOf(term)) : changed;
+}
+
+/** Drops the terms about fields that no control fills, and the values that a term has kept from another field. */
+export const normalizeBlocks = (blocks: readonly ConditionalLogicBlock[], elements: readonly ListElement[]): ConditionalLogicBlock[] =>
+  blocks.map(({ key, action, filter }) => {
+    const terms = termsOf(filter).flatMap((term) => {
+      const category = categoryOf(elements.find(({ id }) => id === term.elementId));
+      return category ? [pick(term, ['elementId', 'modus', 'negated', ...category.filterKeys]) as FilterTerm] : [];
+    });
+    return { key, action, filter: buildFilter(operatorOf(filter), terms) };
+  });

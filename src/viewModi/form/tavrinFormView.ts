@@ -1,0 +1,129 @@
+import { v4 as createUuid } from 'uuid';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
+import type { FormControl, FormPage, FormService, FormViewSettings } from '../../forms/contracts';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { CODES, type List, type ListElement } from '../../shared/records';
+import { roles } from '../../shared/roles';
+import type { ViewModel } from '../../workspaces/contracts';
+import { type FormSource, makeFormRun } from './formRun';
+
+const modes = {
+  edit: { id: 'EDIT_FORM', translateId: 'FORMS.MODES.QUESTIONS' },
+  use: { id: 'USE_FORM', translateId: 'FORMS.MODES.FORM' },
+  results: { id: 'RESULTS_TABLE', translateId: 'FORMS.MODES.RESULTS' },
+};
+type Mode = (typeof modes)['edit'];
+
+interface Bindings {
+  list: List;
+  listElements: ListElement[];
+  view: ViewModel;
+}
+
+/** Also for a form with a control of an unknown type, which the designer must show so that it can be deleted. */
+function readPages(
+  FormService: FormService,
+  source: { view: ViewModel; list: List; listElements: readonly ListElement[] },
+  generatedKey: string,
+): FormPage[] {
+  const { pages }: FormViewSettings = source.view.getSettings();
+  if (pages?.length) {
+    const complete = (control: FormControl) =>
+      FormService.getControlDefinition(control.type) ? FormService.completeControl(control, source.listElements) : control;
+    return pages.map((page) => ({ ...page, controls: (page.controls ?? []).map(complete) }));
+  }
+  // the generated control keeps its key, or renaming its field would take it from under its open dialog
+  return FormService.getPagesForView(source).map((page) => ({ ...page, controls: [{ ...page.controls[0], key: generatedKey }] }));
+}
+
+lazyModule('tavrin.viewModi.form')
+  .component('tavrinFormView', {
+    templateUrl: '/lazy-modules/tavrin.viewModi.form/form-view',
+    controller: inject(
+      [
+        '$attrs',
+        '$scope',
+        'AuthenticationService',
+        'CollectionService',
+        'FormService',
+        'tavgularComponentBindings',
+        'tavrinLazyLoad',
+        'TavrinStore',
+      ],
+      ($attrs, $scope, AuthenticationService, CollectionService, FormService, tavgularComponentBindings, tavrinLazyLoad, TavrinStore) => {
+        const given = tavgularComponentBindings<Bindings>($scope, $attrs, { list: '*', listElements: '*', view: '*' });
+        const { id: listId, workspaceId } = given.list;
+        CollectionService.setCollectionLoadingTo(false);
+
+        const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
+        const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
+        const view$ = ObservableValue(given.view);
+        onScopeEnd(
+          $scope,
+          given.view.onChange(() => view$.setValue(given.view)),
+        );
+        const generatedKey = createUuid();
+        const pages$ = computed($scope, { view: view$, list: list$, listElements: listElements$ }, (source) =>
+          readPages(FormService, source, generatedKey),
+        );
+
+        const modes$ = ObservableValue<Mode[]>([]);
+        const mode$ = ObservableValue<Mode | null>(null);
+        function offer(offered: Mode[]) {
+          modes$.setValue(offered);
+          if (!offered.some(({ id }) => id === mode$.getValue()?.id)) mode$.setValue(offered[0]);
+        }
+
+        async function findModes(): Promise<Mode[]> {
+          const { roleId, provider } = await TavrinStore.access({ listId, workspaceId }).load();
+          const { permissions } = roles[roleId];
+          // the server refuses changes to a shared view from those who see the list only because it is published
+          const canUpdateListViews = permissions.includes('updateListViews') && provider !== CODES.accessProviders.PUBLIC;
+          const offered = [
+            canUpdateListViews ? modes.edit : [],
+            modes.use,
+            permissions.includes('getListEntries') ? modes.results : [],
+          ].flat();
+          if (offered.length > 1) await tavrinLazyLoad.load('tavrin.viewModi.form.designer');
+          return offered;
+        }
+
+        if (AuthenticationService.isGuest()) offer([modes.use]);
+        else {
+          const { value$, hasFailed$ } = loadResource($scope, TavrinStore.accesses(), findModes);
+          onScopeEnd(
+            $scope,
+            ObservableValue.onChange([value$, hasFailed$], (found) => offer(found ?? [modes.use])),
+          );
+        }
+
+        expose($scope, {
+          list$,
+          listElements$,
+          view$,
+          pages$,
+          modes$,
+          mode$,
+          canUpdateListViews$: computed($scope, [modes$], (offered) => offered.includes(modes.edit)),
+        });
+      },
+    ),
+  })
+
+  /** The form inside the view, as it is when the mode starts. */
+  .component('tavrinFormViewFilling', {
+    controller: inject(
+      ['$attrs', '$element', '$injector', '$scope', 'AuthenticationService', 'tavgularComponentBindings'],
+      ($attrs, $element, $injector, $scope, AuthenticationService, tavgularComponentBindings) => {
+        const { source$ } = tavgularComponentBindings<{ source$: ReadOnlyObservableValue<FormSource> }>($scope, $attrs, { source$: '$' });
+        void makeFormRun($injector, $scope, {
+          getSource: source$.getValue,
+          formOptions: { cancelable: false, waitForServerResponse: AuthenticationService.isGuest() },
+          getDialogOptions: () => ({ mode: 'inline', inlineContainer: $element }),
+        }).start();
+      },
+    ),
+  });

@@ -1,0 +1,339 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { FrameLocator, Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { urlOf } from '../fixtures/editions';
+import { control, makeForm, makeLoanForm, primaryField, publish, readCaptcha, readEntries } from '../fixtures/forms';
+import { expect, test } from '../fixtures/journey';
+import { makeField, makeList, makeView } from '../fixtures/lists';
+import { phone, signIn } from '../fixtures/screens';
+import { ask, request, signUp } from '../fixtures/service';
+
+/** The page that is on top, without those beneath it and those that are leaving. */
+const sheet = (page: Page | FrameLocator) =>
+  page
+    .locator(
+      '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave) .tavrin-ui-dialog__page:not([inert], .tavrin-ui-dialog__page--leaving) .tavrin-form-page',
+    )
+    .last();
+const title = (page: Page | FrameLocator) => sheet(page).getByRole('heading', { level: 1 });
+const button = (page: Page | FrameLocator, name: string) => sheet(page).getByRole('button', { name, exact: true });
+const input = (page: Page | FrameLocator, name: string) => sheet(page).getByRole('textbox', { name });
+const question = (page: Page, name: string) => sheet(page).getByRole('group', { name, exact: true });
+const solveCaptcha = async (page: Page | FrameLocator) =>
+  input(page, 'Solution').fill(await readCaptcha(sheet(page).locator('.tavrin-form-captcha')));
+
+async function addVessel(page: Page, name: string) {
+  await button(page, 'Add a vessel').click();
+  await input(page, 'Name of the vessel').fill(name);
+  await expect(sheet(page).locator('.tavrin-form-captcha')).toHaveCount(0);
+  await button(page, 'Submit').click();
+  await expect(question(page, 'From which vessel?')).toContainText(name);
+}
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a visitor fills in three pages and a subform, and loses nothing by going back or reloading', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, vessels, fields, form } = await makeLoanForm(ada);
+    await page.goto(urlOf(service, 'public') + form.publicPath);
+    await expect(question(page, 'What is it?')).toContainText('<b>One</b> object');
+    await button(page, 'Next').tap();
+    await expect(sheet(page).getByRole('alert')).toHaveCount(3);
+    await expectAccessible(page);
+
+    await input(page, 'What is it?').fill('Brass compass');
+    await input(page, 'Your address').fill('astrid@harbour.example');
+    await expect(question(page, 'How far away?')).toHaveCount(0);
+    await sheet(page).getByRole('checkbox', { name: 'Collect it' }).tap();
+    await sheet(page).getByRole('checkbox', { name: 'I bring it' }).tap();
+    await sheet(page).getByRole('spinbutton').fill('12.7');
+    await expect(sheet(page).getByRole('spinbutton')).toHaveValue('12');
+    await button(page, 'Next').tap();
+    await expect(title(page)).toHaveText('About the object');
+    await sheet(page).locator('.cm-content').fill('It is **old**.');
+    await addVessel(page, 'Lost by the reload');
+
+    await page.reload();
+    await expect(input(page, 'What is it?')).toHaveValue('Brass compass');
+    await expect(sheet(page).getByRole('checkbox', { checked: true })).toHaveCount(2);
+    await button(page, 'Next').tap();
+    await expect(question(page, 'Its story')).toContainText('10 / 600');
+    await expect(sheet(page).locator('.tavrin-form-text-output strong')).toHaveText('insured');
+    await addVessel(page, 'Astrid');
+    await addVessel(page, 'Removed again');
+    await button(page, 'Remove Removed again').tap();
+    await button(page, 'Back').tap();
+    await expect(title(page)).toHaveText('Lend an object');
+    await button(page, 'Next').tap();
+    await expect(question(page, 'From which vessel?')).toHaveText(/vessel\?\s*Astrid\s*Add a vessel/);
+
+    await question(page, 'What kind?').getByRole('button').tap();
+    await page.getByText('Tools').tap();
+    await page
+      .getByRole('button', { name: /Done|Close/ })
+      .last()
+      .tap();
+    await sheet(page).getByRole('slider').tap();
+    await button(page, 'Choose a date').tap();
+    await page
+      .getByRole('button', { name: /Done|Save/ })
+      .last()
+      .tap();
+    await expect(button(page, 'Choose a date')).toHaveCount(0);
+    await button(page, 'Add a file').tap();
+    await page.locator('input[type=file]').setInputFiles({ name: 'compass.txt', mimeType: 'text/plain', buffer: Buffer.from('north') });
+    await expect(question(page, 'Photographs')).toContainText('compass.txt');
+    await expectAccessible(page);
+    await button(page, 'Next').tap();
+
+    const canvas = sheet(page).locator('canvas').last();
+    await expect(sheet(page).locator('canvas')).toHaveCount(2);
+    await canvas.dragTo(canvas, { sourcePosition: { x: 30, y: 40 }, targetPosition: { x: 120, y: 90 }, steps: 5 });
+    await sheet(page).getByRole('switch').tap();
+    await input(page, 'Solution').fill('wrong');
+    await button(page, 'Submit').tap();
+    await expect(sheet(page).getByRole('alert')).toHaveText('The captcha is not solved.');
+    await expectAccessible(page);
+    await solveCaptcha(page);
+    await button(page, 'Submit').tap();
+    await expect(title(page)).toHaveText('Thank you');
+
+    const madeVessels = await readEntries(ada, vessels.list);
+    expect(madeVessels.map(({ displayString }: { displayString: string }) => displayString).sort()).toEqual(['Astrid', 'Solveig']);
+    expect(await readEntries(ada, list)).toMatchObject([
+      {
+        displayString: 'Brass compass',
+        [`${fields.travel.uuid}_text`]: 'Collect it, I bring it',
+        [`${fields.distance.uuid}_number`]: 12,
+        [`${fields.story.uuid}_text`]: 'It is **old**.',
+        [`${fields.story.uuid}_textType`]: 'markdown',
+        [`${fields.kind.uuid}_categories_sort`]: [{ name: 'Tools' }],
+        [`${fields.condition.uuid}_number`]: expect.any(Number),
+        [`${fields.date.uuid}_date`]: expect.any(String),
+        [`${fields.files.uuid}_filesData`]: [{ fileName: 'compass.txt' }, { fileName: 'Drawing.png' }],
+        [`${fields.vessel.uuid}_references_sort`]: [{ displayString: 'Astrid' }],
+        [`${fields.consent.uuid}_checked`]: true,
+      },
+    ]);
+    expect((await request(service.url, 'GET', '/mails?to=astrid@harbour.example')).body).toContain('Brass compass');
+    await button(page, 'Fill in the form again').tap();
+    await expect(input(page, 'What is it?')).toHaveValue('');
+  });
+});
+
+test('a visitor submits by keyboard alone, starts again after a refused request, and retries a lost response', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const { list, form } = await makeLoanForm(ada);
+  const disturb = (kind: string) =>
+    request(service.url, 'PUT', '/test/disturbances', {
+      disturbances: [{ request: 'POST /api/v1/actions', kind, error: 'BAD_REQUEST', times: 1 }],
+    });
+  async function press(...keys: string[]) {
+    for (const key of keys) await page.keyboard.press(key);
+  }
+  async function tabTo(target: ReturnType<typeof input>) {
+    await expect(target).toBeVisible();
+    for (let stop = 0; stop < 30 && !(await target.evaluate((element) => element === document.activeElement)); stop++) await press('Tab');
+    await expect(target).toBeFocused();
+  }
+  async function submitLastPage() {
+    await tabTo(input(page, 'Solution'));
+    await page.keyboard.type(await readCaptcha(sheet(page).locator('.tavrin-form-captcha')));
+    await press('Enter', 'Enter');
+  }
+
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await tabTo(input(page, 'What is it?'));
+  await page.keyboard.type('nothing + more');
+  await press('Enter');
+  await page.keyboard.type('astrid@harbour.example');
+  await press('Enter', 'Space');
+  await tabTo(button(page, 'Next'));
+  await press('Enter');
+  // a rule skips the second page
+  await expect(title(page)).toHaveText('Nearly done');
+  await tabTo(sheet(page).getByRole('switch'));
+  await press('Space');
+  await disturb('refuse');
+  await submitLastPage();
+  await tabTo(page.getByRole('button', { name: 'Discard' }));
+  await press('Enter');
+  await expect(button(page, 'Submit')).toBeDisabled();
+  await tabTo(button(page, 'Start again'));
+  await press('Enter');
+
+  await expect(input(page, 'What is it?')).toHaveValue('nothing + more');
+  await tabTo(button(page, 'Next'));
+  await press('Enter');
+  await expect(sheet(page).getByRole('switch')).toBeChecked();
+  await disturb('cut');
+  await submitLastPage();
+  await expect(title(page)).toHaveText('Thank you');
+  await expectAccessible(page);
+  expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'nothing + more' }]);
+});
+
+test('in a frame of another origin a plain form tells the page around it, and downloads no designer and no libraries', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const form = await makeForm(ada, list);
+  await publish(ada, list);
+  const source = `${urlOf(service, 'public')}${form.publicPath}&entryDefaults=${encodeURIComponent(JSON.stringify({ [list.titleKey]: '<i>Milk</i>' }))}`;
+  const host = createServer((_request, response) =>
+    response
+      .setHeader('content-type', 'text/html')
+      .end(
+        `<iframe src="${source}" width="700" height="700"></iframe><script>onmessage = ({ data }) => data.entry && (document.title = data.type)</script>`,
+      ),
+  );
+  await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve));
+  const scripts: Promise<string>[] = [];
+  page.on('response', (response) => response.url().endsWith('.js') && scripts.push(response.text().catch(() => '')));
+
+  try {
+    await page.goto(`http://127.0.0.1:${(host.address() as AddressInfo).port}`);
+    const frame = page.frameLocator('iframe');
+    await expect(input(frame, 'Title')).toHaveValue('<i>Milk</i>');
+    await solveCaptcha(frame);
+    const downloaded = (await Promise.all(scripts)).join();
+    expect(downloaded.includes('tavrin-form-view-captcha-control')).toBe(true);
+    // the designer, the settings of the controls, the drawing library and the markdown editor
+    expect(
+      ['tavrin-form-view-abstract-control', 'tavrin-form-switch-row', 'upper-canvas', 'cm-scroller'].filter((mark) =>
+        downloaded.includes(mark),
+      ),
+    ).toEqual([]);
+    await frame.getByRole('button', { name: 'Powered by' }).click();
+    await expect(frame.getByText('Report abuse')).toBeVisible();
+    await page.keyboard.press('Escape');
+    await button(frame, 'Submit').click();
+    await expect(title(frame)).toHaveText('Thank you');
+    await expect(page).toHaveTitle('tavrin-form-submit');
+    expect(await readEntries(ada, list)).toHaveLength(1);
+  } finally {
+    host.close();
+    host.closeAllConnections();
+  }
+});
+
+test('a member adds entries through a form: references, people, new labels, duplicates and cancelling', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const { list, vessels, fields } = await makeLoanForm(ada);
+  await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: crypto.randomUUID(), [list.titleKey]: 'Brass compass' });
+  const controls = [
+    control('textInput', 'Object', fields.name),
+    control('referencesInput', 'From which vessel?', fields.vessel, {
+      allowSearch: true,
+      formViewUUID: vessels.form.uuid,
+      multiple: true,
+      placeholder: 'Add a vessel',
+    }),
+    control('personsInput', 'Contact', fields.contact, { required: true }),
+    control('categoriesInput', 'Kind', fields.kind, { allowCreation: true }),
+    control('checkboxInput', 'Consent', fields.consent, { defaultValue: true }),
+  ];
+  const form = await makeForm(ada, list, {
+    pages: [{ key: 'one', title: 'New loan', controls }],
+    findDuplicates: true,
+    elementIdsForDuplicateCheck: [fields.name.id],
+  });
+  await ask(ada, 'PUT', `lists/${list.id}`, { settings: { createEntriesUsingFormViewUUID: form.uuid } });
+  await signIn(page, ada);
+  await page.goto(await makeView(ada, list, 5, 'All'));
+  const open = () => page.locator('[class*="floating-plus"]').first().click();
+
+  await open();
+  await input(page, 'Object').fill('Thrown away');
+  await button(page, 'Add a vessel').click();
+  await page.getByPlaceholder('Search').fill('Never made');
+  await page.getByText(/Never made/).click();
+  await expect(input(page, 'Name of the vessel')).toHaveValue('Never made');
+  await button(page, 'Submit').click();
+  await expect(question(page, 'From which vessel?')).toContainText('Never made');
+  await button(page, 'Cancel').click();
+
+  await open();
+  await expect(input(page, 'Object')).toHaveValue('');
+  await input(page, 'Object').fill('compass');
+  await expect(sheet(page).locator('.tavrin-form-duplicates')).toContainText('Brass compass');
+  await sheet(page).getByRole('switch').click();
+  await page.reload();
+  await open();
+  await expect(sheet(page).getByRole('switch')).not.toBeChecked();
+  await button(page, 'Add a vessel').click();
+  await page.getByText('Solveig').click();
+  await button(page, 'Add a person').click();
+  await page.getByRole('dialog').last().getByText('Ada').first().click();
+  await question(page, 'Kind').getByRole('button').click();
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByPlaceholder('Name of the label').fill('Pictures');
+  await page.keyboard.press('Enter');
+  await expect(question(page, 'Kind')).toContainText('Pictures');
+  await expectAccessible(page);
+  await button(page, 'Submit').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Submit' }).click();
+
+  await expect
+    .poll(async () => (await readEntries(ada, list)).find(({ displayString }: { displayString: string }) => displayString === 'compass'))
+    .toMatchObject({
+      [`${fields.vessel.uuid}_references_sort`]: [{ displayString: 'Solveig' }],
+      [`${fields.contact.uuid}_persons`]: [expect.any(Number)],
+      [`${fields.kind.uuid}_categories_sort`]: [{ name: 'Pictures' }],
+      [`${fields.consent.uuid}_checked`]: false,
+    });
+  expect(await readEntries(ada, vessels.list)).toHaveLength(1);
+});
+
+test('a visitor gets the form on the list page, and is told when a form is closed or invalid', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const number = await makeField(ada, list, 'Count', 'Number');
+  const pagesOf = (field: typeof number) => [{ key: 'one', title: 'Count', controls: [control('textInput', 'Name', field)] }];
+  const form = await makeForm(ada, list, { pages: pagesOf(await primaryField(ada, list)), captcha: 'none' });
+  const broken = await makeForm(ada, list, { pages: pagesOf({ ...number, id: 0 }) });
+  await publish(ada, list);
+  const host = urlOf(service, 'public');
+
+  await page.goto(host + form.path);
+  await input(page, 'Name').fill('Milk');
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  expect(await readEntries(ada, list)).toHaveLength(1);
+
+  await page.goto(host + broken.publicPath);
+  await expect(title(page)).toHaveText('Invalid Form');
+  await expectAccessible(page);
+
+  await ask(ada, 'PUT', `lists/${list.id}/unpublish`);
+  await publish(ada, list, 'readOnlyListUser');
+  await page.goto(host + form.publicPath);
+  await expect(sheet(page).getByRole('alert')).toContainText('takes no answers');
+  await expect(button(page, 'Submit')).toBeDisabled();
+});
+
+test('leaving the public page closes a form that cannot be cancelled', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const form = await makeForm(ada, await makeList(ada));
+  await signIn(page, ada);
+  await page.evaluate((path) => {
+    history.pushState(null, '', path);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, form.publicPath);
+  await input(page, 'Title').fill('Milk');
+  await page.keyboard.press('Escape');
+  await expect(input(page, 'Title')).toHaveValue('Milk');
+  await expect(sheet(page).locator('.tavrin-form-captcha')).toHaveCount(0);
+  await page.goBack();
+  await expect(page.locator('.tavrin-form-dialog')).toHaveCount(0);
+  await expect(page.locator('body')).not.toHaveClass(/tavrin-show-form-in-fullscreen/);
+  await page.goForward();
+  await expect(input(page, 'Title')).toHaveValue('Milk');
+});
