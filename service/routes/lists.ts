@@ -16,6 +16,7 @@ import { syncAccesses } from '../http/pushes';
 import { route } from '../http/route';
 import { newElement } from '../lists/elements';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
+import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
 
 type Picture = 'imageId' | 'coverImageId';
@@ -35,7 +36,7 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
 export default [
   route('POST /api/v1/workspaces/:workspaceAllId/lists', 'workspace: createListsInWorkspace', {
     body: newList,
-    handle: ({ workspace, body }) => makeList(workspace, body),
+    handle: ({ workspace, body }) => (caller().appType === 'quillory' && !body.resourceTags ? makeNotesList : makeList)(workspace, body),
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/lists-with-elements', 'workspace: createListsInWorkspace', {
     body: { list: newList, elements: listOf(newElement) },

@@ -35,6 +35,7 @@ import { failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
+import { makeFirstNotebook } from '../lists/notebooks';
 
 const recentLists = table<{ id: number; userId: number; listId: number }>('recentLists', { columns: ['userId', 'listId'] });
 const onboardingEvents = table<{ id: number; userId: number; event: unknown }>('onboardingEvents', { columns: ['userId'] });
@@ -186,6 +187,7 @@ export default [
       const { installableApps } = organizations.get(user.organizationId)?.settings ?? {};
       if (installableApps?.[body.appType] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
       const instance = { uuid: crypto.randomUUID(), appType: body.appType, created_at: now() };
+      if (body.appType === 'quillory') makeFirstNotebook(user);
       return changeMe(user, { appInstances: [...user.appInstances, instance] });
     },
   }),

@@ -12,6 +12,7 @@ import { pushWorkspace, syncAccesses, syncOrganization } from '../http/pushes';
 import { route } from '../http/route';
 import { appearance } from '../lists/appearance';
 import { allVisibleLists, sortList } from '../lists/lists';
+import { fillNotebook } from '../lists/notebooks';
 import { givenTag } from '../lists/resourceTags';
 import { makeWorkspace, visibleLists, workspacesWithLists } from '../lists/workspaces';
 
@@ -52,7 +53,7 @@ export default [
     handle({ user, body }) {
       const organizationId = body.organizationId ?? user.organizationId;
       if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);
-      return makeWorkspace(user, { ...body, organizationId });
+      return fillNotebook(makeWorkspace(user, { ...body, organizationId }));
     },
   }),
   route('GET /api/v1/workspaces/:workspaceAllId', 'workspace: getWorkspace', { handle: ({ workspace }) => workspace }),

@@ -1,7 +1,6 @@
 import type { AppConfigProvider } from '../../contracts';
 
-/** The edition for notes. */
+/** The edition for notes. The server makes the first notebook when it is installed. */
 export function configureQuillory(provider: AppConfigProvider) {
   provider.assign({ 'CreateWorkspaceDialog.workspaceIconClassNames': 'tvi tvi-quillory' });
-  // The edition's own hooks go here: provider.setInContext('installApp', …) for the first notebook.
 }
