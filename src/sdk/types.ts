@@ -462,7 +462,10 @@ export interface IdempotentRequest {
 /** What the server has of a change that the user has discarded. */
 export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 
-export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'>;
+export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'> & {
+  /** What else it takes; all of it is then sent as one transaction. */
+  followUps?: NewAction[];
+};
 
 export interface ResourceUpdate {
   resource: string;

@@ -80,14 +80,18 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
     return undoAction;
   };
 
+  const dispatchTogether = (undoActions: UndoAction[]) =>
+    inTransaction(async (id) => {
+      for (const action of undoActions.flatMap(({ followUps = [], ...first }) => [first, ...followUps])) {
+        await dispatch({ ...action, transactionId: id, waitForServerResponse: false });
+      }
+    });
+
   async function undoTransaction(registration: Registration): Promise<Reverted> {
     const { transactionId } = registration.action;
     const isMember = ({ action }: Registration) => action.transactionId === transactionId && !dropped.has(action.uuid);
     const newestFirst = [...registrations.values()].filter(isMember).reverse();
-    const undoActions = newestFirst.map(undoOf);
-    await inTransaction(async (id) => {
-      for (const action of undoActions) await dispatch({ ...action, transactionId: id, waitForServerResponse: false });
-    });
+    await dispatchTogether(newestFirst.map(undoOf));
     return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [undoOf(registration).uuid] };
   }
 
@@ -116,7 +120,7 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
       if (queued && !together.some(({ mayBeSaved }) => mayBeSaved)) return takeOutOfQueue(uuid, together);
       if (registration.action.transactionId) return undoTransaction(registration);
       const undoAction = undoOf(registration);
-      await dispatch(undoAction);
+      await (undoAction.followUps ? dispatchTogether([undoAction]) : dispatch(undoAction));
       return { removeFromSourceStack: [uuid], addToTargetStack: [undoAction.uuid] };
     },
   };

@@ -5,6 +5,7 @@ import { getListEntryNameForList } from '../../../shared/utils/text';
 import { putParentsFirst } from '../../../shared/workerUtils/subentries';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
+import { movesBackIntoPages } from '../entryRoutines/blockPlaces';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -204,13 +205,13 @@ export default (tools: FamilyTools) => {
         routines.publishEntriesAsShown(data, listId, serverResponse);
         return serverResponse;
       },
-      getUndoAction: (data, { listId }, payload) =>
-        undoWith(
-          'RESTORE_LIST_ENTRIES',
-          'DEPRECATE_LIST_ENTRIES',
-          listId,
-          findAffected(data, listId, payload, payload.shouldDeleteAll, false),
-        ),
+      getUndoAction(data, { listId }, payload) {
+        const affected = findAffected(data, listId, payload, payload.shouldDeleteAll, false);
+        return {
+          ...undoWith('RESTORE_LIST_ENTRIES', 'DEPRECATE_LIST_ENTRIES', listId, affected),
+          ...movesBackIntoPages(routines, data, listId, affected ?? []),
+        };
+      },
       ...messageWithNames('DEPRECATING_MULTIPLE_ENTRIES_FAILED'),
     }),
 

@@ -5,6 +5,7 @@ import { getListEntrySortingHandler, sortListEntries } from '../../../shared/wor
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
+import { movesBackIntoPages } from '../entryRoutines/blockPlaces';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -113,7 +114,12 @@ export default (tools: FamilyTools) => {
         }),
       save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf(identifiers), payload, withOthers),
       ...mergesTree,
-      getUndoAction: (_data, identifiers) => ({ action: 'RESTORE_LIST_ENTRY', identifiers, payload: {} }),
+      getUndoAction: (data, identifiers) => ({
+        action: 'RESTORE_LIST_ENTRY',
+        identifiers,
+        payload: {},
+        ...movesBackIntoPages(routines, data, identifiers.listId, [identifiers.uuid]),
+      }),
       getErrorMessage: messageWithTitle('DEPRECATE_ENTRY_FAILED'),
     }),
 
