@@ -1,4 +1,4 @@
-import { clamp } from 'lodash-es';
+import { clamp, pick } from 'lodash-es';
 import type { Unsubscribe } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
@@ -46,7 +46,7 @@ module('tavrin.collection.entry').factory(
     ['$rootScope', '$timeout', 'EventKeyCodes', 'TavrinGlobalEventService', 'TavrinStore'],
     ($rootScope, $timeout, { ESC }, { clientX$, getCurrentKeyCode }, TavrinStore) =>
       (parameters: SubentriesDragAndDropParameters): SubentriesDragAndDrop => {
-        validateParameters(parameters, requiredParameters);
+        validateParameters(pick(parameters, Object.keys(requiredParameters)), requiredParameters);
         const { listEntries$, subentriesElement$, availableWidth$, isListEntryCollapsed, openCollapsedListEntry } = parameters;
         const { parentListEntry$ = ObservableValue<ListEntry | null>(null), directionOfWriting$ = ObservableValue('ltr') } = parameters;
         const { minWidthOfDomElements = 100, insetPerLevel = 25, paddingLeft = 0 } = parameters;
