@@ -5,6 +5,7 @@ import { execFileSync } from 'node:child_process';
 import { basename } from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { chromiumArguments, findChromium } from '../scripts/chromium.mjs';
+import { urlOf } from '../tests/fixtures/editions';
 import { makeFilledList } from '../tests/fixtures/filledList';
 import { details, signIn } from '../tests/fixtures/screens';
 import { signUp, startBuiltService, type TestService } from '../tests/fixtures/service';
@@ -36,12 +37,13 @@ async function measureLeaks(subject: measures.Subject): Promise<Figures> {
     await page.goBack();
     await item.waitFor();
   });
-  const ofEntry = await measures.measureLeaks(subject, leakRounds, async () => {
+  async function openEntry() {
     await (view.opener ? page.locator(view.opener).first() : item).click();
     await details(page).getByRole('heading').waitFor();
     await page.keyboard.press('Escape');
     await details(page).waitFor({ state: 'detached' });
-  });
+  }
+  const ofEntry = view.edition ? [] : await measures.measureLeaks(subject, leakRounds, openEntry);
   return Object.fromEntries([
     ...ofView.map(([name, count]) => [`left behind by each opening of the view: ${name} (budget 0)`, count]),
     ...ofEntry.map(([name, count]) => [`left behind by each opened entry: ${name} (budget 0)`, count]),
@@ -50,9 +52,10 @@ async function measureLeaks(subject: measures.Subject): Promise<Figures> {
 
 async function measureSize(browser: Browser, service: TestService, view: ViewBenchmark, size: number, withLeaks: boolean) {
   const user = await signUp(service);
-  const list = await makeFilledList(user, size, undefined, view.getDueDay);
+  const list = await (view.edition?.makeList(user, size) ?? makeFilledList(user, size, undefined, view.getDueDay));
+  const baseURL = view.edition ? urlOf(service, view.edition.appType) : service.url;
   const url = await view.prepare(user, list);
-  const context = await browser.newContext({ baseURL: service.url, viewport: { width: 1440, height: 900 } });
+  const context = await browser.newContext({ baseURL, viewport: { width: 1440, height: 900 } });
   context.setDefaultTimeout(300_000);
   const page = await context.newPage();
   await signIn(page, user);

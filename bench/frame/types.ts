@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { AppType } from '../../src/shared/records';
 import type { FilledList } from '../../tests/fixtures/filledList';
 import type { TestUser } from '../../tests/fixtures/service';
 
@@ -6,6 +7,8 @@ import type { TestUser } from '../../tests/fixtures/service';
 export interface ViewBenchmark {
   /** Creates the view in a list with ten filled fields, and returns its URL. */
   prepare(user: TestUser, list: FilledList): Promise<string> | string;
+  /** For a view that only one edition shows, in a list of its own kind. Its entries have no details to open. */
+  edition?: { appType: AppType; makeList(user: TestUser, size: number): Promise<FilledList> };
   /** The large size, where it is less than 50,000 entries. The small size is then a tenth of it. */
   largeSize?: number;
   /** The day in the date field of the entry at that index, where about five a day around today will not do. */

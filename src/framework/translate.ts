@@ -3,7 +3,7 @@ export interface TranslateService {
   /** Waits until the texts are there. */
   (id: string, values?: object): angular.IPromise<string>;
   /** The text now; the id itself when there is none. */
-  instant(id: string, values?: object): string;
+  instant(id: string, values?: object, interpolationId?: string, language?: string): string;
   use(): string;
   use(language: string): angular.IPromise<string>;
   preferredLanguage(): string;

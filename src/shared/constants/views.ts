@@ -58,5 +58,5 @@ export const userViewModi = {
 
 /** Views that phones and tablets show: all but the wide ones. */
 export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter(
-  (type) => ![TABLE, GANTT, OUTLINE].some((wide) => wide === type),
+  (type) => ![TABLE, GANTT].some((wide) => wide === type),
 );

@@ -53,6 +53,8 @@ export interface AppSettings {
   chats?: ChatSettings[];
   quilloryLibraryWorkspaceIds?: number[];
   quilloryNewBlockOnEnter?: boolean;
+  /** In pixels. */
+  quilloryMaxOutlineWidth?: number;
   formsResultStorageInfoDismissed?: boolean;
   [key: string]: unknown;
 }

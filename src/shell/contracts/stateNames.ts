@@ -70,6 +70,7 @@ declare module '../../framework/states' {
     oauthClients: true;
     organizationAcquisition: true;
     organizationInvite: true;
+    outlineGraph: true;
     passwordresetFinish: true;
     passwordresetInit: true;
     register: true;

@@ -6,6 +6,8 @@ import { TavrinControlsShared } from '../../shared/constants';
 import type { TavrinStore } from '../contracts';
 import { filterParameter } from './contentStates';
 import { declareGalleryStates } from './galleryStates';
+import { listResolves } from './listResolves';
+import { lazyLoad } from './screens';
 
 const { userViewModi } = TavrinControlsShared;
 
@@ -59,6 +61,21 @@ function declareUserViewShortcuts($stateProvider: TypedStateProvider) {
   }
 }
 
+/** How the pages of a notebook refer to each other. */
+function declareOutlineGraph($stateProvider: TypedStateProvider) {
+  $stateProvider.state('outlineGraph', {
+    url: '/graph/:listShortId?focusedListEntryUuids',
+    params: { focusedListEntryUuids: { array: true } },
+    views: { '@': { template: '<tavrin-outline-graph></tavrin-outline-graph>' } },
+    resolve: { ...listResolves, lazyLoad: lazyLoad('tavrin.viewModi.outline') },
+    onEnter: inject(
+      ['NavigationBarParameterService', 'initialList', 'initialWorkspaceWithLists'],
+      (NavigationBarParameterService, selectedList, workspace) =>
+        void NavigationBarParameterService.setParams({ title: selectedList.name, selectedList, workspace }),
+    ),
+  });
+}
+
 configBlock(
   'tavrin.apps',
   'editionStates',
@@ -66,5 +83,6 @@ configBlock(
     declareGalleryStates($stateProvider);
     declareDesktopPages($stateProvider, tavrinIsInsideElectron);
     declareUserViewShortcuts($stateProvider);
+    declareOutlineGraph($stateProvider);
   }),
 );

@@ -16,6 +16,7 @@ const forUsers: Case[] = [
   ['/i/abc/42?iframesource=msteams', 'list.entry', { entryAllId: '42', iframesource: 'msteams' }],
   ['/f/abc/lectures?v=form&entry={}', 'formView', { v: 'form', entry: '{}' }],
   ['/f/abc?v=form', 'formView', { v: 'form' }],
+  ['/graph/abc?focusedListEntryUuids=one', 'outlineGraph', { focusedListEntryUuids: ['one'] }],
   ['/w/wsp?v=xyz', 'workspace', { workspaceShortId: 'wsp', v: 'xyz' }],
   ['/w/wsp/i/abc/42', 'workspace.entry', { entryAllId: '42' }],
   ['/view/vw?filterByTagId=3', 'userView', { viewAllId: 'vw', filterByTagId: '3' }],

@@ -35,7 +35,7 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
       loadState$.setValue('loaded');
     } catch (error) {
       if (collected !== changes) return;
-      console.warn('The pages of the wiki could not be loaded.', error);
+      console.warn('The entries of the list could not be loaded.', error);
       loadState$.setValue('failed');
     }
     collected = undefined;

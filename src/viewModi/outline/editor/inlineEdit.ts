@@ -1,0 +1,222 @@
+import type { ObservableValue as Writable } from '../../../binding/contracts';
+import { onScopeEnd } from '../../../binding/screen';
+import { angular } from '../../../framework/angular';
+import type { Injector } from '../../../framework/injectables';
+import type { ListEntry, Uuid } from '../../../shared/records';
+import type { InlineEditHandle } from '../../../ui/contracts';
+import type { Blocks } from './blocks';
+import { type EditedText, makeEditedText } from './editedText';
+import { names } from './names';
+import type { Rows } from './rows';
+import { hasCommandKey } from './typeAhead';
+
+/** Until a new block has its row. As long as a list is not available offline, that takes the server's response. */
+const LONGEST_WAIT_FOR_ROW = 5000;
+
+/** Enter, Escape and paste are ours, so the editor's own handling of them is switched off. */
+const editorMarkup = `<div tavrin-inline-edit="none" submit-on-enter="false" custom-paste="true" accept-key-event="acceptsKey(event)"
+  on-edit-start="{ value: text }" on-edit-end="onEnd(newValue)"></div>`;
+
+/** The one block or page title that is being edited. */
+export interface Edit extends EditedText {
+  uuid: Uuid;
+  isPage: boolean;
+  /** Holds the editor; keys and pastes are caught here on their way down. */
+  host: HTMLElement;
+  /** Aborted when the edit ends. */
+  signal: AbortSignal;
+  /** As it is now. */
+  getEntry(): ListEntry;
+  isChanged(): boolean;
+  /** Shows a text that the caller saves itself. */
+  setSavedText(text: string, caretPosition: number): void;
+  /** Saves what was typed so far, and goes on. */
+  save(): Promise<void>;
+  /** Saves, and closes the editor. */
+  end(): void;
+  abort(): void;
+  /** While a dialog has the focus. */
+  isKeptOpen(): boolean;
+  keepOpenDuring<Result>(run: () => PromiseLike<Result>): Promise<Result>;
+}
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  element: HTMLElement;
+  blocks: Blocks;
+  rows: Rows;
+  focusedListEntryUuid$: Writable<Uuid | null>;
+  onStart(edit: Edit): void;
+}
+
+export type InlineEdits = ReturnType<typeof makeInlineEdits>;
+
+export const isSelectAllBlocks = (event: KeyboardEvent) => hasCommandKey(event) && event.shiftKey && event.key.toLowerCase() === 'a';
+
+/** Each edit gets an editor of its own, so that the next one can start in the very moment in which the last one ends. */
+export function makeInlineEdits({ $injector, scope, element, blocks, rows, focusedListEntryUuid$, onStart }: Options) {
+  const entries = $injector.get('QuilloryEntriesService');
+  const OutlineService = $injector.get('OutlineService');
+  const $translate = $injector.get('$translate');
+  const { mayEdit } = $injector.get('QuilloryCurrentNotebookService');
+  const linkEditor = $injector.get('$compile')(editorMarkup);
+  let current: Edit | undefined;
+
+  /** A cleared title keeps the old one. */
+  function savePageTitle(listEntry: ListEntry, typed: string) {
+    const title = typed.replace(/\s+/g, ' ');
+    if (!title && OutlineService.getLatestText(listEntry)) return Promise.resolve();
+    return OutlineService.updatePageTitle({
+      listEntry,
+      title: title || [$translate.instant('UNTITLED_PAGE'), listEntry.id].join(' ').trim(),
+    });
+  }
+
+  function open(initialEntry: ListEntry, place: HTMLElement, caretPosition: number): Edit {
+    const { uuid } = initialEntry;
+    const isPage = entries.isListEntryAPage(initialEntry);
+    const getEntry = () => entries.find(uuid) ?? initialEntry;
+    const ending = new AbortController();
+    const host = place.appendChild(document.createElement('div'));
+    let savedText = isPage ? OutlineService.getLatestText(initialEntry) : OutlineService.getTextForEditing(initialEntry);
+
+    /** An unchanged text is not written: somebody else may have changed the block while only the caret was in it. */
+    async function saveText(title: string) {
+      if (!mayEdit() || (title === savedText.trim() && !(isPage && !title))) return;
+      const before = savedText;
+      savedText = title;
+      try {
+        await (isPage ? savePageTitle(getEntry(), title) : OutlineService.updateEntryTitle({ listEntry: getEntry(), title }));
+      } catch (error) {
+        // The end of the edit tries again.
+        savedText = before;
+        throw error;
+      }
+    }
+
+    const editScope = Object.assign(scope.$new(true), {
+      text: savedText,
+      acceptsKey: (event: JQuery.TriggeredEvent) => !isSelectAllBlocks((event.originalEvent ?? event) as KeyboardEvent),
+      onEnd(title: string) {
+        current = undefined;
+        ending.abort();
+        // The store tells the user of a failure.
+        saveText(title).catch(console.warn);
+        editScope.$destroy();
+        angular.element(host).remove();
+        place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');
+        focusedListEntryUuid$.setValue(null);
+      },
+    });
+    const editor = linkEditor(editScope, (clone) => void clone?.appendTo(host)) as JQLite;
+    editor.attr('aria-label', $translate.instant(isPage ? 'OUTLINE.PAGE_TITLE' : 'OUTLINE.BLOCK_TEXT'));
+    const handle: InlineEditHandle = editor.data('tavrinInlineEditApi');
+    handle.start();
+    const text = makeEditedText($injector.get('utils'), (handle.getInputElement() as JQLite)[0]);
+    text.input.ariaMultiLine = String(!isPage);
+    text.select(caretPosition);
+    // The text is markdown: the browser's own bold and underline would be lost.
+    text.input.addEventListener('beforeinput', (event) => event.inputType.startsWith('format') && event.preventDefault());
+
+    let isKeptOpen = false;
+    function close(value?: string) {
+      handle.setKeepOpen(false);
+      handle.end({ value });
+    }
+    return {
+      ...text,
+      uuid,
+      isPage,
+      host,
+      signal: ending.signal,
+      getEntry,
+      isChanged: () => text.getText().trim() !== savedText.trim(),
+      setSavedText(value, caret) {
+        savedText = value;
+        handle.setValue(value);
+        text.select(caret);
+      },
+      async save() {
+        await saveText(text.getText().trim());
+        await OutlineService.whenSaved();
+      },
+      end: () => close(),
+      abort: () => close(savedText.trim()),
+      isKeptOpen: () => isKeptOpen,
+      async keepOpenDuring(run) {
+        const { start, end } = text.getSelection();
+        isKeptOpen = true;
+        handle.setKeepOpen(true);
+        try {
+          return await run();
+        } finally {
+          if (!ending.signal.aborted) text.select(start, end);
+          isKeptOpen = false;
+          handle.setKeepOpen(false);
+        }
+      },
+    };
+  }
+
+  /** Of a visible block or of the root page. Without a position the caret goes to the end. */
+  function startInlineEditForBlock(uuid: Uuid, caretPosition = Number.POSITIVE_INFINITY): Edit | undefined {
+    if (current?.uuid === uuid) return current;
+    current?.end();
+    const entry = entries.find(uuid);
+    if (!entry || !mayEdit() || !scope.$root) return undefined;
+    focusedListEntryUuid$.setValue(uuid);
+    blocks.keptUuid$.setValue(uuid);
+    rows.draw();
+    const place = entries.isListEntryAPage(entry)
+      ? element.querySelector<HTMLElement>(`.${names.pageTitle}`)
+      : rows.getElement(uuid)?.querySelector<HTMLElement>(`.${names.text}`);
+    if (!place) {
+      focusedListEntryUuid$.setValue(null);
+      return undefined;
+    }
+    current = open(entry, place, caretPosition);
+    place.scrollIntoView({ block: 'nearest' });
+    onStart(current);
+    return current;
+  }
+
+  const waitUntil = (isReady: () => unknown) =>
+    new Promise<void>((resolve) => {
+      function finish() {
+        unsubscribe();
+        clearTimeout(timer);
+        resolve();
+      }
+      const timer = setTimeout(finish, LONGEST_WAIT_FOR_ROW);
+      const unsubscribe = blocks.visibleListEntries$.onChange(() => isReady() && finish());
+      if (isReady()) finish();
+    });
+
+  const end = () => current?.end();
+  onScopeEnd(
+    scope,
+    $injector.get('$rootScope').$on('$stateChangeStart', end),
+    // Before its row goes: collapsed, or removed by somebody else.
+    blocks.visibleListEntries$.onChange(() => {
+      if (current && (current.isPage ? !blocks.isRoot(current) : blocks.indexOf(current.uuid) < 0)) end();
+    }),
+    end,
+  );
+
+  return {
+    getCurrent: () => current,
+    end,
+    startInlineEditForBlock,
+    /** For a block that has just been dispatched. */
+    async startWhenShown(uuid: Uuid, caretPosition?: number) {
+      await waitUntil(() => entries.find(uuid));
+      startInlineEditForBlock(uuid, caretPosition);
+    },
+    /** A change of the route ends the edit; it goes on once the new root shows. */
+    async resumeBelow(root: ListEntry, uuid: Uuid, caretPosition: number) {
+      await waitUntil(() => blocks.isRoot(root));
+      startInlineEditForBlock(uuid, caretPosition);
+    },
+  };
+}

@@ -1,0 +1,182 @@
+import { angular } from '../../../framework/angular';
+import type { Editor } from './editor';
+import { type Edit, isSelectAllBlocks } from './inlineEdit';
+import { makeSteps } from './steps';
+import { setupAutocomplete } from './suggestions';
+import { hasCommandKey, holdKeysDuring, runEditCommand } from './typeAhead';
+
+const closingBrackets: Record<string, string | undefined> = { '(': ')', '[': ']' };
+const keysOfMenu = new Set(['Enter', 'Tab', 'ArrowUp', 'ArrowDown']);
+
+/** Whether the key was taken. One that is not keeps the browser's default action. */
+type Rule = (event: KeyboardEvent) => boolean;
+
+function autoCloseBrackets(edit: Edit, event: KeyboardEvent): boolean {
+  const { key } = event;
+  if (!['(', ')', '[', ']', 'Backspace'].includes(key) || hasCommandKey(event)) return false;
+  const [text, { start, end }] = [edit.getText(), edit.getSelection()];
+  const closing = closingBrackets[key];
+  if (closing) {
+    edit.insert(key + text.slice(start, end) + closing);
+    edit.select(start + 1, end + 1);
+  } else if (start !== end) return false;
+  else if (key === text[start]) edit.select(start + 1);
+  else if (key === 'Backspace' && text[start] && closingBrackets[text[start - 1]] === text[start]) edit.replace(start - 1, start + 1, '');
+  else return false;
+  return true;
+}
+
+function wrapSelectedText(edit: Edit, marker: string) {
+  const { start, end } = edit.getSelection();
+  edit.insert(marker + edit.getText().slice(start, end) + marker);
+  if (start === end) edit.select(start + marker.length);
+  return true;
+}
+
+/**
+ * The keys of the block or page title that is being edited. They are caught before the inline editor and kept from the page's
+ * shortcuts: the stack of key listeners changes only a tick after an edit has begun, which is too late for fast typing.
+ */
+export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
+  const { $injector, blocks, edits, container, listId } = editor;
+  const entries = $injector.get('QuilloryEntriesService');
+  const steps = makeSteps(editor, edit);
+  const { uuid, signal } = edit;
+  const menu = edit.isPage ? undefined : setupAutocomplete(editor, edit);
+  let wasTypedIn = false;
+
+  function run(step: () => PromiseLike<unknown>) {
+    holdKeysDuring(step);
+    return true;
+  }
+
+  function onEnter({ shiftKey }: KeyboardEvent) {
+    const createsBlock =
+      !$injector.get('tavrinIsOnMobilePhone') && $injector.get('AuthenticationService').getUserSettings().quilloryNewBlockOnEnter;
+    if (Boolean(createsBlock) !== shiftKey) return run(steps.split);
+    runEditCommand('insertLineBreak');
+    return true;
+  }
+
+  function moveCaret(step: 1 | -1) {
+    const { isOnFirstLine, isOnLastLine } = edit.getLinePosition();
+    if (!(step > 0 ? isOnLastLine : isOnFirstLine)) return false;
+    const target = blocks.getNeighbour(uuid, step);
+    if (!target) return true;
+    const { end: caret } = edit.getSelection();
+    const keepsColumn = isOnFirstLine && isOnLastLine && (step > 0 || caret < edit.getText().trimEnd().length);
+    edits.startInlineEditForBlock(target.uuid, keepsColumn ? caret : step > 0 ? 0 : undefined);
+    $injector.get('CollectionServiceSelectedEntries').resetSelection({ listId });
+    return true;
+  }
+
+  function onArrow(event: KeyboardEvent, step: 1 | -1) {
+    if (event.shiftKey) return false;
+    if (!hasCommandKey(event)) return event.altKey ? run(() => edit.save().then(() => steps.moveBlockAndKeepFocus(step))) : moveCaret(step);
+    if (event.altKey) (step > 0 ? blocks.openCollapsedListEntry : blocks.collapseListEntry)(uuid);
+    return event.altKey;
+  }
+
+  function onDelete() {
+    const { start, end } = edit.getSelection();
+    const next = blocks.getNeighbour(uuid, 1);
+    return Boolean(next && start === end && end === edit.getText().length) && run(async () => next && steps.joinWithNext(next));
+  }
+
+  /** Escape drops what was typed, so it asks first. */
+  async function leave() {
+    const confirm = () => $injector.get('TavrinConfirmService').confirmUnsavedChanges();
+    const isToBeSaved =
+      edit.isChanged() &&
+      (await edit.keepOpenDuring(confirm).then(
+        () => true,
+        () => false,
+      ));
+    if (isToBeSaved) edit.end();
+    else edit.abort();
+    container.focus({ preventScroll: true });
+  }
+  function onEscape() {
+    void leave();
+    return true;
+  }
+
+  function open(event: KeyboardEvent, rootOrBlock: 'parent' | 'block') {
+    const root = blocks.rootEntry$.getValue();
+    const target = rootOrBlock === 'block' ? edit.getEntry() : root && entries.find(entries.getParentUuids(root).at(-1));
+    if (!target) return true;
+    const [isForSidebar, { end: caret }] = [event.key.toLowerCase() === 'o' || event.code === 'KeyO', edit.getSelection()];
+    editor.openListEntry(target, { shiftKey: isForSidebar });
+    return isForSidebar || run(() => edits.resumeBelow(target, uuid, caret));
+  }
+
+  function onShortcut(event: KeyboardEvent) {
+    const [key, { code, shiftKey }] = [event.key.toLowerCase(), event];
+    // What was typed in this edit is the browser's to take back. Beyond that it is the store's.
+    if (key === 'z' && !shiftKey) return !edit.isChanged() && run(() => steps.revert('undo'));
+    if (key === 'z' || key === 'y') return !wasTypedIn && run(() => steps.revert('redo'));
+    if (edit.isPage) return false;
+    if (key === 'b') return wrapSelectedText(edit, '**');
+    if (key === 'i') return wrapSelectedText(edit, '_');
+    if (!shiftKey) return false;
+    if (key === 'x') return wrapSelectedText(edit, '~~');
+    if (key === ',' || code === 'Comma') return open(event, 'parent');
+    return (key === '.' || key === 'o' || code === 'Period' || code === 'KeyO') && open(event, 'block');
+  }
+
+  const blockRules: Record<string, Rule | undefined> = {
+    Enter: onEnter,
+    Tab: ({ shiftKey }) => run(() => steps.changeDepth(shiftKey ? -1 : 1)),
+    ArrowDown: (event) => onArrow(event, 1),
+    ArrowUp: (event) => onArrow(event, -1),
+    Backspace: () => edit.getSelection().end === 0 && run(steps.joinWithPrevious),
+    Delete: onDelete,
+    Escape: onEscape,
+  };
+  const titleRules: Record<string, Rule | undefined> = {
+    Enter: () => run(steps.continueBelowTitle),
+    ArrowDown() {
+      const [first] = blocks.visibleListEntries$.getValue();
+      return Boolean(first && edit.getLinePosition().isOnLastLine && edits.startInlineEditForBlock(first.uuid, 0));
+    },
+    Escape: onEscape,
+  };
+
+  function handleKeydownEvent(event: KeyboardEvent) {
+    // A dialog is on its way, and Escape is for it.
+    if (edit.isKeptOpen()) return;
+    if (isSelectAllBlocks(event)) {
+      // The page selects the blocks, and the next keys are for them.
+      setTimeout(() => container.focus({ preventScroll: true }));
+      return;
+    }
+    if (menu?.isOpen() && keysOfMenu.has(event.key) && !event.isComposing) return;
+    event.stopPropagation();
+    if (event.isComposing) return;
+    if (event.key === 'Escape' && menu?.isOpen()) {
+      menu.close();
+      return;
+    }
+    const rule = (edit.isPage ? titleRules : blockRules)[event.key] ?? (hasCommandKey(event) ? onShortcut : undefined);
+    if ((!edit.isPage && autoCloseBrackets(edit, event)) || rule?.(event)) event.preventDefault();
+  }
+
+  edit.host.addEventListener('keydown', handleKeydownEvent, { capture: true, signal });
+  angular.element(edit.input).on('input', () => {
+    wasTypedIn = true;
+  });
+
+  /** For the buttons of the accessory bar on mobile devices. */
+  return {
+    changeDepth: (amount: 1 | -1) => run(() => steps.changeDepth(amount)),
+    createSiblingRightAfter: () => run(steps.createSiblingRightAfter),
+    goUpOrDown(direction: 'up' | 'down') {
+      const target = blocks.getNeighbour(uuid, direction === 'up' ? -1 : 1);
+      const { end: caret } = edit.getSelection();
+      if (target) edits.startInlineEditForBlock(target.uuid, caret === edit.getText().length ? undefined : caret);
+    },
+    insertTextAtCaretPositionAndEnsureLeadingWhitespace(text: string) {
+      edit.insert(/\S/.test(edit.getText()[edit.getSelection().start - 1] ?? '') ? ` ${text}` : text);
+    },
+  };
+}

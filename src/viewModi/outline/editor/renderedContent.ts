@@ -1,0 +1,54 @@
+import { ignoreCancel } from '../../../binding/ignoreCancel';
+import type { PreviewParameters } from '../../../files/contracts';
+import type { Injector } from '../../../framework/injectables';
+import type { FileRecord, ListEntry } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entryValue';
+import { uploadFiles } from './paste';
+
+/** The pictures and tables in a rendered text are opened in editors of their own. */
+
+function changeText($injector: Injector, listEntry: ListEntry, change: (text: string) => string) {
+  const { getLatestText, updateEntryTitle } = $injector.get('OutlineService');
+  const current = $injector.get('QuilloryEntriesService').find(listEntry.uuid) ?? listEntry;
+  return updateEntryTitle({ listEntry, title: change(getLatestText(current)) });
+}
+
+/** Nothing for a picture that is not one of the block's files. */
+export function previewImage($injector: Injector, listEntry: ListEntry, url: string): Promise<void> | undefined {
+  const TavrinFileService = $injector.get('TavrinFileService');
+  const files = getEntryValue(listEntry, $injector.get('QuilloryEntriesService').filesElement$.getValue(), 'filesData') ?? [];
+  const shortId = $injector.get('TavrinUrlService').getResourceIdFromUrl({ url, resource: 'files' });
+  const file = files.find((candidate) => candidate.shortId === shortId);
+  if (!file) return undefined;
+  const toUrl = ({ shortId: fileId }: FileRecord) => TavrinFileService.imageUrl({ fileId, listId: listEntry.listId });
+
+  const handleAnnotations: PreviewParameters['handleAnnotations'] = async ({ file: annotated, filePreviewDialog }) => {
+    try {
+      const [uploaded] = await uploadFiles($injector, listEntry, [annotated]);
+      await changeText($injector, listEntry, (text) => text.replace(toUrl(file), () => toUrl(uploaded)));
+    } finally {
+      filePreviewDialog.cancel();
+    }
+  };
+  const { mayEdit } = $injector.get('QuilloryCurrentNotebookService');
+  const preview = TavrinFileService.openPreview({ file, files, ...(mayEdit() && { handleAnnotations }) });
+  return Promise.resolve(preview).then(async (reason) => {
+    if (reason !== 'file-deleted') return;
+    const markdown = $injector.get('MarkdownService').getMarkdownForInlineFile({ file });
+    await changeText($injector, listEntry, (text) => text.replace(markdown, ''));
+  });
+}
+
+export async function editTable($injector: Injector, listEntry: ListEntry, table: HTMLTableElement, cell: HTMLTableCellElement | null) {
+  const [startLine, endLine] = [table.dataset.startLine, table.dataset.endLine].map(Number);
+  if (!Number.isInteger(startLine) || !Number.isInteger(endLine)) return;
+  const hasHeader = [...table.querySelectorAll('th')].some(({ textContent }) => textContent?.trim());
+  const rowIndex =
+    ((cell?.parentElement as HTMLTableRowElement | null)?.sectionRowIndex ?? 0) + Number(hasHeader && cell?.localName === 'td');
+  const lines = $injector.get('OutlineService').getLatestText(listEntry).split('\n');
+  const markdownTable = lines.slice(startLine, endLine).join('\n');
+  const initialCell = { rowIndex, columnIndex: cell?.cellIndex ?? 0 };
+  const edited = await ignoreCancel($injector.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable, initialCell }));
+  if (edited === undefined) return;
+  await changeText($injector, listEntry, () => [lines.slice(0, startLine).join('\n'), edited, lines.slice(endLine).join('\n')].join('\n'));
+}

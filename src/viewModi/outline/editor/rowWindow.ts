@@ -1,0 +1,29 @@
+import { sortedIndex, sortedLastIndex } from 'lodash-es';
+
+/** The top of each row, and after them the bottom of the last one. */
+export function toOffsets(heights: readonly number[]): number[] {
+  const offsets = [0];
+  for (const height of heights) offsets.push(offsets[offsets.length - 1] + height);
+  return offsets;
+}
+
+/** The rows that reach into the range, from `first` up to but without `end`. */
+export function findRowsBetween(offsets: readonly number[], from: number, to: number) {
+  const count = offsets.length - 1;
+  const first = Math.min(Math.max(sortedLastIndex(offsets, from) - 1, 0), count);
+  return { first, end: Math.max(first, Math.min(sortedIndex(offsets, to), count)) };
+}
+
+/**
+ * Makes the container's children these elements, in this order. `fixed` is never moved, because it would lose the focus; `ignored` is
+ * being dragged and stays wherever it is.
+ */
+export function arrangeChildren(container: Element, wanted: readonly Element[], { fixed, ignored }: Record<string, Element | undefined>) {
+  let cursor = container.firstElementChild;
+  for (const element of wanted) {
+    if (element === ignored) continue;
+    if (cursor && cursor === ignored) cursor = cursor.nextElementSibling;
+    if (element === cursor || (element === fixed && element.parentNode === container)) cursor = element.nextElementSibling;
+    else container.insertBefore(element, cursor);
+  }
+}

@@ -1,0 +1,269 @@
+import { times } from 'lodash-es';
+import type { ReadOnlyObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
+import { onScopeEnd } from '../../../binding/screen';
+import { angular } from '../../../framework/angular';
+import type { Injector } from '../../../framework/injectables';
+import type { ListEntry, Uuid } from '../../../shared/records';
+import { escapeMarkup } from '../../../shared/utils/html';
+import type { Blocks } from './blocks';
+import type { DragAndDrop } from './dragAndDrop';
+import { INSET_PER_LEVEL, names } from './names';
+import { arrangeChildren, findRowsBetween, toOffsets } from './rowWindow';
+
+const ONE_LINE_HEIGHT = 28;
+/** Up to this many rows, all are in the page. */
+const FEW_ROWS = 80;
+/** Rows are drawn this far beyond the window, and again when less than half of that is left. */
+const MARGIN = 600;
+
+const rowTemplate = document.createElement('template');
+rowTemplate.innerHTML = `<div role="listitem" subentries-dnd-item tavrin-inline-edit-container><div class="${names.indicator}"></div><div
+  class="tavrin-outline-view__row__content"><button type="button" tabindex="-1" class="${names.toggle}" ${names.ignoreClicks}><i
+  aria-hidden="true"></i></button><button type="button" tabindex="-1" class="${names.dot}" subentries-dnd-item-handle
+  ${names.ignoreClicks}></button><div class="${names.text}"><div class="${names.rendered} tavrin-rich-text"></div></div><span
+  class="tavrin-outline-view__row__counts"></span></div></div>`;
+
+interface Row {
+  element: HTMLElement;
+  /** What each part shows, so that it is touched only when that changes. */
+  shown: Map<string, string>;
+  /** Of the cards that stand in the text. */
+  embedScope?: angular.IScope;
+}
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  container: HTMLElement;
+  blocks: Blocks;
+  dragAndDrop: DragAndDrop;
+  focusedListEntryUuid$: Observable<Uuid | null>;
+  selectedUuids$: Observable<ReadonlySet<Uuid>>;
+  highlightMultiple$: Observable<readonly string[] | null | undefined>;
+  /** Marked while another entry is the root. */
+  markedUuid: Uuid | null | undefined;
+}
+
+export type Rows = ReturnType<typeof makeRows>;
+
+/**
+ * Draws the rows by hand and at once: a page has thousands of blocks, and the next key needs the row that the last one made. Only
+ * the rows around the window are in the page, between two spacers.
+ */
+export function makeRows({ $injector, scope, container, blocks, dragAndDrop, focusedListEntryUuid$, selectedUuids$, ...options }: Options) {
+  const entries = $injector.get('QuilloryEntriesService');
+  const render = $injector.get('OutlineRenderService');
+  const { directionOfWriting$, permissions$ } = $injector.get('QuilloryCurrentNotebookService');
+  const $translate = $injector.get('$translate');
+  const isOnPhone = $injector.get('tavrinIsOnMobilePhone');
+  const [spacerAbove, spacerBelow] = [container.previousElementSibling, container.nextElementSibling] as HTMLElement[];
+  const hoveredLine$ = ObservableValue<Uuid | null>(null);
+  const rows = new Map<Uuid, Row>();
+  const heights = new Map<Uuid, number>();
+  let range = { first: 0, end: 0 };
+
+  const observer = new ResizeObserver((changes) => {
+    for (const { target, borderBoxSize } of changes) {
+      if (borderBoxSize[0].blockSize > 0) heights.set(target.getAttribute(names.uuid) ?? '', borderBoxSize[0].blockSize);
+    }
+  });
+
+  /* -------------------------------------------------------------------------- one row */
+
+  const count = (id: string, value = 0): string => (value > 0 ? $translate.instant(id, { count: value }) : '');
+
+  function getTooltipForOutlineEntry(entry: ListEntry) {
+    if (!permissions$.getValue().notesList.access) return null;
+    const lines = [
+      entry.updated_by_displayname,
+      $injector.get('$filter')<(timestamp: string) => string>('dateLocaleHumanized')(entry.updated_at),
+      count('NOTIFICATION_COUNT', entries.notificationCountPerEntry$.getValue().get(entry.uuid)),
+      count('COMMENT_COUNT', entry.comment_count),
+      count('OPEN_TASK_COUNT', entries.openTasksCountPerConnectedEntryIncludingDescendents$.getValue().get(entry.uuid)),
+    ];
+    return lines.filter(Boolean).join('\n');
+  }
+
+  function writeCounts(entry: ListEntry) {
+    const write = (id: string, value: number | undefined, className: string, icon = '') =>
+      value ? `<span class="${className}" title="${escapeMarkup(count(id, value))}">${icon}${Number(value)}</span>` : '';
+    const withIcon = (id: string, value: number | undefined, icon: string) =>
+      write(id, value, 'tavrin-outline-view__count', `<i class="tvi ${icon}" aria-hidden="true"></i>`);
+    const notifications = entries.notificationCountPerEntry$.getValue().get(entry.uuid);
+    return (
+      write('NOTIFICATION_COUNT', notifications, 'tavrin-ui-notification-badge--has-notifications') +
+      withIcon('COMMENT_COUNT', entry.comment_count, 'tvi-comments') +
+      withIcon('LINKED_REFERENCES_COUNT', entries.findAll(entries.getReferrerUuids(entry)).length, 'tvi-link')
+    );
+  }
+
+  /** A line stands for an ancestor below the root page, or from the root block down. */
+  function writeLines(entry: ListEntry, depth: number) {
+    const ancestors = entries.getParentUuids(entry).slice(Math.max(blocks.getRootDepth(), 1));
+    const lines = times(Math.min(depth, ancestors.length), (index) => {
+      const hovered = ancestors[index] === hoveredLine$.getValue() ? ` ${names.line}--hovered` : '';
+      return `<span class="${names.line}${hovered}" ${names.lineUuid}="${escapeMarkup(ancestors[index])}"></span>`;
+    });
+    return lines.join('');
+  }
+
+  function getClassNamesForRow(entry: ListEntry, isParked: boolean) {
+    const { uuid } = entry;
+    const modifiers = {
+      highlighted: uuid === options.markedUuid && !blocks.isRoot(entry),
+      selected: selectedUuids$.getValue().has(uuid),
+      collapsed: blocks.isListEntryCollapsed(uuid),
+      'root-entry': blocks.isRoot(entry),
+      'colorful-dot': entries.statusColorPerEntry$.getValue().has(uuid),
+      parked: isParked,
+    };
+    return Object.entries(modifiers).map(([name, isOn]) => [`${names.row}--${name}`, isOn] as const);
+  }
+
+  function showText(row: Row, element: HTMLElement, html: string) {
+    row.embedScope?.$destroy();
+    element.innerHTML = html;
+    if (!element.querySelector('a[tavrin-inline]')) return;
+    row.embedScope = scope.$new();
+    $injector.get('TavrinEmbedRenderService').renderHtmlContent({ element: angular.element(element), scope: row.embedScope });
+  }
+
+  function showToggle(toggle: HTMLElement, state: string) {
+    const closedIcon = directionOfWriting$.getValue() === 'rtl' ? 'left' : 'right';
+    const isOpen = state.startsWith('open');
+    toggle.hidden = state === '';
+    toggle.title = $translate.instant(isOpen ? 'OUTLINE.COLLAPSE' : 'OUTLINE.EXPAND');
+    toggle.ariaExpanded = String(isOpen);
+    toggle.style.insetInlineStart = isOnPhone ? '' : '-17px';
+    toggle.children[0].className = `fa fa-chevron-${isOpen ? 'down' : closedIcon} fa-fw`;
+  }
+
+  function update(row: Row, entry: ListEntry, parkedAt?: number) {
+    const { element, shown } = row;
+    function show(className: string, value: string, apply: (part: HTMLElement, value: string) => void) {
+      if (shown.get(className) === value) return;
+      shown.set(className, value);
+      apply(element.querySelector(`.${className}`) as HTMLElement, value);
+    }
+    const setHtml = (part: HTMLElement, html: string) => {
+      part.innerHTML = html;
+    };
+    const depth = dragAndDrop.getShownDepth(entry);
+    const text = { renderLinks: true, renderMarkdown: true, renderLatex: true, highlightTerms: options.highlightMultiple$.getValue() };
+    const toggleState = `${blocks.isListEntryCollapsed(entry.uuid) ? 'closed' : 'open'} ${directionOfWriting$.getValue()}`;
+
+    for (const [className, isOn] of getClassNamesForRow(entry, parkedAt !== undefined)) element.classList.toggle(className, isOn);
+    element.style.top = parkedAt === undefined ? '' : `${parkedAt}px`;
+    element.style.paddingInlineStart = `${depth * INSET_PER_LEVEL}px`;
+    element.ariaLevel = String(depth + 1);
+    show(names.indicator, writeLines(entry, depth), setHtml);
+    show(names.toggle, blocks.hasChildren(entry) ? toggleState : '', showToggle);
+    show(names.dot, entries.statusColorPerEntry$.getValue().get(entry.uuid) ?? '', (dot, color) => dot.style.setProperty('color', color));
+    show(names.rendered, render.getHtmlTitleForListEntry({ listEntry: entry, ...text }), (part, html) => showText(row, part, html));
+    show('tavrin-outline-view__row__counts', writeCounts(entry), setHtml);
+  }
+
+  function makeRow(uuid: Uuid): Row {
+    const element = document.importNode(rowTemplate.content.children[0], true) as HTMLElement;
+    element.className = names.row;
+    element.setAttribute(names.uuid, uuid);
+    element.querySelector(`.${names.dot}`)?.setAttribute('aria-label', $translate.instant('OUTLINE.BLOCK_ACTIONS'));
+    observer.observe(element);
+    const row = { element, shown: new Map() };
+    rows.set(uuid, row);
+    return row;
+  }
+
+  /* ------------------------------------------------------------------------ all rows */
+
+  const getOffsets = () => toOffsets(blocks.visibleListEntries$.getValue().map(({ uuid }) => heights.get(uuid) ?? ONE_LINE_HEIGHT));
+  const getTop = () => spacerAbove.getBoundingClientRect().top;
+
+  function findRange(offsets: number[], margin: number) {
+    if (offsets.length <= FEW_ROWS) return { first: 0, end: offsets.length - 1 };
+    const top = getTop();
+    return findRowsBetween(offsets, -top - margin, innerHeight - top + margin);
+  }
+
+  function draw() {
+    const visible = blocks.visibleListEntries$.getValue();
+    const [focusedUuid, draggedUuid] = [focusedListEntryUuid$.getValue(), dragAndDrop.logic.dndListEntry$.getValue()?.uuid];
+    const offsets = getOffsets();
+    const wanted = findRange(offsets, MARGIN);
+    // A drag reads its place from the rows beside it, so none of them may go.
+    range = draggedUuid
+      ? { first: Math.min(wanted.first, range.first), end: Math.min(Math.max(wanted.end, range.end), visible.length) }
+      : wanted;
+
+    const drawn = new Set<Element>();
+    for (const [index, entry] of visible.entries()) {
+      const isInRange = index >= range.first && index < range.end;
+      if (!isInRange && entry.uuid !== focusedUuid) continue;
+      const row = rows.get(entry.uuid) ?? makeRow(entry.uuid);
+      update(row, entry, isInRange ? undefined : offsets[index]);
+      drawn.add(row.element);
+    }
+    for (const [uuid, { element, embedScope }] of rows) {
+      if (drawn.has(element)) continue;
+      rows.delete(uuid);
+      observer.unobserve(element);
+      embedScope?.$destroy();
+      element.remove();
+    }
+    arrangeChildren(container, [...drawn], { fixed: rows.get(focusedUuid ?? '')?.element, ignored: rows.get(draggedUuid ?? '')?.element });
+    spacerAbove.style.height = `${offsets[range.first]}px`;
+    spacerBelow.style.height = `${offsets[visible.length] - offsets[range.end]}px`;
+  }
+
+  function drawIfNeeded() {
+    const needed = findRange(getOffsets(), MARGIN / 2);
+    if (needed.first < needed.end && (needed.first < range.first || needed.end > range.end)) draw();
+  }
+
+  let isQueued = false;
+  /** One change of the store reaches most of what is followed here. */
+  function drawSoon() {
+    if (isQueued) return;
+    isQueued = true;
+    queueMicrotask(() => {
+      isQueued = false;
+      if (!listening.signal.aborted) draw();
+    });
+  }
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  document.addEventListener('scroll', drawIfNeeded, { capture: true, passive: true, signal });
+  window.addEventListener('resize', drawIfNeeded, { signal });
+  // Made when it is needed: it says how long ago the block was changed.
+  container.addEventListener('pointerover', ({ target }) => {
+    const dot = (target as Element).closest<HTMLElement>(`.${names.dot}`);
+    const entry = entries.find(dot?.closest(`[${names.uuid}]`)?.getAttribute(names.uuid));
+    if (dot && entry) dot.title = getTooltipForOutlineEntry(entry) ?? '';
+  });
+  const { dndListEntry$, dndTargetDepth$, maxVisualDepth$ } = dragAndDrop.logic;
+  const followed = [
+    ...[blocks.visibleListEntries$, focusedListEntryUuid$, selectedUuids$, hoveredLine$, options.highlightMultiple$, directionOfWriting$],
+    ...[entries.statusColorPerEntry$, entries.notificationCountPerEntry$, render.version$, $injector.get('OutlineService').pendingTexts$],
+    ...[dndListEntry$, dndTargetDepth$, maxVisualDepth$],
+  ];
+  onScopeEnd(scope, ObservableValue.stream(followed, drawSoon), () => {
+    listening.abort();
+    observer.disconnect();
+  });
+
+  return {
+    hoveredLine$,
+    draw,
+    getElement: (uuid: Uuid) => rows.get(uuid)?.element,
+    /** Of a place in the window, from the top of the first row. */
+    toOffset: (clientY: number) => clientY - getTop(),
+    /** The blocks whose top or bottom lies in the range. */
+    findCrossed(from: number, to: number) {
+      const offsets = getOffsets();
+      const isInside = (offset: number) => offset >= from && offset < to;
+      return blocks.visibleListEntries$.getValue().filter((_entry, index) => isInside(offsets[index]) || isInside(offsets[index + 1]));
+    },
+  };
+}

@@ -1,0 +1,142 @@
+import type { ListEntry, Uuid } from '../../../shared/records';
+import type { Editor } from './editor';
+import type { Edit } from './inlineEdit';
+
+/**
+ * The steps of editing that write. Each first saves what was typed, outside its transaction: undoing a split or a join then brings
+ * back the text as it stood right before.
+ */
+export function makeSteps({ $injector, blocks, edits, container }: Editor, edit: Edit) {
+  const entries = $injector.get('QuilloryEntriesService');
+  const OutlineService = $injector.get('OutlineService');
+  const { deprecateListEntry } = $injector.get('QuilloryPageService');
+  const TavrinStore = $injector.get('TavrinStore');
+  const { getDepth } = entries;
+  const { uuid } = edit;
+  const getParentUuid = (entry: ListEntry) => entries.getParentUuids(entry).at(-1) as Uuid;
+
+  async function insertBlockAbove(listEntry: ListEntry) {
+    const parentUuid = getParentUuid(listEntry);
+    const siblings = entries.findAll([parentUuid]).flatMap(entries.getChildUuids);
+    await OutlineService.createBlock({ parentUuid, beforeAnchorUuid: siblings[siblings.indexOf(uuid) - 1] ?? null });
+    edit.input.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** Enter. */
+  async function split() {
+    const [text, { end: caret }] = [edit.getText(), edit.getSelection()];
+    const [before, after] = [text.slice(0, caret), text.slice(caret)];
+    await edit.save();
+    const listEntry = edit.getEntry();
+    const isRoot = blocks.isRoot(listEntry);
+    if (!isRoot && !text && getDepth(listEntry) > blocks.getRootDepth() + 1) return blocks.decreaseDepthOfConnectedListEntry({ listEntry });
+    if (!isRoot && !before) return insertBlockAbove(listEntry);
+
+    if (isRoot) blocks.openCollapsedListEntry(uuid);
+    const next = blocks.getNeighbour(uuid, 1);
+    const becomesFirstChild = isRoot || (next && entries.getParentUuids(next).includes(uuid));
+    const place = becomesFirstChild
+      ? { parentUuid: uuid, beforeAnchorUuid: null }
+      : { parentUuid: getParentUuid(listEntry), beforeAnchorUuid: uuid };
+    if (!after.trim()) return edits.startWhenShown(await OutlineService.createBlock(place));
+
+    edit.setSavedText(before, caret);
+    try {
+      const created = await TavrinStore.runInTransaction(async ({ transactionId }) => {
+        await OutlineService.updateEntryTitle({ listEntry, title: before, transactionId });
+        return OutlineService.createBlock({ ...place, title: after, transactionId });
+      });
+      await edits.startWhenShown(created, 0);
+    } catch (error) {
+      edit.setSavedText(text, caret);
+      throw error;
+    }
+  }
+
+  const join = (upper: ListEntry, lower: ListEntry, title: string | undefined) =>
+    TavrinStore.runInTransaction(async ({ transactionId }) => {
+      if (title !== undefined) await OutlineService.updateEntryTitle({ listEntry: upper, title, transactionId });
+      await deprecateListEntry({ listId: lower.listId, uuid: lower.uuid, transactionId });
+    });
+
+  /** Backspace at the start. The first block of a page has nothing to join, and goes only when it is empty. */
+  async function joinWithPrevious() {
+    const text = edit.getText().trim();
+    const [listEntry, previous] = [edit.getEntry(), blocks.getNeighbour(uuid, -1)];
+    if (blocks.hasChildren(listEntry) || blocks.isRoot(listEntry) || (text && !previous)) return;
+    await edit.save();
+    const previousText = previous ? OutlineService.getTextForEditing(entries.find(previous.uuid) ?? previous) : '';
+    await join(previous ?? listEntry, listEntry, text ? previousText + text : undefined);
+    edit.abort();
+    if (previous) edits.startInlineEditForBlock(previous.uuid, previousText.length);
+    else container.focus();
+  }
+
+  /** Delete at the end. */
+  async function joinWithNext(next: ListEntry) {
+    if (blocks.hasChildren(next)) return;
+    const text = edit.getText().slice(0, edit.getSelection().end).trimStart();
+    await edit.save();
+    const title = text + OutlineService.getTextForEditing(entries.find(next.uuid) ?? next);
+    await join(edit.getEntry(), next, title);
+    edit.setSavedText(title, text.length);
+  }
+
+  /** The block is collapsed, so that its descendants are no rows to pass. */
+  async function moveBlockAndKeepFocus(step: 1 | -1) {
+    blocks.collapseListEntry(uuid);
+    const passed = blocks.getNeighbour(uuid, step);
+    const root = blocks.rootEntry$.getValue();
+    if (!passed || !root) return;
+    const beyond = blocks.getNeighbour(uuid, 2 * step);
+    const place =
+      step > 0
+        ? { anchor: passed, targetDepth: getDepth(beyond ?? passed) }
+        : { anchor: beyond ?? root, targetDepth: beyond ? getDepth(passed) : getDepth(root) + 1 };
+    await OutlineService.move({ listEntry: edit.getEntry(), ...place });
+    edit.input.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** Takes back the last step, or does it again. The caret stays as near as it can. */
+  async function revert(direction: 'undo' | 'redo') {
+    const { end: caret } = edit.getSelection();
+    const isAtEnd = caret === edit.getText().length;
+    const [previous, next] = [blocks.getNeighbour(uuid, -1), blocks.getNeighbour(uuid, 1)];
+    edit.end();
+    await OutlineService.whenSaved();
+    try {
+      await TavrinStore[direction]();
+    } catch (error) {
+      const ToastService = $injector.get('ToastService');
+      const title = $injector.get('$translate').instant(direction === 'undo' ? 'UNDO_FAILED' : 'REDO_FAILED');
+      ToastService.create({ type: ToastService.ERROR, title, message: (error as Error)?.message, timeout: 3000 });
+    }
+    const target = [uuid, previous?.uuid, next?.uuid].find((candidate) => blocks.indexOf(candidate) >= 0);
+    if (target) edits.startInlineEditForBlock(target, target === uuid && !isAtEnd ? caret : undefined);
+    else container.focus();
+  }
+
+  /** Enter in the title of a page. */
+  async function continueBelowTitle() {
+    const wasCleared = !edit.getText().trim() && edit.isChanged();
+    edit.end();
+    await OutlineService.whenSaved();
+    if (wasCleared) container.focus();
+    else await edits.startWhenShown(await OutlineService.createBlock({ parentUuid: uuid, beforeAnchorUuid: null }));
+  }
+
+  async function createSiblingRightAfter() {
+    await edit.save();
+    const listEntry = edit.getEntry();
+    const place = blocks.isRoot(listEntry) ? { parentUuid: uuid } : { parentUuid: getParentUuid(listEntry), beforeAnchorUuid: uuid };
+    await edits.startWhenShown(await OutlineService.createBlock(place));
+  }
+
+  async function changeDepth(amount: 1 | -1) {
+    await edit.save();
+    const change = amount > 0 ? blocks.increaseDepthOfConnectedListEntry : blocks.decreaseDepthOfConnectedListEntry;
+    await change({ listEntry: edit.getEntry() });
+  }
+
+  return { split, joinWithPrevious, joinWithNext, moveBlockAndKeepFocus, revert, continueBelowTitle, createSiblingRightAfter, changeDepth };
+}

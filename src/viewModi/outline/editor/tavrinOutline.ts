@@ -1,0 +1,173 @@
+import type { ReadOnlyObservableValue as Observable, ObservableValue as Writable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { type Injector, inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entryValue';
+import { makeBlocks } from './blocks';
+import { makeDragAndDrop } from './dragAndDrop';
+import type { Editor } from './editor';
+import { type Edit, makeInlineEdits } from './inlineEdit';
+import { setupKeyListenersForBlock } from './keys';
+import { setupPaste } from './paste';
+import { followPointer } from './pointer';
+import { makeRows } from './rows';
+import { makeToolbar } from './toolbar';
+import { holdKeysDuring } from './typeAhead';
+
+interface Bindings {
+  rootEntryUuid$: Observable<Uuid | null>;
+  filterTree$?: Observable<FilterTree | null>;
+  collapsedEntryUuids$?: Writable<Uuid[]>;
+  highlightMultiple$?: Observable<string[] | null>;
+  /** Marks the row of the first root while another root is shown. */
+  focusOnInitialRootEntry: boolean;
+  showFakeRowIfEmpty?: boolean;
+  /** The title of a blank page is edited as soon as it shows. */
+  editsBlankPage: boolean;
+  openListEntry(locals: { listEntry: ListEntry }): void;
+}
+
+function markNotificationsAsRead($injector: Injector, root: ListEntry) {
+  const NotificationService = $injector.get('NotificationService');
+  const tasks = getEntryValue(root, $injector.get('QuilloryEntriesService').taskElement$.getValue(), 'references_sort') ?? [];
+  for (const { listId, id: listEntryId } of [root, ...tasks]) {
+    if (listEntryId && NotificationService.getNewNotificationsCount({ listId, listEntryId }) > 0) {
+      void NotificationService.markAsRead({ listId, listEntryId });
+    }
+  }
+}
+
+/** The block editor: one page of the open notebook, or one block with everything below it. */
+lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
+  templateUrl: '/lazy-modules/tavrin.viewModi.outline/tavrin-outline',
+  controller: inject(
+    ['$attrs', '$element', '$injector', '$scope', 'QuilloryCurrentNotebookService', 'QuilloryEntriesService', 'tavgularComponentBindings'],
+    ($attrs, $element, $injector, $scope, notebook, entries, tavgularComponentBindings) => {
+      const bound = tavgularComponentBindings<Bindings>($scope, $attrs, {
+        rootEntryUuid$: '$',
+        filterTree$: '?<',
+        collapsedEntryUuids$: '?=',
+        highlightMultiple$: '?$',
+        focusOnInitialRootEntry: '!',
+        showFakeRowIfEmpty: '?*',
+        editsBlankPage: '!',
+        openListEntry: '&',
+      });
+      const { rootEntryUuid$, filterTree$ = ObservableValue(null), highlightMultiple$ = ObservableValue(null) } = bound;
+      const OutlineService = $injector.get('OutlineService');
+      const render = $injector.get('OutlineRenderService');
+      const selection = $injector.get('CollectionServiceSelectedEntries');
+      const listId = notebook.list$.getValue()?.id ?? 0;
+      const element: HTMLElement = $element[0];
+      const container = element.querySelector('.tavrin-outline__rows') as HTMLElement;
+      const shared = { $injector, scope: $scope };
+
+      const availableWidth$ = ObservableValue(0);
+      const focusedListEntryUuid$ = ObservableValue<Uuid | null>(null);
+      const readSelection = () => new Set(selection.getSelectedListEntryUuids({ listId }));
+      const selectedUuids$ = ObservableValue<ReadonlySet<Uuid>>(readSelection());
+      const collapsedEntryUuids$ = bound.collapsedEntryUuids$ ?? ObservableValue<Uuid[]>([]);
+      const blocks = makeBlocks({ ...shared, rootEntryUuid$, filterTree$, collapsedEntryUuids$ });
+      const dragAndDrop = makeDragAndDrop({ ...shared, element: $element, blocks, availableWidth$ });
+      const markedUuid = bound.focusOnInitialRootEntry ? rootEntryUuid$.getValue() : null;
+      const rows = makeRows({
+        ...shared,
+        container,
+        blocks,
+        dragAndDrop,
+        focusedListEntryUuid$,
+        selectedUuids$,
+        highlightMultiple$,
+        markedUuid,
+      });
+      const edits = makeInlineEdits({ ...shared, element, blocks, rows, focusedListEntryUuid$, onStart });
+      const editor: Editor = {
+        ...shared,
+        ...{ element, container, listId, blocks, rows, edits },
+        openListEntry(listEntry, event) {
+          if (event?.shiftKey) $injector.get('QuilloryDockedSidebarService').addEntryToSidebar(listEntry.uuid);
+          else bound.openListEntry({ listEntry });
+        },
+      };
+      const { toolbarPosition$, toolbarButtons, followSelection } = makeToolbar(editor);
+      /** Of the block that is being edited, on mobile devices. */
+      const accessoryBar$ = ObservableValue<ReturnType<typeof setupKeyListenersForBlock> | null>(null);
+      followPointer(editor);
+
+      function onStart(edit: Edit) {
+        const commands = setupKeyListenersForBlock(editor, edit);
+        setupPaste(editor, edit);
+        if (edit.isPage) return;
+        if (!$injector.get('tavrinIsOnMobile')) return followSelection(edit);
+        accessoryBar$.setValue(commands);
+        edit.signal.addEventListener('abort', () => accessoryBar$.setValue(null));
+      }
+
+      function createNewBlock() {
+        const root = blocks.rootEntry$.getValue();
+        if (!root || !notebook.mayEdit()) return;
+        blocks.openCollapsedListEntry(root.uuid);
+        holdKeysDuring(async () => edits.startWhenShown(await OutlineService.createBlock({ parentUuid: root.uuid })));
+      }
+
+      /** The title and the rows are one Tab stop each, and Enter goes into the text. */
+      element.addEventListener('keydown', (event) => {
+        const isOnTitle = (event.target as Element).matches('.tavrin-outline-view__page-title > [tabindex]');
+        if (event.key !== 'Enter' || (!isOnTitle && event.target !== container)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const candidates = [...selectedUuids$.getValue(), blocks.keptUuid$.getValue(), blocks.visibleListEntries$.getValue()[0]?.uuid];
+        const uuid = isOnTitle ? rootEntryUuid$.getValue() : candidates.find((candidate) => candidate && blocks.indexOf(candidate) >= 0);
+        selection.resetSelection({ listId });
+        if (uuid) edits.startInlineEditForBlock(uuid);
+        else createNewBlock();
+      });
+
+      function editBlankPage() {
+        const root = blocks.rootEntry$.getValue();
+        if (root && entries.isListEntryAPage(root) && !entries.getText(root) && !blocks.hasChildren(root))
+          edits.startInlineEditForBlock(root.uuid);
+      }
+      let timer: number | undefined;
+      onScopeEnd(
+        $scope,
+        selection.onChange(() => selectedUuids$.setValue(readSelection())),
+        blocks.rootEntry$.stream((root, before) => {
+          if (root) markNotificationsAsRead($injector, root);
+          // Once the title is in the page.
+          if (bound.editsBlankPage && root?.uuid !== before?.uuid) timer = window.setTimeout(editBlankPage);
+        }),
+        () => clearTimeout(timer),
+      );
+
+      const mayEdit$ = computed($scope, [notebook.permissions$], ({ notesList }) => notesList.updateListEntries);
+      const focusedListEntry$ = computed($scope, [focusedListEntryUuid$, blocks.visibleListEntries$], (uuid) => entries.find(uuid));
+      expose($scope, {
+        availableWidth$,
+        mayEdit$,
+        directionOfWriting$: notebook.directionOfWriting$,
+        subentriesDragAndDrop: dragAndDrop.config,
+        isPage$: computed($scope, [blocks.rootEntry$], entries.isListEntryAPage),
+        titleHtml$: computed($scope, [blocks.rootEntry$, highlightMultiple$, OutlineService.pendingTexts$], (listEntry, highlightTerms) =>
+          listEntry && entries.isListEntryAPage(listEntry)
+            ? render.getPathPrefix(listEntry) +
+              render.getHtmlTitleForListEntry({ listEntry, showPlaceholderForUntitled: true, highlightTerms })
+            : '',
+        ),
+        showsPlaceholderRow$: computed(
+          $scope,
+          [blocks.visibleListEntries$, mayEdit$],
+          ({ length }, mayEdit) => Boolean(bound.showFakeRowIfEmpty) && length === 0 && mayEdit,
+        ),
+        createNewBlock,
+        toolbarPosition$,
+        toolbarButtons,
+        accessoryBar$,
+        isIndentationLeftDisabled$: computed($scope, [focusedListEntry$], blocks.isIndentationLeftDisabled),
+        isIndentationRightDisabled$: computed($scope, [focusedListEntry$], blocks.isIndentationRightDisabled),
+      });
+    },
+  ),
+});

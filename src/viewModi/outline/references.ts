@@ -1,0 +1,114 @@
+import { debounce } from 'lodash-es';
+import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { findUnlinkedMention, getRegexToFindUnlinkedMentions } from './services/syntax';
+
+const SEARCH_DELAY_MS = 300;
+/** Each reference is an editor of its own, so a panel shows this many more at a time. */
+const REFERENCES_AT_ONCE = 20;
+/** Nobody mentions a longer text word for word, and its regular expression would be large. */
+const LONGEST_MENTION = 500;
+const distinct = { distinctUntilChanged: true };
+
+function makePanel(scope: angular.IScope, uuids$: Observable<Uuid[]>) {
+  const isCollapsed$ = ObservableValue(true);
+  const limit$ = ObservableValue(REFERENCES_AT_ONCE);
+  return {
+    isCollapsed$,
+    shownUuids$: computed(scope, [uuids$, limit$, isCollapsed$], (uuids, limit, isCollapsed) => (isCollapsed ? [] : uuids.slice(0, limit))),
+    hasMore$: computed(scope, [uuids$, limit$, isCollapsed$], ({ length }, limit, isCollapsed) => !isCollapsed && length > limit),
+    toggle: () => isCollapsed$.setValue(!isCollapsed$.getValue()),
+    showMore: () => limit$.setValue(limit$.getValue() + REFERENCES_AT_ONCE),
+  };
+}
+
+/** The blocks that refer to the root, and those that mention its title without a reference. */
+export function followReferences($injector: Injector, scope: angular.IScope, rootEntry$: Observable<ListEntry | null>) {
+  const entries = $injector.get('QuilloryEntriesService');
+  const TavrinStore = $injector.get('TavrinStore');
+  const lucene = $injector.get('TavrinLuceneService');
+  const { connectedListEntries$ } = entries;
+  const toUuids = (found: ListEntry[]) => found.map(({ uuid }) => uuid);
+
+  const linkedUuids$ = computed(
+    scope,
+    [rootEntry$, connectedListEntries$],
+    (root) => toUuids(entries.findAll(root && entries.getReferrerUuids(root))),
+    distinct,
+  );
+
+  /* --------------------------------------------------------------------------- search */
+
+  const linkedReferencesSearchQuery$ = ObservableValue<string | null>('');
+  const filteredUuids$ = ObservableValue<Uuid[]>([]);
+  const searchState$ = ObservableValue<'idle' | 'running' | 'failed'>('idle');
+  const linkedReferencesHighlightTerms$ = ObservableValue<string[]>([]);
+  let latestSearch = 0;
+
+  async function findMatching(text: string, listId: number, restrictToEntryUUIDs: Uuid[]) {
+    const query = await lucene.parseQueryString(text);
+    const { matchedEntries } = await TavrinStore.entries({ listId }).luceneSearchSubentries({ query, restrictToEntryUUIDs });
+    const matches = Object.values(matchedEntries).flat();
+    const withAncestors = new Set(matches.flatMap((match) => [match.uuid, ...entries.getParentUuids(match)]));
+    return { uuids: restrictToEntryUUIDs.filter((uuid) => withAncestors.has(uuid)), terms: lucene.getHighlightTermsForQuery(query) };
+  }
+
+  async function search() {
+    const own = ++latestSearch;
+    const [text, uuids, root] = [linkedReferencesSearchQuery$.getValue()?.trim(), linkedUuids$.getValue(), rootEntry$.getValue()];
+    searchState$.setValue('running');
+    try {
+      const found = text && root && uuids.length > 0 ? await findMatching(text, root.listId, uuids) : { uuids, terms: [] };
+      if (own !== latestSearch) return;
+      filteredUuids$.setValue(found.uuids);
+      linkedReferencesHighlightTerms$.setValue(found.terms);
+      searchState$.setValue('idle');
+    } catch (error) {
+      console.warn('The references could not be searched.', error);
+      if (own === latestSearch) searchState$.setValue('failed');
+    }
+  }
+  const searchSoon = debounce(search, SEARCH_DELAY_MS);
+  onScopeEnd(
+    scope,
+    linkedUuids$.stream(search),
+    linkedReferencesSearchQuery$.onChange((text) => (text ? searchSoon() : search())),
+    searchSoon.cancel,
+  );
+
+  /* ------------------------------------------------------------------------- unlinked */
+
+  function findUnlinked(root: ListEntry | null, connected: ListEntry[]) {
+    const title = root ? entries.getText(root).trim() : '';
+    if (!root || !title || title.length > LONGEST_MENTION) return [];
+    const pattern = getRegexToFindUnlinkedMentions(title);
+    const ownPageUuid = entries.getParentUuids(root)[0] ?? root.uuid;
+    const linked = new Set(entries.getReferrerUuids(root));
+    const isCandidate = (entry: ListEntry) => (entries.getParentUuids(entry)[0] ?? ownPageUuid) !== ownPageUuid && !linked.has(entry.uuid);
+    return toUuids(connected.filter((entry) => isCandidate(entry) && findUnlinkedMention(entries.getText(entry), pattern)));
+  }
+  const unlinkedUuids$ = computed(scope, [rootEntry$, connectedListEntries$], findUnlinked, distinct);
+
+  async function connectAllUnlinkedReferences() {
+    const [listEntryToReference, unlinked] = [rootEntry$.getValue(), entries.findAll(unlinkedUuids$.getValue())];
+    if (!listEntryToReference) return;
+    const { replaceDisplayStringWithReference } = $injector.get('OutlineService');
+    await TavrinStore.runInTransaction(({ transactionId }) =>
+      Promise.all(unlinked.map((listEntry) => replaceDisplayStringWithReference({ listEntry, listEntryToReference, transactionId }))),
+    );
+  }
+
+  return {
+    linkedUuids$,
+    unlinkedUuids$,
+    linked: makePanel(scope, filteredUuids$),
+    unlinked: makePanel(scope, unlinkedUuids$),
+    linkedReferencesSearchQuery$,
+    linkedReferencesHighlightTerms$,
+    searchState$,
+    connectAllUnlinkedReferences,
+  };
+}

@@ -1,0 +1,235 @@
+import { difference, union } from 'lodash-es';
+import { ObservableValue } from '../../../binding/observableValue';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { getEntryValue, toEntryValues } from '../../../shared/utils/entryValue';
+import type { ActionParams } from '../../../shell/contracts';
+import type { EntryValues, OutlineService } from '../contracts';
+import * as syntax from './syntax';
+
+function required<Value>(value: Value | null | undefined, name: string): Value {
+  if (!value) throw new Error(`The notebook has no ${name}.`);
+  return value;
+}
+
+lazyModule('tavrin.viewModi.outline').factory(
+  'OutlineService',
+  inject(
+    ['$translate', 'QuilloryCurrentNotebookService', 'QuilloryEntriesService', 'TavrinStore', 'ToastService', 'utils'],
+    ($translate, notebook, entries, TavrinStore, ToastService, utils): OutlineService => {
+      const pendingTexts$ = ObservableValue<ReadonlyMap<Uuid, string>>(new Map());
+      let lastSave: Promise<void> | undefined;
+
+      const getListId = () => required(notebook.list$.getValue(), 'list').id;
+      const getTree = () => required(entries.subentriesElement$.getValue(), 'tree field');
+      const modelOf = (uuid: Uuid) => TavrinStore.entry({ listId: getListId(), uuid });
+      const toText = (text: string) => toEntryValues(required(entries.primaryElement$.getValue(), 'title field'), { text });
+      const toTaskText = (text: string) =>
+        toEntryValues(
+          required(
+            entries.taskListElements$.getValue().find(({ isPrimary }) => isPrimary),
+            'list of tasks',
+          ),
+          { text },
+        );
+      const findTask = (uuid: Uuid) => entries.taskListEntriesByUuid$.getValue().get(uuid);
+
+      // A transaction cannot wait for the server, which a change does as long as the lists are not available offline.
+      const dispatch = (action: ActionParams, transactionId?: string) =>
+        TavrinStore.dispatch(action, transactionId ? { transactionId, waitForServerResponse: false } : {});
+
+      const toNewPage = (uuid: Uuid, title: string) =>
+        modelOf(uuid).create({ ...toText(title), ...toEntryValues(getTree(), { connected: true }) });
+
+      /* ------------------------------------------------------------------- references */
+
+      /** One save of one or more texts. `dispatches` holds the renames of tasks and the new pages that the texts brought. */
+      function startSave(transactionId?: string) {
+        const dispatches: PromiseLike<unknown>[] = [];
+        const newPages = new Map<string, Uuid>();
+
+        function findOrCreatePage(title: string) {
+          const known = entries.findPageByTitle(title)?.uuid ?? newPages.get(title);
+          if (known) return known;
+          const uuid = utils.createUUID();
+          newPages.set(title, uuid);
+          dispatches.push(dispatch(toNewPage(uuid, title), transactionId));
+          return uuid;
+        }
+
+        const renameTasks = (text: string) =>
+          syntax.replaceTaskReferences(text, ({ uuid, alias }) => {
+            const task = findTask(uuid);
+            if (task && alias?.trim() && alias !== entries.getTaskTitle(task)) {
+              dispatches.push(dispatch(TavrinStore.entry({ listId: task.listId, uuid }).update(toTaskText(alias)), transactionId));
+            }
+            return `!((${uuid}))`;
+          });
+
+        /** The text and the reference values that change with it. */
+        function toValues(edited: string, stored?: ListEntry): EntryValues {
+          const [before, after] = [stored ? entries.getText(stored) : '', renameTasks(edited)];
+          const compare = (list: (text: string) => string[]) => [
+            difference(list(after), list(before)),
+            difference(list(before), list(after)),
+          ];
+          function toReferences(element: ListElement | undefined, added: Uuid[], removed: Uuid[]) {
+            if (added.length + removed.length === 0) return {};
+            if (!element) console.error('You need a self referencing element to use the hashtags.');
+            const current = getEntryValue(stored, element, 'references') ?? [];
+            return element && toEntryValues(element, { references: union(difference(current, removed), added) });
+          }
+          const [addedTasks, removedTasks] = compare(syntax.getReferencedTaskUuids);
+          const [addedBlocks, removedBlocks] = compare(syntax.getReferencesBlockUuids);
+          const [addedTitles, removedTitles] = compare(syntax.getReferencedPageTitles);
+          const removedPages = removedTitles.flatMap((title) => entries.findPageByTitle(title)?.uuid ?? []);
+          // A uuid that was typed or pasted may name nothing, and the server would refuse the whole text for it.
+          const added = [...addedTitles.map(findOrCreatePage), ...addedBlocks.filter(entries.find)];
+          return {
+            ...toText(after),
+            ...toReferences(entries.taskElement$.getValue(), addedTasks.filter(findTask), removedTasks),
+            ...toReferences(entries.selfReferencingElement$.getValue(), added, [...removedPages, ...removedBlocks]),
+          };
+        }
+
+        const toBlock = (text: string) => ({
+          ...toValues(text),
+          ...toEntryValues(getTree(), { connected: true }),
+          uuid: utils.createUUID(),
+          listId: getListId(),
+        });
+        const finish = (action: ActionParams) => Promise.all([...dispatches, dispatch(action, transactionId)]);
+        return { toValues, toBlock, finish };
+      }
+
+      /* ------------------------------------------------------------------------ texts */
+
+      /**
+       * A save compares with the stored text and looks for pages that the last one may have made, so one runs at a time. Meanwhile
+       * the new text is shown and edited.
+       */
+      async function saveInTurn(uuid: Uuid, text: string, save: (stored: ListEntry) => PromiseLike<unknown> | undefined) {
+        async function run() {
+          const stored = entries.find(uuid);
+          if (stored && entries.getText(stored) !== text) await save(stored);
+        }
+        pendingTexts$.setValue(new Map(pendingTexts$.getValue()).set(uuid, text));
+        const saved = lastSave ? lastSave.then(run) : run();
+        // The caller gets the failure.
+        const settled = saved.catch(() => {});
+        lastSave = settled;
+        await settled;
+        if (lastSave === settled) lastSave = undefined;
+        const pending = new Map(pendingTexts$.getValue());
+        if (pending.get(uuid) === text && pending.delete(uuid)) pendingTexts$.setValue(pending);
+        await saved;
+      }
+
+      const updateEntryTitle: OutlineService['updateEntryTitle'] = ({ listEntry: { uuid }, title, transactionId }) =>
+        saveInTurn(uuid, title, (stored) => {
+          const save = startSave(transactionId);
+          return save.finish(modelOf(uuid).update(save.toValues(title, stored)));
+        });
+
+      function refuseDuplicateTitle(title: string, page?: ListEntry) {
+        const wanted = title.trim().toLowerCase();
+        const isTaken = entries.pages$
+          .getValue()
+          .some((other) => other.uuid !== page?.uuid && entries.getText(other).toLowerCase() === wanted);
+        if (!isTaken) return false;
+        const message = $translate.instant('DUPLICATE_PAGE_NAME', { pageName: title });
+        ToastService.create({ type: ToastService.WARNING, message, showOkayButton: true, timeout: 5000 });
+        return true;
+      }
+
+      function renamePage(page: ListEntry, title: string) {
+        const oldTitle = entries.getText(page);
+        const rewrite = (text: string) =>
+          syntax.replacePageReferences(text, (match) => {
+            if (match.title !== oldTitle) return match.trimmedMatch;
+            const write = match.trimmedMatch.startsWith('#')
+              ? syntax.getDefaultSyntaxForPageReference
+              : syntax.getSyntaxForPageReferenceWithoutHashtag;
+            return write(title) + (match.alias ? syntax.getSyntaxForAlias(match.alias) : '');
+          });
+        const actions = entries.getReferrerUuids(page).flatMap((uuid) => {
+          const referrer = entries.find(uuid);
+          if (!referrer) console.warn('Reference not found', uuid);
+          return referrer ? modelOf(uuid).update(toText(rewrite(entries.getText(referrer)))) : [];
+        });
+        actions.push(modelOf(page.uuid).update(toText(title)));
+        return TavrinStore.runInTransaction(({ transactionId }) => Promise.all(actions.map((action) => dispatch(action, transactionId))));
+      }
+
+      const getLatestText = (entry: ListEntry) => pendingTexts$.getValue().get(entry.uuid) ?? entries.getText(entry);
+
+      return {
+        pendingTexts$,
+        dispatch,
+        getLatestText,
+        updateEntryTitle,
+        refuseDuplicateTitle,
+        async whenSaved() {
+          await lastSave;
+        },
+
+        getTextForEditing: (entry) =>
+          syntax.replaceTaskReferences(getLatestText(entry), ({ uuid, alias }) => {
+            const task = findTask(uuid);
+            return `!((${uuid}))${task ? syntax.getSyntaxForAlias(alias || entries.getTaskTitle(task)) : ''}`;
+          }),
+
+        async updatePageTitle({ listEntry, title }) {
+          if (title === getLatestText(listEntry) || refuseDuplicateTitle(title, listEntry)) return;
+          await saveInTurn(listEntry.uuid, title, (stored) => renamePage(stored, title));
+        },
+
+        async replaceDisplayStringWithReference({ listEntry, listEntryToReference: target, transactionId }) {
+          const [text, title] = [getLatestText(listEntry), entries.getText(target)];
+          const mention = syntax.findUnlinkedMention(text, syntax.getRegexToFindUnlinkedMentions(title));
+          if (!mention) return;
+          const reference = entries.isListEntryAPage(target) ? syntax.getSyntaxForPageReferenceWithoutHashtag(title) : `((${target.uuid}))`;
+          const rest = text.slice(mention.end);
+          // A bracket right behind the reference would become its alias.
+          const linked = text.slice(0, mention.start) + reference + (rest.startsWith('(') ? ' ' : '') + rest;
+          await updateEntryTitle({ listEntry, title: linked, transactionId });
+        },
+
+        async createPage({ title = '', transactionId }) {
+          const uuid = utils.createUUID();
+          await dispatch(toNewPage(uuid, title), transactionId);
+          return uuid;
+        },
+
+        async createTask({ title, transactionId }) {
+          const uuid = utils.createUUID();
+          const { listElementKey, todo } = entries.taskData$.getValue() ?? {};
+          const values = { ...toTaskText(title), ...(listElementKey && todo && { [listElementKey]: [todo.id] }) };
+          const listId = required(entries.taskList$.getValue(), 'list of tasks').id;
+          await dispatch(TavrinStore.entry({ listId, uuid }).create(values), transactionId);
+          return uuid;
+        },
+
+        async createBlock({ parentUuid, beforeAnchorUuid, title = '', transactionId }) {
+          const save = startSave(transactionId);
+          const subentry = save.toBlock(title);
+          await save.finish(modelOf(parentUuid).createSubentry({ subentry, listElementUuid: getTree().uuid, beforeAnchorUuid }));
+          return subentry.uuid;
+        },
+
+        async createBlocks({ parentUuid, beforeAnchorUuid, lines, transactionId }) {
+          const save = startSave(transactionId);
+          const subentryWrappers = lines.map(({ text, depth }) => ({ targetDepth: depth, entry: save.toBlock(text) }));
+          await save.finish(modelOf(parentUuid).createSubentries({ subentryWrappers, listElementUuid: getTree().uuid, beforeAnchorUuid }));
+          return subentryWrappers.map(({ entry }) => entry.uuid);
+        },
+
+        async move({ listEntry, anchor, targetDepth, transactionId }) {
+          const place = { beforeAnchorAllId: anchor?.uuid ?? null, targetDepth, elementAllId: getTree().uuid, connected: true };
+          await dispatch(modelOf(listEntry.uuid).updatePath(place), transactionId);
+        },
+      };
+    },
+  ),
+);

@@ -1,0 +1,106 @@
+import { ignoreCancel } from '../../../binding/ignoreCancel';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { ListEntry } from '../../../shared/records';
+import type { QuilloryPageService } from '../contracts';
+import { getReferences, getSyntaxForPageReferenceWithoutHashtag } from './syntax';
+
+lazyModule('tavrin.viewModi.outline').factory(
+  'QuilloryPageService',
+  inject(
+    ['$injector', '$translate', 'OutlineRenderService', 'OutlineService', 'QuilloryEntriesService', 'TavrinStore', 'TavrinUrlService'],
+    ($injector, $translate, render, OutlineService, entries, TavrinStore, TavrinUrlService): QuilloryPageService => {
+      const { dispatch } = OutlineService;
+      const getTitle = (entry: ListEntry) => render.getPlainDisplayStringForEntry({ entry });
+
+      function findFreeTitle(title: string) {
+        for (let number = 1; ; number++) {
+          const candidate = $translate.instant('OUTLINE.COPY_TITLE', { title, number });
+          if (!entries.findPageByTitle(candidate)) return candidate;
+        }
+      }
+
+      return {
+        openPage({ shortId, uuid }) {
+          const listShortId = $injector.get('QuilloryCurrentNotebookService').list$.getValue()?.shortId;
+          void TavrinUrlService.goToEntryState({ listShortId, entryAllId: shortId || uuid });
+        },
+
+        openTask(listEntry) {
+          const list = entries.taskList$.getValue();
+          if (list) void ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: false }));
+        },
+
+        async toggleTask(task) {
+          const [list, taskData] = [entries.taskList$.getValue(), entries.taskData$.getValue()];
+          const stage = entries.isTaskDone(task) ? taskData?.todo : taskData?.done;
+          if (!list || !taskData || !stage) return;
+          const where = { listId: list.id, workspaceId: list.workspaceId };
+          if (!(await TavrinStore.currentUser().hasPermissions({ ...where, permissions: ['updateListEntries'] }))) return;
+          await dispatch(TavrinStore.entry({ listId: list.id, uuid: task.uuid }).update({ [taskData.listElementKey]: [stage.id] }));
+        },
+
+        async findOrCreateNewPage() {
+          const blank = entries.pages$.getValue().find((page) => !entries.getText(page) && entries.getChildUuids(page).length === 0);
+          return blank?.uuid ?? OutlineService.createPage({});
+        },
+
+        duplicatePage: async ({ listEntry }) =>
+          TavrinStore.runInTransaction(async ({ transactionId }) => {
+            const blocks = entries.findAll(entries.getDescendentUuids(listEntry));
+            const lines = blocks.map((block) => ({ text: OutlineService.getLatestText(block), depth: entries.getDepth(block) }));
+            const parentUuid = await OutlineService.createPage({ title: findFreeTitle(render.getName(listEntry)), transactionId });
+            if (lines.length > 0) await OutlineService.createBlocks({ parentUuid, lines, transactionId });
+            return parentUuid;
+          }),
+
+        async deprecateListEntry({ listId, uuid, transactionId }) {
+          await dispatch(TavrinStore.entry({ listId, uuid }).deprecate(), transactionId);
+        },
+
+        async deprecateListEntries({ listId, listEntryUuids }) {
+          await dispatch(TavrinStore.entries({ listId }).deprecate({ listEntryUuids }));
+        },
+
+        /** The block takes its descendants along, and leaves a reference in its place. */
+        async convertBlockToPage({ listEntry }) {
+          const [title, parentUuid] = [getTitle(listEntry), entries.getParentUuids(listEntry).at(-1)];
+          if (!parentUuid || (title && OutlineService.refuseDuplicateTitle(title))) return;
+          const siblings = entries.findAll([parentUuid]).flatMap(entries.getChildUuids);
+          const beforeAnchorUuid = siblings[siblings.indexOf(listEntry.uuid) - 1] ?? null;
+          await TavrinStore.runInTransaction(async ({ transactionId }) => {
+            await OutlineService.updateEntryTitle({ listEntry, title, transactionId });
+            await OutlineService.move({ listEntry, anchor: entries.getPageForEntry(listEntry), targetDepth: 0, transactionId });
+            const reference = title ? getSyntaxForPageReferenceWithoutHashtag(title) : `((${listEntry.uuid}))`;
+            await OutlineService.createBlock({ parentUuid, beforeAnchorUuid, title: reference, transactionId });
+          });
+        },
+
+        /** The title of a task is plain text, so the references of the block stay behind the task. */
+        async convertBlockToTask({ listEntry }) {
+          const references = getReferences(OutlineService.getLatestText(listEntry)).map(({ trimmedMatch }) => trimmedMatch);
+          await TavrinStore.runInTransaction(async ({ transactionId }) => {
+            const uuid = await OutlineService.createTask({ title: getTitle(listEntry) || $translate.instant('NEW_TASK'), transactionId });
+            await OutlineService.updateEntryTitle({ listEntry, title: [`!((${uuid}))`, ...references].join(' '), transactionId });
+          });
+        },
+
+        /** To the end of a page that the user chooses. */
+        async moveBlock({ listEntry }) {
+          const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
+          const dialog = await makeDialog({
+            title: $translate.instant('OUTLINE.MOVE_TO_PAGE'),
+            options: entries.pages$.getValue(),
+            key: 'uuid',
+            getTitleForOption: render.getName,
+            getIconClassNamesForOption: () => 'tvi tvi-number',
+            submitOnSelect: true,
+          });
+          const page = entries.find((await ignoreCancel(dialog.open({ isForm: false })))?.uuid);
+          const anchor = page && (entries.find(entries.getChildUuids(page).at(-1)) ?? page);
+          if (anchor && anchor.uuid !== listEntry.uuid) await OutlineService.move({ listEntry, anchor, targetDepth: 1 });
+        },
+      };
+    },
+  ),
+);

@@ -1,0 +1,377 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { meet } from '../fixtures/api';
+import { inEdition, openEdition, urlOf } from '../fixtures/editions';
+import { expect, test } from '../fixtures/journey';
+import { shareList } from '../fixtures/lists';
+import { makeNotebook } from '../fixtures/notebook';
+import { phone, signIn } from '../fixtures/screens';
+import { ask, signUp, type TestService } from '../fixtures/service';
+
+const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
+const row = (page: Page, text: string) => main(page).locator('.tavrin-outline-view__row', { hasText: text });
+const editor = (page: Page) => page.getByRole('textbox', { name: 'Text of the block' });
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const suggestions = (page: Page) => page.locator('.tavrin-ui-autocomplete .tavrin-ui-list__row__title');
+
+/** The rows on the screen, indented by two blanks a level. */
+const expectRows = (page: Page, lines: unknown[]) =>
+  expect
+    .poll(() =>
+      main(page)
+        .locator('.tavrin-outline-view__row')
+        .evaluateAll((rows) =>
+          rows.map((one) => {
+            const text = one.querySelector('[contenteditable]') ?? one.querySelector('.tavrin-outline-view__rendered');
+            return '  '.repeat(Number(one.ariaLevel) - 1) + text?.textContent?.trim();
+          }),
+        ),
+    )
+    .toEqual(lines);
+
+/** Without any pause. What stands in braces is a key. */
+async function write(page: Page, script: string) {
+  for (const [index, part] of script.split(/[{}]/).entries()) await (index % 2 ? page.keyboard.press(part) : page.keyboard.type(part));
+}
+
+const paste = (page: Page, text: string) =>
+  page.evaluate((pasted) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', pasted);
+    document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, text);
+
+async function chooseForBlock(page: Page, text: string, action: string) {
+  await row(page, text).getByRole('button', { name: 'Block actions' }).click({ button: 'right' });
+  await button(page, action).click();
+}
+
+async function openPage(page: Page, service: TestService, lines: string[], otherPages: Record<string, string[]> = {}) {
+  const user = await signUp(service, 'Mara');
+  const notebook = await makeNotebook(user);
+  const path = await notebook.addPage('Harbour', lines);
+  for (const [name, blocks] of Object.entries(otherPages)) await notebook.addPage(name, blocks);
+  await page.goto((await openEdition(page, service, user, 'quillory')) + path);
+  await expect(main(page).getByRole('heading', { name: 'Harbour' })).toBeVisible();
+  return { user, notebook, path };
+}
+
+test('the notes edition is installed from the switcher, and a page is written in its notebook without a pause', async ({
+  page,
+  service,
+}) => {
+  const user = await signUp(service, 'Mara');
+  await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
+  await signIn(page, user);
+  await button(page, 'Apps').click();
+  const opened = page.context().waitForEvent('page');
+  await page.getByRole('link', { name: /^Quillory/ }).click();
+  const notes = await opened;
+  await button(notes, 'Start').click();
+  await notes.getByRole('link', { name: /Notes/ }).last().click();
+  await expect(notes.getByText('No pages yet')).toBeVisible();
+  await expectAccessible(notes);
+
+  await button(notes, 'New page').click();
+  await expect(notes.getByRole('textbox', { name: 'Title of the page' })).toBeFocused();
+  await write(notes, 'Harbour{Enter}boats{Shift+Enter}{Tab}ferry{Shift+Enter}tugs (two){Shift+Enter}{Shift+Enter}nets and floats');
+  await write(
+    notes,
+    `${'{ArrowLeft}'.repeat(6)}{Shift+Enter}{End}{Shift+Enter}gone{Home}{Backspace}{Delete}{Delete}{Delete}{Delete}!{ArrowUp}`,
+  );
+  await expectRows(notes, ['boats', '  ferry', '  tugs (two)', 'nets and', 'floats!']);
+  const notebook = await makeNotebook(user);
+  await expect.poll(notebook.read).toEqual(['Harbour', '  boats', '    ferry', '    tugs (two)', '  nets and ', '  floats!']);
+});
+
+test('undo takes back each step, and redo brings it again in its place', async ({ page, service }) => {
+  const { notebook } = await openPage(page, service, ['one', 'twothree', 'four']);
+  await row(page, 'twothree').click();
+  const steps: [() => Promise<unknown>, string[]][] = [
+    [() => write(page, '{Home}{ArrowRight}{ArrowRight}{ArrowRight}{Shift+Enter}'), ['one', 'two', 'three', 'four']],
+    [() => write(page, '{Tab}'), ['one', 'two', '  three', 'four']],
+    [() => write(page, '{Alt+ArrowUp}'), ['one', 'three', 'two', 'four']],
+    [() => write(page, '{Home}{Backspace}'), ['onethree', 'two', 'four']],
+    [() => write(page, '{End}{Delete}'), ['onethreetwo', 'four']],
+    [() => paste(page, '- a\n    - b\n- c'), ['onethreetwo', 'a', '  b', 'c', 'four']],
+  ];
+  const states = [['one', 'twothree', 'four'], ...steps.map(([, lines]) => lines)];
+  const expectSaved = async (lines: string[]) => {
+    await expectRows(page, lines);
+    await expect.poll(notebook.read).toEqual(['Harbour', ...lines.map((line) => `  ${line}`)]);
+  };
+  for (const [run, lines] of steps) {
+    await run();
+    await expectSaved(lines);
+  }
+  for (const lines of states.slice(0, -1).reverse()) {
+    await write(page, '{Control+z}');
+    await expectSaved(lines);
+  }
+  for (const lines of states.slice(1)) {
+    await write(page, '{Control+Shift+z}');
+    await expectSaved(lines);
+  }
+});
+
+test('references to pages, blocks and tasks are suggested, followed and kept in step', async ({ page, service }) => {
+  const { notebook } = await openPage(page, service, [], {
+    'Light test': ['At most **150** lux'],
+    Catalogue: ['The essay on the harbour comes first'],
+  });
+  await button(page, 'Start writing').click();
+  await write(page, 'See [[Li');
+  await expect(suggestions(page)).toHaveText(['Light test']);
+  await write(
+    page,
+    '{Enter}and #tides {Shift+Enter}{Tab}Rule: ((lux{Enter}{Shift+Enter}!((Confirm the loan{Enter} soon{Shift+Enter}/bo{Enter}done{End}{Shift+Enter}',
+  );
+  await paste(page, '- from [[Catalogue]]\n\t- and [[Archive]]');
+  await write(page, '{Escape}');
+  const lines = [
+    'See Light test and tides',
+    '  Rule: At most 150 lux',
+    '  Confirm the loan soon',
+    '  done',
+    '  from Catalogue',
+    '    and Archive',
+  ];
+  await expectRows(page, lines);
+  await expect(row(page, 'done').locator('strong')).toHaveText('done');
+  await expect.poll(notebook.read).toEqual(expect.arrayContaining(['tides', 'Archive']));
+
+  await button(page, '1 task').click();
+  await expect(button(page, 'Confirm the loan')).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await row(page, 'Confirm').locator('.tavrin-checkboxes').click();
+  await expect(button(page, 'Tasks')).toBeVisible();
+
+  await button(page, '1 unlinked reference').click();
+  await expect(page.locator('.tavrin-highlight-match')).toHaveText('harbour');
+  await expectAccessible(page);
+  await button(page, 'Connect all').click();
+  await button(page, '1 linked reference').click();
+  await page.getByRole('searchbox', { name: 'Find in references' }).fill('nothing');
+  await expect(page.locator('.tavrin-collapsible-outline')).toHaveCount(0);
+  await page.getByRole('searchbox', { name: 'Find in references' }).fill('essay');
+  await expect(page.locator('.tavrin-highlight-match')).toHaveText('essay');
+
+  await main(page).getByRole('link', { name: 'Light test' }).click();
+  await expect(button(page, '1 linked reference')).toBeVisible();
+  await main(page).getByRole('heading', { name: 'Light test' }).click();
+  await write(page, '{Control+a}catalogue{ArrowDown}');
+  await expect(page.getByText('There is already a page called')).toBeVisible();
+  await main(page).getByRole('heading', { name: 'Light test' }).click();
+  await write(page, '{End}s{ArrowDown}');
+  await expect.poll(notebook.read).toContain('  See [[Light tests]] and #tides');
+
+  await button(page, 'Show in the graph').click();
+  await expect(page.getByRole('list', { name: 'Referenced by' })).toHaveText('Harbour');
+  await button(page, 'Show the whole notebook').click();
+  await expect(page.getByRole('heading', { level: 3 })).toHaveCount(5);
+  await expectAccessible(page);
+  await page.getByRole('heading', { name: 'Harbour' }).getByRole('link').click();
+  await expectRows(page, ['See Light tests and tides', ...lines.slice(1)]);
+});
+
+test('blocks are selected, moved, dragged, collapsed and changed through their menu', async ({ page, service }) => {
+  await page.emulateMedia({ colorScheme: 'dark' });
+  const { notebook } = await openPage(page, service, ['alpha', 'beta', 'gamma', '  delta', 'omega'], { Elsewhere: [] });
+  await row(page, 'beta').click();
+  await row(page, 'gamma').click({ modifiers: ['Shift'] });
+  await expect(editor(page)).toHaveCount(0);
+  await write(page, '{Tab}');
+  await expectRows(page, ['alpha', '  beta', '  gamma', '    delta', 'omega']);
+  await write(page, '{Shift+Tab}');
+  await expectRows(page, ['alpha', 'beta', 'gamma', '  delta', 'omega']);
+  await write(page, '{Shift+Alt+ArrowDown}');
+  await expectRows(page, ['alpha', 'omega', 'beta', 'gamma', '  delta']);
+  await write(page, '{Delete}');
+  await expectRows(page, ['alpha', 'omega']);
+  await expect.poll(notebook.read).toEqual(['Harbour', '  alpha', '  omega', 'Elsewhere']);
+  await write(page, '{Control+z}');
+  await expectRows(page, ['alpha', 'omega', 'beta', 'gamma', '  delta']);
+
+  const [from, to] = [await row(page, 'gamma').locator('.tavrin-outline-view__dot').boundingBox(), await row(page, 'omega').boundingBox()];
+  if (!from || !to) throw new Error('The rows are not on the screen.');
+  await page.mouse.move(from.x + 10, from.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(from.x + 42, to.y + 4, { steps: 12 });
+  await page.mouse.up();
+  await expectRows(page, ['alpha', '  gamma', '    delta', 'omega', 'beta']);
+  await row(page, 'alpha').getByRole('button', { name: 'Collapse' }).click();
+  await expectRows(page, ['alpha', 'omega', 'beta']);
+  await chooseForBlock(page, 'alpha', 'Expand all');
+
+  await row(page, 'omega').click();
+  await write(page, '{Shift+Home}');
+  await button(page, 'Italic').click();
+  await expect(editor(page)).toHaveText('_omega_');
+  await chooseForBlock(page, 'beta', 'Turn into a task');
+  await expect(row(page, 'beta').getByRole('checkbox')).toHaveCount(1);
+  await chooseForBlock(page, 'omega', 'Move block');
+  await page.getByRole('dialog').getByText('Elsewhere').click();
+  await chooseForBlock(page, 'gamma', 'Turn into a page');
+  await expect
+    .poll(notebook.read)
+    .toEqual(['Harbour', '  alpha', '    [[gamma]]', expect.stringContaining('!(('), 'gamma', '  delta', 'Elsewhere', '  _omega_']);
+
+  await main(page)
+    .getByRole('link', { name: 'gamma' })
+    .click({ modifiers: ['Shift'] });
+  await expect(page.locator('.tavrin-outline-sidebar .tavrin-outline-view__row')).toHaveText('delta');
+  await chooseForBlock(page, 'alpha', 'Focus on this block');
+  await expectRows(page, ['alpha', '  gamma']);
+  await row(page, 'gamma').getByRole('button', { name: 'Block actions' }).click();
+  await expectAccessible(page);
+});
+
+test('the dialogs of a block and of a page, and the table of pages', async ({ page, service }) => {
+  const { notebook } = await openPage(page, service, ['<img alt=x src=x onerror=alert(1)> {{1+1}}', 'last'], { Archive: ['old papers'] });
+  await row(page, 'last').click();
+  await write(page, ' /link{Enter}');
+  await expect(page.getByRole('dialog').locator('input:focus')).toBeVisible();
+  await write(page, '{Escape}');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(editor(page)).toBeFocused();
+  await write(page, `${'{Backspace}'.repeat(5)}/upload{Enter}`);
+  const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  await expect(page.getByRole('dialog', { name: 'Upload a file' })).toBeVisible();
+  await page
+    .locator('.tavrin-ui-dialog input[type=file]')
+    .first()
+    .setInputFiles({ name: 'dot.png', mimeType: 'image/png', buffer: Buffer.from(pixel, 'base64') });
+  await expect(editor(page)).toContainText('last ![dot.png](');
+  await write(page, '{Shift+Enter}/table{Enter}');
+  await page.getByRole('dialog').locator('.tavrin-button-primary').click();
+  await main(page).getByRole('columnheader', { name: 'B' }).click();
+  await button(page, 'Cancel').click();
+
+  await button(page, 'Comments').click();
+  await page.locator('tavrin-chat').getByRole('textbox').click();
+  await write(page, 'Looks good{Enter}');
+  await expect(button(page, '1 comment')).toBeVisible();
+  await expectAccessible(page);
+  await main(page).click({ position: { x: 4, y: 4 } });
+  await button(page, 'Favourites').click();
+  await page.locator('.tavrin-user-tags-control').click();
+  await expect(page.getByRole('dialog').getByRole('button', { name: 'Harbour' })).toBeVisible();
+  await write(page, '{Escape}');
+
+  await button(page, 'More actions').click();
+  await button(page, 'Export as Markdown').click();
+  const download = page.waitForEvent('download');
+  await button(page, /^Save as a text file/).click();
+  expect(await readFile(await (await download).path(), 'utf8')).toContain('# Harbour\n\n- <img');
+  await button(page, 'More actions').click();
+  await button(page, 'Duplicate').click();
+  await expect(main(page).getByRole('heading', { name: 'Harbour (copy)' })).toBeVisible();
+  await expect(row(page, '{{1+1}}')).toBeVisible();
+  await write(page, '{Control+p}');
+  await expect(button(page, /^Print or save as PDF/)).toBeVisible();
+  await expectAccessible(page);
+  await write(page, '{Escape}');
+
+  await button(page, 'All pages').click();
+  const titles = page.locator('.tavrin-outline-table__title');
+  await expect(titles).toHaveText(['Harbour', 'Archive', 'Harbour (copy)']);
+  await titles.last().dragTo(titles.first(), { steps: 10, targetPosition: { x: 2, y: 0 } });
+  await expect.poll(async () => (await notebook.read())[0]).toBe('Harbour (copy)');
+  await button(page, 'Title').click();
+  await expect(titles).toHaveText(['Archive', 'Harbour', 'Harbour (copy)']);
+  await expectAccessible(page);
+  await button(page, 'Show as cards').click();
+  await page.getByRole('searchbox', { name: 'Find or add a page' }).fill('papers');
+  await expect(titles).toHaveText(['Archive']);
+  await write(page, '{Enter}');
+  await expect(main(page).getByRole('heading', { name: 'papers' })).toBeVisible();
+});
+
+test('a long page keeps few rows, takes the changes of a second user, and is written offline', async ({ page, service, context }) => {
+  const lines = Array.from({ length: 400 }, (_, index) => `line ${index}.`);
+  const { user, notebook } = await openPage(page, service, lines);
+  const ben = await signUp(service, 'Ben');
+  await shareList(user, notebook, ben);
+  await row(page, 'line 1.').click();
+  const uuid = await row(page, 'line 1.').getAttribute('outline-list-entry-uuid');
+  await ask(inEdition(ben, 'quillory'), 'PUT', `lists/${notebook.id}/entries/${uuid}`, { [notebook.titleKey]: 'from Ben' });
+  await expect(row(page, 'from Ben')).toHaveCount(1);
+  await write(page, '{ArrowUp}{End}');
+  await expect(row(page, 'from Ben')).toBeVisible();
+
+  await page.locator('.tavrin-outline-view__scroll-container').evaluate((scroller) => scroller.scrollTo(0, scroller.scrollHeight));
+  await expect(row(page, 'line 399.')).toBeInViewport();
+  expect(await main(page).locator('.tavrin-outline-view__row').count()).toBeLessThan(100);
+  await context.setOffline(true);
+  await write(page, ' more{Shift+Enter}offline{Shift+Enter}{Tab}deeper{ArrowDown}');
+  await expect(row(page, 'deeper')).toBeInViewport();
+  await context.setOffline(false);
+  await expect
+    .poll(async () => (await notebook.read()).slice(1, 5), { timeout: 20_000 })
+    .toEqual(['  line 0. more', '  offline', '    deeper', '  from Ben']);
+});
+
+test('the remaining keys, colours, the diary date and what a reader may do', async ({ page, service }) => {
+  const { user, notebook, path } = await openPage(page, service, ['one', '  two', 'three'], { 'March 3, 2026': [] });
+  await button(page, 'More actions').click();
+  await page.getByText('Enter starts a new block').click();
+  await write(page, '{Escape}');
+  await expect(page.getByText('Enter starts a new block')).toHaveCount(0);
+  await main(page).getByRole('list', { name: 'Blocks' }).focus();
+  await write(page, '{Enter}{Control+Alt+ArrowUp}{Enter}a{Shift+Enter}b[{Backspace}{Control+b}c{Escape}');
+  await button(page, 'Save').click();
+  await expect.poll(notebook.read).toEqual(['Harbour', '  one', '    two', '  a\nb**c**', '  three', 'March 3, 2026']);
+
+  await row(page, 'three').click();
+  await write(page, '{Shift+Home}');
+  await button(page, 'Text colour').click();
+  await page.getByRole('dialog').locator('[style*="background"]').first().click();
+  await expect(editor(page)).toContainText(/^<span style="color: rgba\(.*;">three<\/span>$/);
+  await write(page, '{Control+Shift+a}');
+  await expect(main(page).locator('.tavrin-outline-view__row--selected')).toHaveCount(3);
+  await expect(editor(page)).toHaveCount(0);
+  await row(page, 'three').click();
+  await write(page, '{Control+Shift+Period}');
+  await expectRows(page, [expect.stringContaining('three')]);
+  await write(page, '{Control+Shift+Comma}');
+  await expect(main(page).getByRole('heading', { name: 'Harbour' })).toBeVisible();
+
+  await button(page, 'Next').click();
+  await button(page, 'Diary date').click();
+  await page.getByRole('dialog').getByText('15', { exact: true }).first().click();
+  await page.locator('.tavrin-ui-dialog .tavrin-button-primary').click();
+  await expect(main(page).getByRole('heading', { name: /^\w+ 15, / })).toBeVisible();
+
+  const ben = await signUp(service, 'Ben');
+  await ask(user, 'POST', `lists/${notebook.id}/accesses`, {
+    uuid: crypto.randomUUID(),
+    userUUID: await meet(user, ben),
+    roleId: 'readOnlyListUser',
+  });
+  await page.goto(`${urlOf(service, 'quillory')}/logout`);
+  await expect(page).toHaveURL(/login|register/);
+  await page.goto((await openEdition(page, service, ben, 'quillory')) + path);
+  await row(page, 'three').click();
+  await row(page, 'three').getByRole('button', { name: 'Block actions' }).click();
+  await expect(button(page, 'Copy block reference')).toBeVisible();
+  await expect(editor(page).or(button(page, 'Delete'))).toHaveCount(0);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+  test('the bar above the keyboard adds and indents blocks', async ({ page, service }) => {
+    const user = await signUp(service, 'Mara');
+    const notebook = await makeNotebook(user);
+    const path = await notebook.addPage('Harbour', ['boats']);
+    await signIn(page, user, urlOf(service, 'quillory'));
+    await page.goto(urlOf(service, 'quillory') + path);
+    await row(page, 'boats').tap();
+    await button(page, 'New block').tap();
+    await write(page, 'ferry');
+    await button(page, 'Indent').tap();
+    await expectRows(page, ['boats', '  ferry']);
+    await expectAccessible(page);
+  });
+});
