@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { dayOf, makeProjects } from '../fixtures/projects';
+import { dayOf, makeProject, makeProjects } from '../fixtures/projects';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true });
@@ -34,6 +34,14 @@ async function drag(page: Page, handle: Locator, x: number, y: number) {
 async function start(page: Page, service: TestService, path: string) {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   const projects = await makeProjects(ada, grace);
+  // a list that Ada may only write to counts nowhere, and stops nothing
+  const letterbox = await makeProject(grace, 'Letterbox');
+  await letterbox.addTask('Secret', { hours: 100 });
+  await ask(grace, 'POST', `lists/${letterbox.id}/accesses`, {
+    uuid: crypto.randomUUID(),
+    userUUID: await meet(grace, ada),
+    roleId: 'writeOnlyListUser',
+  });
   const url = await openEdition(page, service, ada, 'corvano');
   await page.goto(url + path);
   return { ada, grace, url, ...projects };

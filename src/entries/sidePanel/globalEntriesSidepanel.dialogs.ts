@@ -22,6 +22,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList()),
           templateUrl: '/templates/entries/tavrin-global-entries-sidepanel',
+          isForm: false,
           dialogClassNames: ['tavrin-side-panel'],
           // an entry's details open beside it
           shouldCloseOnStateChange: ({ toState, fromState }) => toState.name.split('.')[0] !== fromState.name.split('.')[0],

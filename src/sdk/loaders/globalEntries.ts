@@ -1,6 +1,7 @@
 import { castArray, groupBy, pick } from 'lodash-es';
 import { getPageOfSources, type ListSource } from '../../shared/compute/pageOfSources';
-import type { CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm } from '../../shared/records';
+import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm } from '../../shared/records';
+import { roles } from '../../shared/roles';
 import { getTaskData } from '../../shared/utils/tasks';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { Loader, Loaders, LoaderTools } from '../types';
@@ -60,6 +61,13 @@ export default (tools: LoaderTools): Loaders => {
   });
   const ask = (path: string, body: object) => rules.askAndKeep<any>(() => tavrinFetch.post(path, body), keep);
 
+  /** The user sees no entry of such a list, and the server would refuse the whole request for it. */
+  function withoutWriteOnlyLists(params: { sources?: EntrySource[] }) {
+    const accesses: Access[] = rules.peek('ACCESSES') ?? [];
+    const listIds = accesses.filter(({ roleId }) => roleId === roles.writeOnlyListUser.id).map(({ resourceId }) => resourceId);
+    return listIds.length > 0 ? { ...params, sources: params.sources?.filter(({ listId }) => !listIds.includes(listId)) } : params;
+  }
+
   /** Each list is filtered and ordered by its own fields. */
   async function readPage(params: object) {
     const { sources, skip, limit } = validateParameters(params, pageParameters);
@@ -100,8 +108,9 @@ export default (tools: LoaderTools): Loaders => {
       luceneSearchSubentries: (_identifiers, params) =>
         entriesUtils.luceneSearchSubentries(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
 
-      load(_identifiers, params) {
-        const entriesOf = ((params as { sources?: EntrySource[] }).sources ?? []).map(({ listId }) => listId);
+      load(_identifiers, given) {
+        const params = withoutWriteOnlyLists(given);
+        const entriesOf = (params.sources ?? []).map(({ listId }) => listId);
         const isAvailableOffline = () => entriesOf.every((listId) => inMemoryDb.isListAvailableOffline({ listId }));
         return rules.offlineWhenAvailable(
           { isAvailableOffline, entriesOf },

@@ -44,6 +44,7 @@ lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel
         TavrinUiDialogService.createDialog({
           title: panel.title$.getValue(),
           templateUrl: '/templates/viewModi/userChartShared/entries-dialog',
+          isForm: false,
           dialogClassNames: ['tavrin-side-panel'],
           shouldCloseOnStateChange: () => false,
           controller: inject(['$scope'], ($scope) => {
