@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { getCurrentKey } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
@@ -179,7 +180,8 @@ const makeController = (
 
       const shortcuts = TavrinShortcutLogic(
         `entry-details-${$scope.$id}`,
-        () => 'detailsViewPopupOrModalScope',
+        // Docked, the arrow keys belong to the view beside the details.
+        () => ($dialog.docked$.getValue() && getCurrentKey()?.startsWith('Arrow') ? null : 'detailsViewPopupOrModalScope'),
         () => true,
         (action, event) => {
           if (action.type === 'SWITCH_ITEM') {

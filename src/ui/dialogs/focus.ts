@@ -6,6 +6,9 @@ const alwaysWithinReach = '.tavrin-ui-toasts-container, .tavrin-ui-dialog-window
 
 const mostFramesUntilShown = 60;
 
+/** Docked dialogs that take the focus as soon as they are shown. */
+const waitingForFocus = new Set<HTMLElement>();
+
 const textFields = 'input, textarea, [contenteditable]';
 
 /** How many open dialogs cover an element. */
@@ -111,7 +114,9 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
 
   /** A dock area that was empty is shown a few frames later. Whoever has gone elsewhere meanwhile stays there. */
   function takeFocusOnceShown(frames: number) {
+    waitingForFocus.add(box);
     waitingFrame = requestAnimationFrame(() => {
+      waitingForFocus.delete(box);
       if (![null, beforeOpening].includes(getFocused())) return;
       isOurs = moveTo(box);
       if (!isOurs && frames > 1) takeFocusOnceShown(frames - 1);
@@ -149,6 +154,9 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     },
     leave(toggleElement: HTMLElement | undefined) {
       cancelAnimationFrame(waitingFrame);
+      waitingForFocus.delete(box);
+      // Its successor gets the focus. Handing it back would select the former entry again.
+      if (waitingForFocus.size > 0) return;
       const focused = getFocused();
       if (focused && !container.contains(focused)) return;
       if (!moveTo(beforeOpening) && !moveTo(toggleElement)) focused?.blur();
