@@ -4,7 +4,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { details, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const map = (page: Page) => page.getByRole('tree', { name: 'Mind map' });
@@ -59,7 +59,7 @@ async function typeTitle(page: Page, title: string) {
   await expect(node(page, title)).toBeFocused();
 }
 
-async function openMap(page: Page, service: { url: string }) {
+async function openMap(page: Page, service: { url: string }, shown = 'Cases- Floor- Loans Model- Rooms') {
   const user = await signUp(service);
   const list = await makeList(user, { name: 'Exhibition plan' });
   const { uuid } = await makeField(user, list, 'Subtasks', 'Subentries');
@@ -75,7 +75,7 @@ async function openMap(page: Page, service: { url: string }) {
   const path = await makeView(user, list, listViewModi.MINDMAP_V2, 'Map');
   await signIn(page, user);
   await page.goto(path);
-  await expectNodes(page, 'Cases- Floor- Loans Model- Rooms');
+  await expectNodes(page, shown);
   const getSettings = async () =>
     (await ask(user, 'GET', `users/me/lists/${list.id}/views`)).find(({ name }: { name: string }) => name === 'Map').settings;
   return { user, list, path, getSettings };
@@ -180,7 +180,9 @@ test('branches leave the map and are dragged back, and a filter opens only the p
   await page.getByRole('button', { name: 'Remove branch' }).click();
   await expectNodes(page, 'Loans Model-');
   await expect(unconnected(page)).toHaveText(['Rooms', 'Floor', 'Cases', 'Piano', 'Stool']);
+  await expect(page.locator('.tavrin-ui-dialog-window--alert')).toHaveCount(0);
   await drag(page, unconnected(page).getByText('Rooms'), root(page));
+  await expect(page.locator('.gu-mirror')).toContainText('Rooms');
   await page.mouse.up();
   await expectNodes(page, 'Cases- Floor- Loans Model- Rooms');
   await page.context().setOffline(false);
@@ -207,4 +209,36 @@ test('branches leave the map and are dragged back, and a filter opens only the p
   await expect(map(page).locator('.tavrin-mindmap-view-v2__node--does-not-match-filter')).toHaveCount(4);
   await text.fill('');
   await expectNodes(page, 'Cases- Floor- Loans Model- Piano- Rooms Stool');
+});
+
+test('a click opens a node, and its details follow the arrow keys', async ({ page, service }) => {
+  await openMap(page, service);
+  await node(page, 'Loans').click({ position: { x: 60, y: 10 } });
+  await expect(details(page).getByRole('heading').first()).toHaveText('Loans');
+  await page.keyboard.press('ArrowLeft');
+  await expect(details(page).getByRole('heading').first()).toHaveText('Rooms');
+  await expect(node(page, 'Rooms')).toHaveAttribute('aria-selected', 'true');
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('the dialog makes way for a row that is dragged onto the root', async ({ page, service }) => {
+    await openMap(page, service, 'Loans Rooms');
+    const target = (await root(page).boundingBox())!;
+    await page.getByRole('button', { name: 'Unconnected' }).tap();
+    await unconnected(page).getByText('Piano').tap({ trial: true });
+    const row = (await unconnected(page).getByText('Piano').boundingBox())!;
+    const devTools = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+      devTools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 195, y }] : [] });
+
+    await touch('touchStart', row.y + 8);
+    await expect(page.locator('body')).toHaveClass(/unconnected-entries-drag-and-drop-in-progress/);
+    for (const y of [row.y - 30, 90, target.y + 15]) await touch('touchMove', y);
+    await expect(root(page)).toHaveClass(/dropzone--over/);
+    await touch('touchEnd');
+    await expect(panel(page)).toHaveCount(0);
+    await expectNodes(page, 'Loans Piano Rooms');
+  });
 });

@@ -58,7 +58,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
       const drag$ = followNodeDrags({ $injector, scope: $scope, canvas, map, viewport, attach });
       const scene = followScene($scope, map, viewport, drag$);
       const { onShortcut, selectionFocus } = makeShortcuts({ $injector, scope: $scope, map, addChild, scrollIntoView });
-      if ($injector.get('tavrinIsOnMobile')) find('navigator').remove();
+      if ($injector.get('tavrinIsOnMobile')) find('navigator').addClass('ng-hide');
       else followNavigator($scope, find('navigator')[0], map, viewport);
 
       function scrollIntoView(uuid: Uuid) {

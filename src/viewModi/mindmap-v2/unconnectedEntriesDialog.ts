@@ -80,6 +80,7 @@ const makeController = ({ $injector, map, canvas, attach, listEntries$ }: Option
       state$,
       filteredTotal$,
       reload,
+      mayCreate$: map.mayCreate$,
       mayDrag$: computed($scope, [map.mayUpdate$, map.mayArrange$], map.mayDrag),
       emptyText$: computed($scope, [state$, filteredTotal$], (state, total) =>
         state === 'loaded' && total === 0

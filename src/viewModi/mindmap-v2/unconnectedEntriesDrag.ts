@@ -29,18 +29,22 @@ function getOutOfTheWay(drake: Drake, { $injector, scope, dialog, canvas }: Opti
   const { events } = $injector.get('TavrinUiDragAndDropScrollInterface');
   let isAway = false;
   let wasDropped = false;
+  /** A modal dialog makes the page inert, and no drop target is found in an inert page. */
+  let coveredPage: HTMLElement | null = null;
   let stopFollowing = () => {};
 
   function setAway(shouldBeAway: boolean) {
     if (shouldBeAway === isAway) return;
     isAway = shouldBeAway;
     dialog.element.closest(`.${windowClass}`).toggleClass(`${windowClass}--get-out-of-the-way`, isAway);
+    if (coveredPage) coveredPage.inert = !isAway;
     canvas.trigger(isAway ? events.start : events.end);
   }
 
   drake.on('drag', () => {
     const height = dialog.element.closest('.tavrin-mindmap-view-unconnected-entries-dialog-v2').outerHeight() ?? 0;
     wasDropped = false;
+    coveredPage = canvas[0].closest('[inert]');
     stopFollowing = $injector.get('TavrinGlobalEventService').clientY$.onChange((y) => {
       if (y !== undefined) setAway(isAway ? y <= height - 50 : y < 100);
     });
