@@ -86,7 +86,7 @@ test('a form of three pages with every control, rules and a subform is designed 
   });
   await addControl(page, 2, 'Paragraph', null, () => top(page).locator('.cm-content').fill('Every loan is **insured**.'));
   await addControl(page, 2, 'Date', 'Arrives', () => row(page, 'End date').click());
-  await addControl(page, 2, 'Files', 'Photographs', async () => {
+  await addControl(page, 2, 'Attachments', 'Photographs', async () => {
     await button(top(page), '2 MB').click();
     await page.keyboard.press('ControlOrMeta+A');
     await page.keyboard.type('512 kb\n');
