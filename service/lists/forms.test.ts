@@ -14,7 +14,14 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   ]);
   const { Title, Mail, Seats } = list.byName;
   const pages = [
-    { key: 'a', title: 'You', controls: [{ key: 'n', type: 'textInput', title: 'Your name', elementId: Title.id, required: true }] },
+    {
+      key: 'a',
+      title: 'You',
+      controls: [
+        { key: 'n', type: 'textInput', title: 'Your name', elementId: Title.id, required: true },
+        { key: 'r', type: 'numberInput', uiType: 'range', elementId: Seats.id, required: true },
+      ],
+    },
     {
       ...{ key: 'b', title: 'More', conditionalLogic: [{}] },
       controls: [

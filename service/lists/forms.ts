@@ -47,7 +47,8 @@ export function demandAnswers(list: List, form: FormSettings, given: Readonly<Re
   const elements = visibleElements(list.id);
   for (const control of certainControls(form)) {
     const element = elements.find(({ id }) => id === control.elementId);
-    if (!control.required || !element || !isAsked(control)) continue;
+    // a slider that nobody has touched has no value, and the client lets it pass
+    if (!control.required || !element || !isAsked(control) || control.uiType === 'range') continue;
     if (isEmptyValue(given[`${element.uuid}_${getPrimaryKey(categoryOf(element))}`]))
       throw failure('API_VALIDATION_FAILED', `"${control.title || element.name}" needs an answer.`);
   }
