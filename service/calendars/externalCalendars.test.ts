@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { makeEntry, makeField, makeList } from '../../tests/fixtures/lists';
 import { ask, signUp, startService } from '../../tests/fixtures/service';
 import { parseFeed } from './parseFeed';
 
@@ -21,12 +22,23 @@ test.each([
   expect(parseFeed(feedOf(...lines))).toEqual([event]);
 });
 
-test('ical/events serves the sample feeds and refuses every other URL', async () => {
+test("ical/events serves the sample feeds and the lists' own, and refuses every other URL", async () => {
   const service = await startService();
   const user = await signUp(service);
   const path = (url: string) => `ical/events?url=${encodeURIComponent(url)}`;
   for (const name of ['town', 'holidays'])
     expect(await ask(user, 'GET', path(`https://calendars.example.com/${name}.ics`))).toHaveLength(3);
+
+  const list = await makeList(user);
+  const due = await makeField(user, list, 'Due', 'Date');
+  await makeEntry(user, list, 'Fair', { [`${due.uuid}_date`]: '2026-03-01' });
+  const [title] = await ask(user, 'GET', `lists/${list.id}/elements`);
+  const iCalLink = { hash: 'secret', dateElementId: due.id, summaryElementId: title.id };
+  const { uuid } = await ask(user, 'PUT', `lists/${list.id}`, { settings: { iCalLink } });
+  const feed = `${service.url}/api/v1/lists/${uuid}/ical`;
+  expect(await ask(user, 'GET', path(`${feed}/secret`))).toMatchObject([{ title: 'Fair', startDate: '2026-03-01', hasTime: false }]);
+  expect((await user.request('GET', `/api/v1/${path(`${feed}/guess`)}`)).status).toBe(404);
+
   const refused = await user.request('GET', `/api/v1/${path(`${service.url}/mails`)}`);
   expect(refused.body.error.code).toBe('C21');
   await service.close();

@@ -8,22 +8,32 @@ import { filledText, optional, uuid } from '../http/parameters';
 import { Reply } from '../http/replies';
 import { route } from '../http/route';
 
+function readListFeed(listAllId: string, givenHash: string, filterUuid?: string): string {
+  const list = lists.find(listAllId);
+  const hash = list?.settings?.iCalLink?.hash;
+  if (!hash || list.deprecated_at || hashToken(String(hash)) !== hashToken(givenHash)) throw failure('NOT_FOUND');
+  return writeFeed(list, filterUuid);
+}
+
+/** The feed of one of this server's lists, under any of its host names. The secret in the URL is the right to read it. */
+function findListFeed(url: string): string | undefined {
+  const parsed = URL.parse(url);
+  const [, listAllId, hash] = parsed?.pathname.match(/^\/api\/v1\/lists\/([\w-]+)\/ical\/([\w-]+)$/) ?? [];
+  return hash ? readListFeed(listAllId, hash, parsed?.searchParams.get('filter') ?? undefined) : undefined;
+}
+
 export default [
   route('GET /api/v1/ical/events', 'user', {
     query: { url: filledText },
     handle({ query: { url } }) {
-      const feed = findSampleFeed(url);
+      const feed = findSampleFeed(url) ?? findListFeed(url);
       if (feed === undefined) throw failure('API_VALIDATION_FAILED', 'This server knows no calendar feed at that URL.');
       return parseFeed(feed);
     },
   }),
   route('GET /api/v1/lists/:listAllId/ical/:hash', 'public', {
     query: { filter: optional(uuid) },
-    handle({ params, query }) {
-      const list = lists.find(params.listAllId);
-      const hash = list?.settings?.iCalLink?.hash;
-      if (!hash || list.deprecated_at || hashToken(String(hash)) !== hashToken(params.hash)) throw failure('NOT_FOUND');
-      return new Reply(writeFeed(list, query.filter), { 'content-type': 'text/calendar; charset=utf-8' });
-    },
+    handle: ({ params, query }) =>
+      new Reply(readListFeed(params.listAllId, params.hash, query.filter), { 'content-type': 'text/calendar; charset=utf-8' }),
   }),
 ];
