@@ -130,6 +130,8 @@ it('moves dates until every dependency holds, and names the chain that fixes the
   const dig = await add('Dig', '2024-03-05');
   const build = await add('Build', '2024-03-05', [dig]);
   const paint = await add('Paint', '2024-03-01', [build], { [build.uuid]: { type: 'sf', lag: '2 day', text: '' } });
+  // the next day is late enough, whatever the time
+  await add('Morning', '2024-03-02T09:00:00Z', [await add('Evening', '2024-03-01T18:00:00Z')]);
   const path = `${list.path}/dependencies/${after}/dates/${date}`;
   const changed = await ask(ada, 'PUT', path, { strategy: 'moveLater' });
   expect(changed.map((entry: any) => [entry.displayString, entry[`${date}_date`]])).toEqual([

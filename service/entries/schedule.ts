@@ -30,8 +30,11 @@ function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   for (const entry of visibleOf(list.id, [...entriesOf(list.id).values()])) {
     const start = entry[`${date.uuid}_date`];
     if (entry.deprecated_at || !start) continue;
-    const end = getEndDate({ listEntry: entry as never, listElement: date, timezone });
-    tasks.set(entry.uuid, { entry, start: getUniversalMoment(timezone)(start), end, needs: [] });
+    // Whole days, counted as the timeline does: otherwise dates would move for a dependency that it draws as kept.
+    const time = getUniversalMoment(timezone)(start);
+    const days = Math.max(0, getEndDate({ listEntry: entry as never, listElement: date, timezone }).diff(time, 'days'));
+    const day = time.startOf('day');
+    tasks.set(entry.uuid, { entry, start: day, end: day.clone().add(days, 'days'), needs: [] });
   }
   const ordered = new Set<Task>();
   const add = (task: Task) => {
