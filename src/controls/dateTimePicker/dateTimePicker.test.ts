@@ -50,7 +50,7 @@ test('the days are one Tab stop, in which keys move across months without pickin
 
 test('with the view mode "months" a month is picked', () => {
   const picker = showPicker({ viewMode: 'months', format: 'YYYY-MM' }, '2024-11-01');
-  expect(['ArrowDown', 'ArrowLeft'].map(picker.press)).toEqual(['February 2025', 'January 2025']);
+  expect(['ArrowDown', 'ArrowLeft'].map(picker.press)).toEqual(['Feb 2025', 'Jan 2025']);
   expect(picker.pickFocused()).toBe('2025-01-01');
 });
 

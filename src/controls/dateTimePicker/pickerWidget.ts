@@ -116,7 +116,7 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
   }
 
   function drawChoice(value: Moment, columns: number, index: number): HTMLElement {
-    const [text, label] = unit === 'day' ? [String(value.date()), write(value, 'LL')] : [write(value, 'MMM'), write(value, 'MMMM YYYY')];
+    const [text, label] = unit === 'day' ? [String(value.date()), write(value, 'LL')] : [write(value, 'MMM'), write(value, 'MMM YYYY')];
     const button = makeButton(text, { label });
     button.classList.toggle('tavrin-date-time-picker__day--other-month', !value.isSame(cursor, pageUnit));
     button.classList.toggle('tavrin-date-time-picker__day--today', value.isSame(moment(), unit));

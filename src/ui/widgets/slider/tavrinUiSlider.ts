@@ -57,7 +57,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
       const ratio$ = computed($scope, [model$, minValue$, maxValue$], (value, minimum, maximum) =>
         clamp(((integer ? Math.round(value) : value) - minimum) / (maximum - minimum) || 0, 0, 1),
       );
-      expose($scope, { label: bindings.label, readonly, active$, ratio$, minValue$, maxValue$, model$ });
+      expose($scope, { readonly, active$, ratio$, minValue$, maxValue$, model$ });
 
       let wasActive = Boolean(active$.getValue());
       const unsubscribe = active$.onChange((isActive) => {
@@ -72,6 +72,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
       this.$postLink = () => {
         const slider = $element.find('.tavrin-ui-slider');
         slider.on('mousedown touchstart', onPress).on('keydown', onKeyDown);
+        if (bindings.label) $element.attr('aria-label', String(bindings.label));
         nameControl(slider, $element);
       };
     },
