@@ -7,7 +7,7 @@ import { getEntryValue } from '../../shared/utils/entryValue';
 lazyModule('tavrin.controls.grid').factory(
   'enterControlEditMode',
   inject(['$translate', 'TavrinStore', 'ValueDialogs'], ($translate, TavrinStore, dialogs) => ({ initialInput, ...target }) => {
-    const { listEntry, listElement } = target;
+    const { list, listEntry, listElement } = target;
     const typed = initialInput ?? '';
     const openControl = () => dialogs.control({ ...target, addsIfEmpty: true });
 
@@ -32,6 +32,9 @@ lazyModule('tavrin.controls.grid').factory(
       Subentries: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.REFERENCES'), addsIfEmpty: false }),
       Files: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.FILES'), addsIfEmpty: true }),
     };
-    editors[TavrinStore.getEcMap()[listElement.elementcategory]?.name]?.();
+    const open = editors[TavrinStore.getEcMap()[listElement.elementcategory]?.name];
+    void TavrinStore.currentUser()
+      .hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
+      .then((mayEdit) => mayEdit && open?.());
   }),
 );
