@@ -3,6 +3,7 @@ import moment from 'moment-timezone';
 import { expectAccessible } from '../fixtures/accessibility';
 import { calendarDay, calendarEvent, type DateValue, drag, makeCalendar, pointOf } from '../fixtures/calendar';
 import { expect, test } from '../fixtures/journey';
+import { makeField } from '../fixtures/lists';
 import { details, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -174,6 +175,55 @@ test('the header pages through every mode, which show recurring entries, changes
   await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Opening']);
   await page.reload();
   await expect(page.getByRole('tab', { name: 'Month' })).toHaveAttribute('aria-selected', 'true');
+});
+
+test('in the dark theme: every dialog, the colours of the add-on, a filter, and scrolling during a drag', async ({ page, service }) => {
+  await page.emulateMedia({ colorScheme: 'dark' });
+  const { user, list, findEntry } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'month', {
+    Fair: { date: '2031-10-17', endDate: '2031-10-21' },
+    [`Tour ${'of the whole house '.repeat(9)}`]: { date: '2031-10-17T10:00:00Z', duration: '2 hour', hasTime: true },
+    Piano: {},
+  });
+  const dialogs = page.locator('.tavrin-ui-dialog-window').filter({ hasNot: panel(page) });
+  const fair = calendarEvent(page, 'Fair');
+  await expect(fair).toHaveCount(2);
+  for (const title of ['Go to a date', 'Date field', 'Add on October 22, 2031', 'View options']) {
+    await page.getByTitle(title).click();
+    await expect(dialogs).toHaveCount(1);
+    await expectAccessible(page);
+    await page.keyboard.press('Escape');
+    await expect(dialogs).toHaveCount(0);
+  }
+
+  const predefinedCategories = [{ uuid: crypto.randomUUID(), name: 'Loans', colorHex: '#3a6ea5' }];
+  const area = await makeField(user, list, 'Area', 'Categories', { predefinedCategories });
+  const [{ id }] = Reflect.get(area, 'elementData').predefinedCategories;
+  await ask(user, 'PUT', `lists/${list.id}/entries/${(await findEntry('Fair'))?.id}`, { [`${area.uuid}_categories`]: [id] });
+  await ask(user, 'PUT', `lists/${list.id}`, { settings: { colorfulEntries: { categoriesElementUuid: area.uuid } } });
+  const tail = fair.last().locator('.tavrin-badge');
+  await expect(tail).toHaveCSS('background-color', 'rgb(39, 91, 146)');
+  await fair.first().hover();
+  await expect(tail).toHaveCSS('background-color', 'rgb(20, 72, 127)');
+
+  const from = await pointOf(fair.first());
+  await drag(page, from, { x: from.x, y: 20 }, async () => {
+    await expect(page.locator('[data-is-overlay] .tavrin-badge')).toHaveCSS('background-color', /rgb\((39, 91, 146|20, 72, 127)\)/);
+    await expect(calendarDay(page, '2031-09-17')).toBeAttached();
+    await expect(heading(page)).not.toContainText('October');
+  });
+  await page.getByRole('button', { name: 'Today' }).click();
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+  await page.locator('tavrin-filter-terms input').first().fill('Tour');
+  await expect(calendarDay(page, '2031-10-17').locator('.tavrin-calendar-month__day-count')).toHaveText('1/2');
+  await expect(fair).toHaveCount(0);
+  await expect(panelCard(page, 'Piano')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  for (const name of ['Planner', 'Week', 'Day']) {
+    await page.getByRole('tab', { name, exact: true }).click();
+    await expect(page.getByRole('tab', { name, exact: true })).toHaveAttribute('aria-selected', 'true');
+    await expectAccessible(page);
+  }
 });
 
 test('a visitor sees the calendar of a list only once it is published, and cannot change it', async ({ page, service }) => {

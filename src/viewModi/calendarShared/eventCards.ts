@@ -34,6 +34,17 @@ export interface PlacedEvent {
   time?: { start: Moment; end: Moment } | null;
 }
 
+export interface EventCards {
+  render(events: readonly PlacedEvent[] | null | undefined): void;
+  destroy(): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    drawCalendarEvents: (scope: angular.IScope, container: HTMLElement, grid: GridContext) => EventCards;
+  }
+}
+
 const timeTemplate =
   '<span class="tavrin-calendar-time" tav-if="time$"><span tav-bind="time$.start"></span><span class="tavrin-calendar-time__end" tav-bind="time$.end"></span></span>';
 const entryTemplate = `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="oneLine$" checkbox-position="'none'"
@@ -59,6 +70,13 @@ function make(tag: string, className: string, ...children: (Node | string)[]): H
 function setAttribute(element: Element, name: string, value: string | number | boolean | undefined) {
   if (value === undefined) element.removeAttribute(name);
   else element.setAttribute(name, String(value));
+}
+
+/** An event that spans weeks has a piece in each; they are hovered together. */
+function markHovered(key: string | undefined) {
+  const className = 'tavrin-calendar-time-span--hovered';
+  for (const piece of document.querySelectorAll(`.${className}`)) piece.classList.remove(className);
+  for (const piece of key ? document.querySelectorAll(`[data-event-key="${CSS.escape(key)}"]`) : []) piece.classList.add(className);
 }
 
 const looksTheSame = (one: PlacedEvent, other: PlacedEvent) =>
@@ -133,194 +151,210 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
   };
 }
 
-lazyModule('tavrin.viewModi.calendarShared').directive(
-  'tavrinCalendarEvents',
-  inject(
-    ['$compile', '$rootScope', '$translate', 'ObservableValueFromTavgularExpression', 'TavrinBadgeDisplay'],
-    ($compile, $rootScope, $translate, ObservableValueFromTavgularExpression, TavrinBadgeDisplay) => {
-      const [linkEntryCard, linkExternalCard] = [$compile(entryTemplate), $compile(externalTemplate)];
-      const queue = makeUpgradeQueue($rootScope);
+lazyModule('tavrin.viewModi.calendarShared').factory(
+  'drawCalendarEvents',
+  inject(['$compile', '$rootScope', '$translate', 'TavrinBadgeDisplay'], ($compile, $rootScope, $translate, TavrinBadgeDisplay) => {
+    const [linkEntryCard, linkExternalCard] = [$compile(entryTemplate), $compile(externalTemplate)];
+    const queue = makeUpgradeQueue($rootScope);
 
-      function getTimeText({ event, time }: PlacedEvent, format: string) {
-        const ownTime = event?.hasTime ? { start: event.startDate, end: event.endDate } : null;
-        const shown = time === undefined ? ownTime : time;
-        return shown && { start: shown.start.format(format), end: shown.end.isAfter(shown.start) ? ` – ${shown.end.format(format)}` : '' };
+    function getTimeText({ event, time }: PlacedEvent, format: string) {
+      const ownTime = event?.hasTime ? { start: event.startDate, end: event.endDate } : null;
+      const shown = time === undefined ? ownTime : time;
+      return shown && { start: shown.start.format(format), end: shown.end.isAfter(shown.start) ? ` – ${shown.end.format(format)}` : '' };
+    }
+
+    function makeItem(scope: angular.IScope, grid: GridContext) {
+      const element = make('div', '');
+      let placed: PlacedEvent;
+      let content: Element | undefined;
+      let controls: HTMLElement[] = [];
+      let card: { scope: angular.IScope; update(): void } | undefined;
+
+      const getList = () => placed.event?.listEntry && grid.listsById$.getValue()[placed.event.listEntry.listId];
+
+      function isDraggable() {
+        const { listEntry, isVirtualOccurrence } = placed.event ?? {};
+        return Boolean(listEntry && !isVirtualOccurrence && grid.mayUpdateByListId$.getValue()[listEntry.listId]);
       }
 
-      function makeItem(scope: angular.IScope, grid: GridContext) {
-        const element = make('div', '');
-        let placed: PlacedEvent;
-        let content: Element | undefined;
-        let controls: HTMLElement[] = [];
-        let card: { scope: angular.IScope; update(): void } | undefined;
+      function show(next: Element) {
+        if (content) content.replaceWith(next);
+        else element.prepend(next);
+        content = next;
+      }
 
-        const getList = () => placed.event?.listEntry && grid.listsById$.getValue()[placed.event.listEntry.listId];
+      function drawStandIn() {
+        const { listEntry, externalEvent } = placed.event ?? {};
+        const title = listEntry ? TavrinBadgeDisplay.getPrimaryDisplayString({ list: getList(), listEntry }) : (externalEvent?.title ?? '');
+        const standIn = make(
+          'div',
+          placed.shape === 'line' ? 'tavrin-badge tavrin-badge--one-line' : 'tavrin-badge',
+          make('span', 'tavrin-badge-content', make('span', 'tavrin-badge-heading', title)),
+        );
+        const categoryId = listEntry && grid.getColorfulCategoryId(listEntry);
+        if (categoryId) standIn.classList.add('tavrin-badge--colorful', `tavrin-calendar-time-span-tail--colorful--${categoryId}`);
+        const time = getTimeText(placed, grid.timeFormat$.getValue());
+        if (time) standIn.prepend(make('span', 'tavrin-calendar-time', time.start, make('span', 'tavrin-calendar-time__end', time.end)));
+        show(standIn);
+      }
 
-        function isDraggable() {
-          const { listEntry, isVirtualOccurrence } = placed.event ?? {};
-          return Boolean(listEntry && !isVirtualOccurrence && grid.mayUpdateByListId$.getValue()[listEntry.listId]);
-        }
-
-        function show(next: Element) {
-          if (content) content.replaceWith(next);
-          else element.prepend(next);
-          content = next;
-        }
-
-        function drawStandIn() {
-          const { listEntry, externalEvent } = placed.event ?? {};
-          const title = listEntry
-            ? TavrinBadgeDisplay.getPrimaryDisplayString({ list: getList(), listEntry })
-            : (externalEvent?.title ?? '');
-          const standIn = make(
-            'div',
-            placed.shape === 'line' ? 'tavrin-badge tavrin-badge--one-line' : 'tavrin-badge',
-            make('span', 'tavrin-badge-content', make('span', 'tavrin-badge-heading', title)),
-          );
-          const time = getTimeText(placed, grid.timeFormat$.getValue());
-          if (time) standIn.prepend(make('span', 'tavrin-calendar-time', time.start, make('span', 'tavrin-calendar-time__end', time.end)));
-          show(standIn);
-        }
-
-        function upgrade() {
-          const [{ event, overlay }, list] = [placed, getList()];
-          queue.remove(element);
-          if (card || overlay || !event || (!list && !event.isExternal)) return;
-          const time$ = ObservableValue.withOptions<ReturnType<typeof getTimeText>>(null, { distinctUntilChanged: true });
-          const [oneLine$, showsImage$] = [ObservableValue(false), ObservableValue(false)];
-          const splitElementsFilter = ({ id, listId }: ListElement) => id !== grid.sourcesByListId$.getValue()[listId]?.dateElementId;
-          card = {
-            scope: Object.assign(scope.$new(), { grid, event, list, time$, oneLine$, showsImage$, splitElementsFilter }),
-            // the card follows its entry by itself
-            update() {
-              time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
-              oneLine$.setValue(placed.shape === 'line');
-              showsImage$.setValue(placed.shape === 'card');
-              drawControls();
-            },
-          };
-          card.update();
-          (event.isExternal ? linkExternalCard : linkEntryCard)(card.scope, (clone) => clone && show(clone[0]));
-        }
-        // whatever is about to be clicked must be the real card
-        element.addEventListener('mouseenter', () => !card && inDigest(scope, upgrade));
-
-        function makeUnscheduleButton() {
-          const button = make('button', 'tavrin-ui-icon-button tavrin-calendar-event__unschedule', make('i', 'fa fa-calendar-times-o'));
-          Object.assign(button, { type: 'button', title: $translate.instant('CALENDAR_VIEW.UNSCHEDULE') });
-          button.addEventListener('click', () => placed.event?.listEntry && void grid.unscheduleListEntry(placed.event.listEntry));
-          return button;
-        }
-
-        /** Kept while they stay the same: the pointer or the focus may be on one. */
-        let drawnControls: unknown;
-        function drawControls() {
-          const dragModes = isDraggable() ? placed.dragModes : undefined;
-          const offersUnschedule = isDraggable() && placed.offersUnschedule;
-          if (isEqual(drawnControls, [dragModes, offersUnschedule])) return;
-          drawnControls = [dragModes, offersUnschedule];
-          for (const control of controls) control.remove();
-          controls = sides.flatMap((side) => {
-            if (dragModes?.[side] === undefined) return [];
-            const handle = make('span', `tavrin-calendar-event__handle tavrin-calendar-event__handle--${side}`);
-            setAttribute(handle, 'data-drag-mode', dragModes[side]);
-            return handle;
-          });
-          if (offersUnschedule) controls.push(makeUnscheduleButton());
-          element.append(...controls);
-        }
-
-        function draw() {
-          const { event, style, shape, overlay } = placed;
-          const listEntry = event?.listEntry;
-          const color = event && grid.getColor(event);
-
-          element.className = `tavrin-calendar-event tavrin-calendar-event--${shape}`;
-          element.style.cssText = '';
-          for (const [name, value] of Object.entries(style ?? {})) element.style.setProperty(name, value);
-          if (color) element.style.setProperty('--event-color', color);
-          setAttribute(element, 'data-event-key', event?.key);
-          setAttribute(element, 'data-entry-uuid', event?.isVirtualOccurrence ? undefined : listEntry?.uuid);
-          setAttribute(element, 'data-is-draggable', isDraggable());
-          setAttribute(element, 'data-drag-mode', isDraggable() ? placed.dragModes?.body : undefined);
-          setAttribute(element, 'data-is-overlay', overlay);
-          fade();
-
-          // a stand-in would not have the height of the card
-          if (shape === 'card') upgrade();
-          if (card) return card.update();
-          drawStandIn();
-          if (overlay) drawControls();
-          else queue.add(element, upgrade);
-        }
-
-        function fade() {
-          element.classList.toggle('tavrin-calendar-event--dragged', !placed.overlay && placed.event?.key === grid.draggedKey$.getValue());
-        }
-
-        return {
-          element,
-          draw,
-          fade,
-          update(next: PlacedEvent) {
-            const last: PlacedEvent | undefined = placed;
-            placed = next;
-            if (!last || !looksTheSame(last, next)) draw();
-          },
-          remove() {
-            queue.remove(element);
-            card?.scope.$destroy();
-            // through jQuery, which releases the card's data and listeners
-            if (card) angular.element(element).remove();
-            else element.remove();
+      function upgrade() {
+        const [{ event, overlay }, list] = [placed, getList()];
+        queue.remove(element);
+        if (card || overlay || !event || (!list && !event.isExternal)) return;
+        const time$ = ObservableValue.withOptions<ReturnType<typeof getTimeText>>(null, { distinctUntilChanged: true });
+        const [oneLine$, showsImage$] = [ObservableValue(false), ObservableValue(false)];
+        const splitElementsFilter = ({ id, listId }: ListElement) => id !== grid.sourcesByListId$.getValue()[listId]?.dateElementId;
+        card = {
+          scope: Object.assign(scope.$new(), { grid, event, list, time$, oneLine$, showsImage$, splitElementsFilter }),
+          // the card follows its entry by itself
+          update() {
+            time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
+            oneLine$.setValue(placed.shape === 'line');
+            showsImage$.setValue(placed.shape === 'card');
+            drawControls();
           },
         };
+        card.update();
+        (event.isExternal ? linkExternalCard : linkEntryCard)(card.scope, (clone) => clone && show(clone[0]));
+      }
+      // whatever is about to be clicked must be the real card
+      element.addEventListener('mouseenter', () => {
+        if (!card) inDigest(scope, upgrade);
+        markHovered(placed.event?.key);
+      });
+      element.addEventListener('mouseleave', () => markHovered(undefined));
+
+      function makeUnscheduleButton() {
+        const button = make('button', 'tavrin-ui-icon-button tavrin-calendar-event__unschedule', make('i', 'fa fa-calendar-times-o'));
+        Object.assign(button, { type: 'button', title: $translate.instant('CALENDAR_VIEW.UNSCHEDULE') });
+        button.addEventListener('click', () => placed.event?.listEntry && void grid.unscheduleListEntry(placed.event.listEntry));
+        return button;
+      }
+
+      /** Kept while they stay the same: the pointer or the focus may be on one. */
+      let drawnControls: unknown;
+      function drawControls() {
+        const dragModes = isDraggable() ? placed.dragModes : undefined;
+        const offersUnschedule = isDraggable() && placed.offersUnschedule;
+        if (isEqual(drawnControls, [dragModes, offersUnschedule])) return;
+        drawnControls = [dragModes, offersUnschedule];
+        for (const control of controls) control.remove();
+        controls = sides.flatMap((side) => {
+          if (dragModes?.[side] === undefined) return [];
+          const handle = make('span', `tavrin-calendar-event__handle tavrin-calendar-event__handle--${side}`);
+          setAttribute(handle, 'data-drag-mode', dragModes[side]);
+          return handle;
+        });
+        if (offersUnschedule) controls.push(makeUnscheduleButton());
+        element.append(...controls);
+      }
+
+      function draw() {
+        const { event, style, shape, overlay } = placed;
+        const listEntry = event?.listEntry;
+        const color = event && grid.getColor(event);
+
+        element.className = `tavrin-calendar-event tavrin-calendar-event--${shape}`;
+        element.style.cssText = '';
+        for (const [name, value] of Object.entries(style ?? {})) element.style.setProperty(name, value);
+        if (color) element.style.setProperty('--event-color', color);
+        setAttribute(element, 'data-event-key', event?.key);
+        setAttribute(element, 'data-entry-uuid', event?.isVirtualOccurrence ? undefined : listEntry?.uuid);
+        setAttribute(element, 'data-is-draggable', isDraggable());
+        setAttribute(element, 'data-drag-mode', isDraggable() ? placed.dragModes?.body : undefined);
+        setAttribute(element, 'data-is-overlay', overlay);
+        fade();
+
+        // a stand-in would not have the height of the card
+        if (shape === 'card') upgrade();
+        if (card) return card.update();
+        drawStandIn();
+        if (overlay) drawControls();
+        else queue.add(element, upgrade);
+      }
+
+      function fade() {
+        element.classList.toggle('tavrin-calendar-event--dragged', !placed.overlay && placed.event?.key === grid.draggedKey$.getValue());
       }
 
       return {
-        restrict: 'A',
-        link(scope: angular.IScope, [container]: JQLite, attributes: angular.IAttributes) {
-          const grid: GridContext = scope.$eval(attributes.grid);
-          const items = new Map<string, ReturnType<typeof makeItem>>();
-
-          function render(events: readonly PlacedEvent[] | null | undefined) {
-            const next = new Map(events?.map((placed) => [placed.event?.key ?? 'new', placed]));
-            for (const [key, item] of items) {
-              if (next.has(key)) continue;
-              item.remove();
-              items.delete(key);
-            }
-            let cursor = container.firstElementChild;
-            for (const [key, placed] of next) {
-              const item = items.get(key) ?? makeItem(scope, grid);
-              items.set(key, item);
-              if (item.element === cursor) cursor = cursor.nextElementSibling;
-              else container.insertBefore(item.element, cursor);
-              item.update(placed);
-              if (placed.overlay === 'floating' && !item.element.popover) {
-                item.element.popover = 'manual';
-                item.element.showPopover();
-              }
-            }
-          }
-
-          const forAllItems = (operation: 'draw' | 'fade' | 'remove') => () => {
-            for (const item of items.values()) item[operation]();
-          };
-          // the label fields also change when a list arrives, which its cards wait for
-          const { labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$ } = grid;
-          onScopeEnd(
-            scope,
-            ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinCalendarEvents }).stream(render),
-            ObservableValue.onChange(
-              [labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$],
-              forAllItems('draw'),
-            ),
-            grid.draggedKey$.onChange(forAllItems('fade')),
-            forAllItems('remove'),
-          );
+        element,
+        draw,
+        fade,
+        update(next: PlacedEvent) {
+          const last: PlacedEvent | undefined = placed;
+          placed = next;
+          if (!last || !looksTheSame(last, next)) draw();
+        },
+        remove() {
+          queue.remove(element);
+          card?.scope.$destroy();
+          // through jQuery, which releases the card's data and listeners
+          if (card) angular.element(element).remove();
+          else element.remove();
         },
       };
+    }
+
+    return (scope: angular.IScope, container: HTMLElement, grid: GridContext): EventCards => {
+      const items = new Map<string, ReturnType<typeof makeItem>>();
+
+      function render(events: readonly PlacedEvent[] | null | undefined) {
+        const next = new Map(events?.map((placed) => [placed.event?.key ?? 'new', placed]));
+        for (const [key, item] of items) {
+          if (next.has(key)) continue;
+          item.remove();
+          items.delete(key);
+        }
+        let cursor = container.firstElementChild;
+        for (const [key, placed] of next) {
+          const item = items.get(key) ?? makeItem(scope, grid);
+          items.set(key, item);
+          if (item.element === cursor) cursor = cursor.nextElementSibling;
+          else container.insertBefore(item.element, cursor);
+          item.update(placed);
+          if (placed.overlay === 'floating' && !item.element.popover) {
+            item.element.popover = 'manual';
+            item.element.showPopover();
+          }
+        }
+      }
+
+      const forAllItems = (operation: 'draw' | 'fade' | 'remove') => () => {
+        for (const item of items.values()) item[operation]();
+      };
+      // the label fields also change when a list arrives, which its cards wait for
+      const { labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$ } = grid;
+      const cleanUps = [
+        ObservableValue.onChange(
+          [labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$],
+          forAllItems('draw'),
+        ),
+        grid.draggedKey$.onChange(forAllItems('fade')),
+        forAllItems('remove'),
+      ];
+      return {
+        render,
+        destroy() {
+          for (const cleanUp of cleanUps) cleanUp();
+        },
+      };
+    };
+  }),
+);
+
+lazyModule('tavrin.viewModi.calendarShared').directive(
+  'tavrinCalendarEvents',
+  inject(['drawCalendarEvents', 'ObservableValueFromTavgularExpression'], (drawCalendarEvents, ObservableValueFromTavgularExpression) => ({
+    restrict: 'A',
+    link(scope: angular.IScope, [container]: JQLite, attributes: angular.IAttributes) {
+      const { render, destroy } = drawCalendarEvents(scope, container, scope.$eval(attributes.grid));
+      onScopeEnd(
+        scope,
+        ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinCalendarEvents }).stream(render),
+        destroy,
+      );
     },
-  ),
+  })),
 );

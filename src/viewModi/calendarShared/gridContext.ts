@@ -1,5 +1,5 @@
 /** What the three grids have in common: their bindings, the data behind their cards, and their writes. */
-import { keyBy, mapValues, uniq } from 'lodash-es';
+import { isEqual, keyBy, mapValues, uniq } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -58,17 +58,30 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
 
   /** The sources' lists. Not the live cache's map alone: that lacks public lists and those of other editions. */
   const listsById$ = ObservableValue<ByListId<List>>({});
+  const listSubscriptions = new Map<number, Unsubscribe>();
+  const setList = (list: List) => listsById$.setValue({ ...listsById$.getValue(), [list.id]: list });
+  /** Every card is drawn again for a new list record, and only its settings show on them. */
+  function onListChanged(list: List) {
+    if (!isEqual(list.settings, listsById$.getValue()[list.id]?.settings)) setList(list);
+  }
   async function loadList(id: number) {
     try {
-      const list = await liveCache.getList({ id }, { loadIfNotInCache: true });
-      listsById$.setValue({ ...listsById$.getValue(), [id]: list });
+      setList(await liveCache.getList({ id }, { loadIfNotInCache: true }));
     } catch (error) {
       console.warn('The list of a calendar source could not be loaded; its cards stay plain.', error);
     }
   }
   onScopeEnd(
     scope,
-    listIds$.stream((ids) => void Promise.all(ids.filter((id) => !listsById$.getValue()[id]).map(loadList))),
+    listIds$.stream((ids) => {
+      for (const id of ids.filter((id) => !listSubscriptions.has(id))) {
+        listSubscriptions.set(id, TavrinStore.list({ id }).subscribe(onListChanged));
+        void loadList(id);
+      }
+    }),
+    () => {
+      for (const unsubscribe of listSubscriptions.values()) unsubscribe();
+    },
   );
 
   function followPermission(permission: Permission) {
@@ -119,6 +132,21 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
       sourcesByListId$.getValue()[listEntry.listId]?.color ??
       element?.elementData?.predefinedCategories?.find(({ id }) => labelIds?.includes(id))?.colorHex
     );
+  }
+
+  /** Stand-ins and drag overlays are no entry cards, so the grid holds the colours of the colourful entries add-on for them. */
+  const colorfulEntries = $injector.get('TavrinColorfulEntriesService');
+  let colorRequests: Unsubscribe[] = [];
+  function requestColors(lists: ByListId<List>) {
+    const former = colorRequests;
+    colorRequests = Object.values(lists).flatMap((list) => (list ? colorfulEntries.requestColorsForList(list) : []));
+    for (const release of former) release();
+  }
+  onScopeEnd(scope, listsById$.stream(requestColors), () => requestColors({}));
+
+  function getColorfulCategoryId(listEntry: ListEntry) {
+    const [list, listElements] = [listsById$.getValue()[listEntry.listId], listElementsByListId$.getValue()?.[listEntry.listId]];
+    return list && listElements ? colorfulEntries.getColorfulCategoryId({ list, listElements, listEntry }) : null;
   }
 
   const currentTime$ = ObservableValue(moment());
@@ -199,6 +227,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
     externalCalendarsByUuid$,
     labelElementsByListId$,
     getColor,
+    getColorfulCategoryId,
     badgeConfig$: bindings.badgeConfig$,
     timeFormat$: computed(scope, [AuthenticationService.currentUser$], () =>
       getDateFormat('time', AuthenticationService.getUserSettings()),
@@ -215,10 +244,9 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
     getCount$: computed(
       scope,
       [bindings.aggregations$, filterIsActive$],
-      (aggregations, filterIsActive) => (date: Moment) =>
-        aggregations?.[date.format(internalDateFormat)]
-          ? getAggregationString({ date, aggregations, filterIsActive: Boolean(filterIsActive) })
-          : '',
+      (aggregations, filterIsActive) =>
+        (date: Moment, day = date.format(internalDateFormat)) =>
+          aggregations?.[day] ? getAggregationString({ date, aggregations, filterIsActive: Boolean(filterIsActive) }) : '',
     ),
 
     updateEvent,

@@ -2,19 +2,16 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import { type Moment, moment } from '../../../shared/dateTime';
-import { getMovedOverlayStyle, isDayHighlighted, toPixels } from '../dayDrag';
+import { moment } from '../../../shared/dateTime';
+import { getMovedOverlayStyle } from '../dayDrag';
 import type { PlacedEvent } from '../eventCards';
 import { type GridBindings, makeGridContext } from '../gridContext';
 import type { Position } from '../pointer';
-import { placeBar, placeInDay, rowHeight } from '../weekCards';
-import { layOutWeek } from '../weekLayout';
-import { getEdgePreview, makeMonthGestures, weekDayHeaderHeight } from './monthGestures';
+import { makeMonthGestures } from './monthGestures';
+import { drawWeekRows } from './weekRows';
 import { makeWeekWindow } from './weekWindow';
 
 const minColumnWidth = 150;
-
-const getMonthNumber = (date: Moment) => date.year() * 12 + date.month();
 
 /** A continuously scrolling list of week rows; only those near the viewport are built. */
 lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
@@ -52,23 +49,6 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       });
       const { weeksToRender$, scrollTop$ } = weekWindow;
 
-      /** Bars by week index, the events of single days by day index. */
-      const layout$ = computed($scope, [calendarEvents$, columnWidth$], (events, columnWidth) => {
-        const bars: Record<number, PlacedEvent[]> = {};
-        const days: Record<number, { events: PlacedEvent[]; style: object }> = {};
-        for (const { weekIndex, weekDays } of weeksToRender$.getValue()) {
-          const week = layOutWeek(events ?? [], weekDays[0].dayNumber);
-          bars[weekIndex] = week.bars.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight));
-          weekDays.forEach(({ dayIndex }, column) => {
-            const placed = week.singleDayEvents[column].map((event) => placeInDay(event, 'line'));
-            // with its height given, the browser can skip the layout of a list that is out of view
-            const style = { marginTop: `${week.maxRowPerDayIndex[column] * rowHeight}px`, height: `${placed.length * rowHeight}px` };
-            days[dayIndex] = { events: placed, style };
-          });
-        }
-        return { bars, days };
-      });
-
       function getDayIndexForPosition({ x, y }: Position): number {
         const container = scrollContainer$.getValue()?.[0];
         if (!container) return -1;
@@ -89,21 +69,26 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
 
       /** The element scrolls natively; its offset and the scroller's follow each other. */
       function connect(container: HTMLElement) {
-        const differs = () => Math.abs(container.scrollTop - scrollTop$.getValue()) >= 1;
+        // Reading the offset again after rows were added would force a layout.
+        let offset = 0;
+        const differs = () => Math.abs(offset - scrollTop$.getValue()) >= 1;
         const onScroll = () => {
-          scrollLeft$.setValue(container.scrollLeft);
-          if (container.clientHeight > 0 && differs()) scrollTop$.setValue(container.scrollTop);
+          const { scrollLeft, scrollTop, clientHeight } = container;
+          offset = scrollTop;
+          scrollLeft$.setValue(scrollLeft);
+          if (clientHeight > 0 && differs()) scrollTop$.setValue(offset);
         };
         container.addEventListener('scroll', onScroll, { passive: true });
+        // first: the canvas must have its height before the offset is set
+        const month = { $injector, scope: $scope, grid, weekWindow, selectedDate$, calendarEvents$, columnWidth$, activeDrag$ };
+        drawWeekRows(container.firstElementChild as HTMLElement, month);
         onScopeEnd(
           $scope,
           () => container.removeEventListener('scroll', onScroll),
-          // not bound in the template: the canvas must have its height before the offset is set
-          weekWindow.canvasHeight$.stream((height) =>
-            (container.firstElementChild as HTMLElement).style.setProperty('height', `${height}px`),
-          ),
           ObservableValue.stream([scrollTop$, scrollContainerHeight$], (scrollTop) => {
-            if (differs()) container.scrollTop = scrollTop;
+            if (!differs()) return;
+            container.scrollTop = scrollTop;
+            offset = container.scrollTop;
           }),
         );
         if (!tavrinIsOnMobilePhone) onScopeEnd($scope, gestures.attach(container));
@@ -125,29 +110,13 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
         scrollContainerHeight$,
         scrollLeft$,
         columnWidth$,
-        weeksToRender$,
-        layout$,
-        canvasOffsetTop$: weekWindow.canvasOffsetTop$,
-        onWeekHeightChanged: weekWindow.onWeekHeightChanged,
         weekDayNames: moment.weekdays(true),
-        getMonthNumber,
-        currentMonth$: computed($scope, [selectedDate$], getMonthNumber),
-        isDayHighlighted,
         isDragging$: computed($scope, [activeDrag$], Boolean),
-        highlightedDays$: computed($scope, [activeDrag$], (drag) => drag?.currentDays ?? null, { distinctUntilChanged: true }),
         overlay$: computed($scope, [activeDrag$], (drag): PlacedEvent[] =>
           drag?.dragMode === 'move' && drag.overlayLayout
             ? [{ event: drag.calendarEvent, overlay: 'floating', shape: 'line', style: getMovedOverlayStyle(drag.overlayLayout, drag) }]
             : [],
         ),
-        overlayEventsByWeekIndex$: computed($scope, [activeDrag$, weeksToRender$], (drag, weeks) => {
-          const previews: Record<number, PlacedEvent[]> = {};
-          for (const { weekIndex } of weeks) {
-            const box = drag && getEdgePreview(drag, weekIndex, columnWidth$.getValue());
-            if (box) previews[weekIndex] = [{ event: drag.calendarEvent, overlay: 'inline', shape: 'line', style: toPixels(box) }];
-          }
-          return previews;
-        }),
       });
     },
   ),

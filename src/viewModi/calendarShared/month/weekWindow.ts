@@ -11,8 +11,6 @@ import { type GridDay, makeGridDay } from '../gridDays';
 import { weekDayIndices } from '../weekLayout';
 
 export interface Week {
-  /** The first day: unlike the index, it changes when the window is re-centred. */
-  key: string;
   weekIndex: number;
   weekDays: GridDay[];
 }
@@ -61,7 +59,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     const known = weekRecords.get(weekIndex);
     if (known) return known;
     const weekDays = weekDayIndices.map((column) => makeGridDay(displayRangeStart, weekIndex * 7 + column));
-    const week = { key: weekDays[0].dateString, weekIndex, weekDays };
+    const week = { weekIndex, weekDays };
     weekRecords.set(weekIndex, week);
     return week;
   }
@@ -72,8 +70,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     const rendered = weeksToRender$.getValue();
     canvasOffsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: weeks[0].weekIndex }));
     if (weeks[0] === rendered[0] && weeks.length === rendered.length) return;
-    // in one digest with the offset, and before the browser paints
-    inDigest(scope, () => weeksToRender$.setValue(weeks));
+    weeksToRender$.setValue(weeks);
   }
 
   function moveSelf(move: () => void) {
@@ -115,7 +112,10 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
       skipScroll = undefined;
     }, scrollSettleTime);
     const date = addDays(displayRangeStart, getWeekIndexAt(viewportHeight$.getValue() / 2) * 7);
-    if (!date.isSame(selectedDate$.getValue())) selectedDate$.setValue(date);
+    const former = selectedDate$.getValue();
+    // Browsers hold timers back during a scroll, and with them the digest that would show another month in the header.
+    if (!date.isSame(former, 'month')) inDigest(scope, () => selectedDate$.setValue(date));
+    else if (!date.isSame(former)) selectedDate$.setValue(date);
   }
 
   function onWeekHeightChanged({ weekIndex, height }: { weekIndex: number; height: number }) {
@@ -150,3 +150,5 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     onWeekHeightChanged,
   };
 }
+
+export type WeekWindow = ReturnType<typeof makeWeekWindow>;

@@ -1,0 +1,163 @@
+/** The week rows of the month grid. They are drawn by hand: scrolling adds one in almost every frame, too often for a template. */
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { inDigest } from '../../../binding/digest';
+import { drawElement, drawIcon } from '../../../binding/drawElement';
+import { ObservableValue } from '../../../binding/observableValue';
+import { onScopeEnd } from '../../../binding/screen';
+import type { Injector } from '../../../framework/injectables';
+import type { Moment } from '../../../shared/dateTime';
+import type { CalendarEvent } from '../contracts';
+import { isDayHighlighted, toPixels } from '../dayDrag';
+import type { EventCards, PlacedEvent } from '../eventCards';
+import type { GridContext } from '../gridContext';
+import type { GridDay } from '../gridDays';
+import { placeBar, placeInDay, rowHeight } from '../weekCards';
+import { layOutWeek } from '../weekLayout';
+import { getEdgePreview, type MonthDrag, weekDayHeaderHeight } from './monthGestures';
+import type { Week, WeekWindow } from './weekWindow';
+
+interface Month {
+  $injector: Injector;
+  scope: angular.IScope;
+  grid: GridContext;
+  weekWindow: WeekWindow;
+  selectedDate$: ReadOnlyObservableValue<Moment>;
+  calendarEvents$: ReadOnlyObservableValue<CalendarEvent[] | null | undefined>;
+  columnWidth$: ReadOnlyObservableValue<number>;
+  activeDrag$: ReadOnlyObservableValue<MonthDrag | undefined>;
+}
+
+const block = 'tavrin-calendar-month__';
+
+export function drawWeekRows(canvas: HTMLElement, month: Month) {
+  const { $injector, scope, grid, weekWindow, selectedDate$, calendarEvents$, columnWidth$, activeDrag$ } = month;
+  const [$translate, drawCalendarEvents] = [$injector.get('$translate'), $injector.get('drawCalendarEvents')];
+
+  /** Most days are empty, and need no cards that follow the grid. */
+  function makeEventList(className: string) {
+    const node = drawElement('div', block + className);
+    let cards: EventCards | undefined;
+    return {
+      node,
+      render(events: PlacedEvent[]) {
+        if (events.length > 0) cards ??= drawCalendarEvents(scope, node, grid);
+        cards?.render(events);
+      },
+      destroy: () => cards?.destroy(),
+    };
+  }
+
+  function makeAddButton(date: Moment) {
+    const button = drawElement('button', 'tavrin-ui-icon-button tavrin-calendar-add-button', drawIcon('tvi tvi-add'));
+    Object.assign(button, {
+      type: 'button',
+      tabIndex: -1,
+      title: $translate.instant('CALENDAR_VIEW.ADD_ON_DAY', { day: date.format('LL') }),
+    });
+    button.addEventListener('click', () =>
+      inDigest(scope, () => void grid.createNewListEntry({ date, toggleElement: button, preselectList: true })),
+    );
+    return button;
+  }
+
+  function makeDay({ date, dateString, dayNumber, dayIndex }: GridDay) {
+    const [count, events] = [drawElement('span', `${block}day-count`), makeEventList('events')];
+    const number = drawElement('span', `${block}day-number`, date.format(date.date() === 1 ? 'D MMM' : 'D'));
+    const node = drawElement('div', `${block}day`, number, count, events.node);
+    node.setAttribute('tavrin-calendar-view-date', dateString);
+    node.setAttribute('tavrin-calendar-view-undated-entries-drop-target', '');
+    node.dataset.dragMode = 'new';
+    let addButton: HTMLElement | undefined;
+    return {
+      node,
+      events,
+      drawHeader() {
+        const text = String(grid.getCount$.getValue()(date, dateString));
+        if (count.textContent !== text) count.textContent = text;
+        if (grid.mayCreate$.getValue() === Boolean(addButton)) return;
+        addButton?.remove();
+        addButton = addButton ? undefined : makeAddButton(date);
+        if (addButton) count.after(addButton);
+      },
+      drawMarks() {
+        const selected = selectedDate$.getValue();
+        node.classList.toggle(`${block}day--other-month`, date.month() !== selected.month() || date.year() !== selected.year());
+        node.classList.toggle(`${block}day--today`, dayNumber === grid.today$.getValue());
+        node.classList.toggle('tavrin-calendar-day--highlighted', isDayHighlighted(activeDrag$.getValue()?.currentDays ?? null, dayIndex));
+      },
+    };
+  }
+
+  function makeRow({ weekIndex, weekDays }: Week) {
+    const [bars, preview, days] = [makeEventList('bars'), makeEventList('bars'), weekDays.map(makeDay)];
+    const node = drawElement('div', `${block}week`, bars.node, ...days.map((day) => day.node), preview.node);
+    const firstDay = weekDays[0].dayNumber;
+    let drawn = { events: [] as CalendarEvent[], columnWidth: 0 };
+    const observer = new ResizeObserver(([{ borderBoxSize }]) =>
+      weekWindow.onWeekHeightChanged({ weekIndex, height: borderBoxSize[0].blockSize }),
+    );
+    observer.observe(node);
+
+    return {
+      node,
+      drawEvents() {
+        for (const day of days) day.drawHeader();
+        const events = (calendarEvents$.getValue() ?? []).filter(({ startDay, endDay }) => endDay >= firstDay && startDay <= firstDay + 6);
+        const columnWidth = columnWidth$.getValue();
+        const isDrawn = events.length === drawn.events.length && events.every((event, index) => event === drawn.events[index]);
+        if (isDrawn && columnWidth === drawn.columnWidth) return;
+        drawn = { events, columnWidth };
+        const week = layOutWeek(events, firstDay);
+        bars.render(week.bars.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight)));
+        for (const [column, day] of days.entries()) {
+          const placed = week.singleDayEvents[column].map((event) => placeInDay(event, 'line'));
+          // with its height given, the browser can skip the layout of a list that is out of view
+          const style = { marginTop: `${week.maxRowPerDayIndex[column] * rowHeight}px`, height: `${placed.length * rowHeight}px` };
+          Object.assign(day.events.node.style, style);
+          day.events.render(placed);
+        }
+      },
+      drawMarks() {
+        for (const day of days) day.drawMarks();
+        const drag = activeDrag$.getValue();
+        const box = drag && getEdgePreview(drag, weekIndex, columnWidth$.getValue());
+        preview.render(box ? [{ event: drag.calendarEvent, overlay: 'inline', shape: 'line', style: toPixels(box) }] : []);
+      },
+      destroy() {
+        observer.disconnect();
+        for (const list of [bars, preview, ...days.map((day) => day.events)]) list.destroy();
+        node.remove();
+      },
+    };
+  }
+
+  const rows = new Map<Week, ReturnType<typeof makeRow>>();
+  function drawRows(weeks: Week[]) {
+    for (const [week, row] of rows) {
+      if (weeks.includes(week)) continue;
+      row.destroy();
+      rows.delete(week);
+    }
+    for (const [position, week] of weeks.entries()) {
+      if (rows.has(week)) continue;
+      const row = makeRow(week);
+      rows.set(week, row);
+      row.drawEvents();
+      row.drawMarks();
+      canvas.insertBefore(row.node, canvas.children.item(position));
+    }
+  }
+  const forAllRows = (operation: 'drawEvents' | 'drawMarks') => () => {
+    for (const row of rows.values()) row[operation]();
+  };
+
+  onScopeEnd(
+    scope,
+    weekWindow.canvasHeight$.stream((height) => canvas.style.setProperty('height', `${height}px`)),
+    weekWindow.canvasOffsetTop$.stream((offset) => canvas.style.setProperty('padding-top', `${offset}px`)),
+    weekWindow.weeksToRender$.stream(drawRows),
+    ObservableValue.onChange([calendarEvents$, grid.getCount$, grid.mayCreate$, columnWidth$], forAllRows('drawEvents')),
+    ObservableValue.onChange([selectedDate$, grid.today$, activeDrag$], forAllRows('drawMarks')),
+    () => drawRows([]),
+  );
+}
