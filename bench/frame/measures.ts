@@ -99,9 +99,11 @@ export async function measureDragging(subject: Subject) {
   const [x, y] = [box.x + Math.min(box.width / 2, 150), box.y + box.height / 2];
   await page.mouse.move(x, y);
   await page.mouse.down();
-  await page.mouse.move(x, y + 12, { steps: 3 });
+  const moveBy = (distance: number, steps: number) =>
+    view.dragsSideways ? page.mouse.move(x + distance, y, { steps }) : page.mouse.move(x, y + distance, { steps });
+  await moveBy(12, 3);
   // the browser sends one move per frame
-  const cost = await measurePerFrame(subject, () => page.mouse.move(x, y + 12 + frames * 4, { steps: frames }));
+  const cost = await measurePerFrame(subject, () => moveBy(12 + frames * 4, frames));
   await page.keyboard.press('Escape');
   await page.mouse.up();
   return cost.script;

@@ -21,6 +21,8 @@ export interface ViewBenchmark {
   /** Whether the last entry stands at the end of the scroller. */
   endsWithLastEntry?: boolean;
   isDraggable?: boolean;
+  /** For items that only move along a time axis. */
+  dragsSideways?: boolean;
   /** For a grid that does not scroll natively. */
   scrollsByWheel?: boolean;
   /** Selector of what opens an entry, where a click on the item does not. */

@@ -1,25 +1,32 @@
 import { randomUUID } from 'node:crypto';
 import type { Locator, Page } from '@playwright/test';
+import moment from 'moment-timezone';
 import { listViewModi } from '../../src/shared/constants/views';
+import { toEntryValues } from '../../src/shared/utils/entryValue';
+import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
+import { pointOf } from '../fixtures/calendar';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
-import { ask, signUp, type TestService } from '../fixtures/service';
+import { startNetwork } from '../fixtures/network';
+import { phone, signIn } from '../fixtures/screens';
+import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 test.use({ viewport: { width: 1600, height: 900 } });
 
 /** In weeks at zoom 0.35. */
 const DAY_WIDTH = 50;
-const inDays = (days: number) => new Date(new Date().setHours(24 * days, 0, 0, 0)).toISOString();
+const inDays = (days: number, today = moment()) => today.clone().add(days, 'days').format('YYYY-MM-DD');
+const dialogs = (page: Page) => page.locator('.tavrin-ui-dialog-window');
 
-async function openTimeline(page: Page, service: TestService) {
+async function openTimeline(page: Page, service: TestService, { url = '', today = moment(), roleId = '' } = {}) {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
   const tree = await makeField(ada, list, 'Steps', 'Subentries', { childListUUID });
   const due = await makeField(ada, list, 'When', 'Date');
+  const planned = await makeField(ada, list, 'Planned', 'Date');
   const links = await makeField(ada, list, 'After', 'Dependencies', { childListUUID });
   const people = await makeField(ada, list, 'Who', 'Persons');
   const hours = await makeField(ada, list, 'Hours', 'Number');
@@ -29,10 +36,15 @@ async function openTimeline(page: Page, service: TestService) {
     makeEntry(ada, list, title, {
       [`${tree.uuid}_connected`]: true,
       [`${tree.uuid}_sortOrder`]: ++sortOrder,
-      ...(start !== undefined && { [`${due.uuid}_date`]: inDays(start), [`${due.uuid}_duration`]: `${days} days` }),
+      ...(start !== undefined && { [`${due.uuid}_date`]: inDays(start, today), [`${due.uuid}_duration`]: `${days} days` }),
       ...values,
     });
-  const plan = await add('Plan', -5, 3, { [`${people.uuid}_persons`]: [adaId], [`${hours.uuid}_number`]: 40 });
+  const plan = await add('Plan', -5, 3, {
+    [`${people.uuid}_persons`]: [adaId],
+    [`${hours.uuid}_number`]: 40,
+    [`${planned.uuid}_date`]: inDays(-6, today),
+    [`${planned.uuid}_duration`]: '3 days',
+  });
   const build = await add('Build <b>it</b>', -1, 4, {
     [`${links.uuid}_references`]: [plan.uuid],
     [`${links.uuid}_tags`]: { [plan.uuid]: { type: 'sf', lag: '1 day', text: '' } },
@@ -44,19 +56,24 @@ async function openTimeline(page: Page, service: TestService) {
   const settings = { zoomFactor: 0.35, workloadElementShortId: hours.shortId };
   const view = { uuid: randomUUID(), type: listViewModi.GANTT, name: 'Timeline', isPublic: true, settings };
   const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
-  await signIn(page, ada);
-  await page.goto(`${list.path}?v=${shortId}`);
+  const member = roleId ? await signUp(service) : undefined;
+  if (member) await ask(ada, 'POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: await meet(ada, member), roleId });
+  await signIn(page, member ?? ada, url);
+  await page.goto(`${url}${list.path}?v=${shortId}`);
   await expect(page.getByRole('row')).toHaveCount(5);
 
   const read = async (uuid: string, key: string) => (await ask(ada, 'GET', `lists/${list.id}/entries/${uuid}`))[key];
   return {
+    list,
     plan,
     build,
     opening,
     paint,
     bar: ({ uuid }: { uuid: string }) => page.locator(`.tavrin-gantt-view__badge-container[list-entry-uuid="${uuid}"]`),
     row: (name: string) => page.getByRole('row').filter({ has: page.locator('.tavrin-gantt-view__title', { hasText: name }) }),
-    start: ({ uuid }: { uuid: string }) => expect.poll(async () => new Date(await read(uuid, `${due.uuid}_date`)).toISOString()),
+    start: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${due.uuid}_date`)),
+    needs: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${links.uuid}_references`)),
+    setDate: ({ uuid }: { uuid: string }, value: object) => ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(due, value)),
     duration: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${due.uuid}_duration`)),
     children: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${tree.uuid}_references`)),
   };
@@ -93,7 +110,7 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
   await drag(page, bar(opening), DAY_WIDTH);
   await page.getByRole('button', { name: 'Continue' }).click();
   await start(opening).toBe(inDays(2));
-  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+  await expect(dialogs(page)).toHaveCount(0);
 
   await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), 0, -34);
   await expect(arrows).toHaveCount(2);
@@ -102,7 +119,7 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
   await page.getByRole('button', { name: 'Continue' }).click();
   await start(opening).toBe(inDays(4));
   await expect(brokenArrows).toHaveCount(0);
-  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+  await expect(dialogs(page)).toHaveCount(0);
 
   const [buildBox, paintBox] = [await bar(build).boundingBox(), await row('Paint').boundingBox()];
   await page.mouse.click((buildBox?.x ?? 0) + 20, (paintBox?.y ?? 0) + 17);
@@ -116,6 +133,9 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
 
   await arrows.first().locator('polygon').dispatchEvent('click');
   await expect(page.getByText('Remove the dependency')).toBeVisible();
+  await expectAccessible(page);
+  await page.getByText('Remove the dependency').click();
+  await expect(arrows).toHaveCount(1);
 });
 
 test('rows are added, connected, nested, collapsed and edited, at every scale', async ({ page, service }) => {
@@ -144,7 +164,7 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await expect(page.getByRole('row').last()).toContainText('Loose end');
   await expect(card).toHaveCount(0);
   await page.keyboard.press('Escape');
-  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+  await expect(dialogs(page)).toHaveCount(0);
 
   await row('Opening').getByRole('checkbox', { name: 'Select' }).click();
   await page.keyboard.press('ArrowDown');
@@ -153,7 +173,7 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await expect(page.locator('.tavrin-ui-dialog-window :focus')).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(row('Paints')).toBeVisible();
-  await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+  await expect(dialogs(page)).toHaveCount(0);
 
   const headers = page.locator('.tavrin-gantt-view__column-headers > div');
   await drag(page, headers.first().locator('.tavrin-gantt-view__resize-fixed-column-handle'), -50);
@@ -163,8 +183,8 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
 
   for (const scale of ['Days', 'Months', 'Quarters', 'Years', 'Weeks']) {
     await page.getByTitle('Scale').click();
-    await page.locator('.tavrin-ui-dialog-window').getByText(scale, { exact: true }).click();
-    await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+    await dialogs(page).getByText(scale, { exact: true }).click();
+    await expect(dialogs(page)).toHaveCount(0);
     await expect(bar(build)).toBeInViewport();
   }
 
@@ -206,4 +226,147 @@ test('a long task list loads in pages, draws few rows and follows the changes of
 
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[619].uuid}`, { [list.titleKey]: 'Renamed elsewhere' });
   await expect(page.locator('.tavrin-gantt-view__badge-container').last()).toContainText('Renamed elsewhere');
+});
+
+// the clocks change in the night after each of these days
+for (const [timezoneId, saturday] of [
+  ['America/New_York', '2026-03-07'],
+  ['Europe/Berlin', '2026-10-24'],
+]) {
+  test.describe(timezoneId, () => {
+    test.use({ timezoneId });
+
+    test('drags across a clock change keep whole days and times of day', async ({ page, service }) => {
+      const today = moment.tz(`${saturday} 12:00`, timezoneId);
+      const at = (days: number, time: string) => moment.tz(`${inDays(days, today)} ${time}`, timezoneId).toISOString();
+      await page.clock.setSystemTime(today.toDate());
+      const { plan, build, opening, paint, bar, start, duration, needs, setDate } = await openTimeline(page, service, { today });
+
+      await drag(page, bar(plan), 5 * DAY_WIDTH);
+      await start(plan).toBe(inDays(0, today));
+      await duration(plan).toMatch(/^3 day/);
+      await drag(page, bar(build).locator('.tavrin-gantt-view__badge-handle--left'), 3 * DAY_WIDTH + 10);
+      await start(build).toBe(inDays(2, today));
+      await duration(build).toBeFalsy();
+
+      await setDate(plan, { date: at(0, '23:30'), duration: '20 minute', hasTime: true });
+      await expect(bar(plan)).toHaveCSS('width', `${DAY_WIDTH - 4}px`);
+      await drag(page, bar(plan), 2 * DAY_WIDTH);
+      await start(plan).toBe(at(2, '23:30'));
+      await duration(plan).toMatch(/^20 minute/);
+
+      // an undated entry gets the day on which a dependency is dropped
+      await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), -DAY_WIDTH, 34);
+      await needs(opening).toEqual([paint.uuid]);
+      await start(paint).toBe(inDays(-1, today));
+    });
+  });
+}
+
+test('the background pans, and settings, columns, filter and dialogs work in the dark theme', async ({ page, service }) => {
+  await page.emulateMedia({ colorScheme: 'dark' });
+  const { plan, bar, row, start } = await openTimeline(page, service);
+  const getLeft = async () => Math.round((await bar(plan).boundingBox())?.x ?? 0);
+  const [left, rowBox] = [await getLeft(), await row('Return').boundingBox()];
+  for (const round of [1, 2]) {
+    await page.mouse.move(1200, (rowBox?.y ?? 0) + 17);
+    await page.mouse.down();
+    await page.mouse.move(1260, (rowBox?.y ?? 0) + 17, { steps: 3 });
+    await page.mouse.up();
+    await expect.poll(getLeft).toBe(left + 60 * round);
+  }
+  await start(plan).toBe(inDays(-5));
+  await page.getByRole('button', { name: 'Workload' }).click();
+  await page.getByRole('button', { name: 'Critical path' }).click();
+
+  for (const name of ['Scale', 'Unconnected', 'Adjust dates', 'Visible columns']) {
+    await page.locator('.tavrin-gantt-view').getByTitle(name, { exact: true }).click();
+    await expect(dialogs(page)).toHaveCount(1);
+    await expectAccessible(page);
+    await page.keyboard.press('Escape');
+    await expect(dialogs(page)).toHaveCount(0);
+  }
+  await page.locator('.tavrin-gantt-view__column-options').first().dispatchEvent('click');
+  await expect(dialogs(page)).toHaveCount(1);
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await expect(dialogs(page)).toHaveCount(0);
+
+  await page.getByRole('button', { name: 'Unconnected' }).click();
+  await dialogs(page).getByRole('searchbox').fill('nothing like it');
+  await expect(dialogs(page).getByText('Loose end')).toHaveCount(0);
+  await dialogs(page).getByRole('searchbox').fill('loose');
+  await expect(dialogs(page).getByText('Loose end')).toBeVisible();
+  await page.getByRole('button', { name: 'Today' }).click();
+  await expect(dialogs(page)).toHaveCount(0);
+
+  await page.getByTitle('View options').click();
+  await page.getByText('Second date').click();
+  await dialogs(page).getByText('Planned').waitFor();
+  await expectAccessible(page);
+  await dialogs(page).getByText('Planned').click();
+  await expect(page.locator('.tavrin-gantt-view__secondary-time-span')).toHaveCount(1);
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+  await page.locator('tavrin-filter-terms input').first().fill('Build');
+  await expect(page.getByRole('row')).toHaveCount(1);
+  await expect(page.locator('.tavrin-gantt-view__stored-arrows > g')).toHaveCount(0);
+});
+
+test('offline, bars are moved and linked; the server gets that later and refuses a cycle', async ({ page, service }) => {
+  const network = await startNetwork(service.url);
+  const { list, plan, build, opening, bar, start, needs } = await openTimeline(page, service, { url: network.url });
+  const arrows = page.locator('.tavrin-gantt-view__stored-arrows > g');
+  const isAvailableOffline = async (listId: number) =>
+    (window as unknown as { tavrin: TavrinStore }).tavrin.isListAvailableOffline({ listId });
+  await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(true);
+  network.cut();
+  await drag(page, bar(plan), -DAY_WIDTH);
+  await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), 0, -34);
+  await expect(arrows).toHaveCount(2);
+  await drag(page, bar(build), DAY_WIDTH);
+  await expect(page.locator('.tavrin-gantt-view__badge-container--dragged')).toHaveCount(0);
+  network.mend();
+  await start(plan).toBe(inDays(-6));
+  await start(build).toBe(inDays(0));
+  await needs(opening).toEqual([build.uuid]);
+
+  await drag(page, bar(plan).locator('.tavrin-gantt-view__add-dependency-handle'), 0, 34);
+  await expect(dialogs(page)).toHaveCount(1);
+  await needs(plan).toEqual([]);
+  network.close();
+});
+
+test('a read-only member can look and zoom, but not change anything', async ({ page, service }) => {
+  const { plan, bar, row } = await openTimeline(page, service, { roleId: 'readOnlyListUser' });
+  const box = await bar(plan).boundingBox();
+  await drag(page, bar(plan), 2 * DAY_WIDTH, 0, async () => expect(await bar(plan).boundingBox()).toEqual(box));
+  await row('Plan').locator('.tavrin-gantt-view__column').last().click();
+  await page.keyboard.press('F2');
+  await page.getByRole('button', { name: 'Zoom in' }).click();
+  await expect(page.getByRole('button', { name: 'Adjust dates' })).toHaveCount(0);
+  await expectAccessible(page);
+  await expect(dialogs(page)).toHaveCount(0);
+});
+
+test.describe('on a tablet', () => {
+  test.use({
+    ...phone,
+    viewport: { width: 1280, height: 800 },
+    userAgent: phone.userAgent.replace('Pixel 8', 'Tablet').replace(' Mobile', ''),
+  });
+
+  test('a bar is moved with a finger', async ({ page, service }) => {
+    const { build, bar, start } = await openTimeline(page, service);
+    const from = await pointOf(bar(build), { x: 80 });
+    const session = await page.context().newCDPSession(page);
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
+    for (const x of [from.x - 25, from.x - 50])
+      await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...from, x }] });
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await start(build).toBe(inDays(-2));
+    await expectAccessible(page);
+  });
 });

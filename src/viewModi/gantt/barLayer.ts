@@ -42,9 +42,9 @@ const drawSvg = (tag: string) => document.createElementNS('http://www.w3.org/200
 function getFill(isCritical: boolean, percent: number | undefined) {
   const left = isCritical ? CRITICAL_COLOR : DONE_COLOR;
   const right = getLighterColor(left, isCritical ? 0.2 : 0.3);
-  if (percent) return `linear-gradient(90deg, ${left} ${percent}%, ${right} ${percent}%, ${right})`;
-  if (!isCritical) return undefined;
-  return percent === undefined ? left : right;
+  if (!percent && !isCritical) return undefined;
+  const share = percent ?? 100;
+  return `linear-gradient(90deg, ${left} ${share}%, ${right} ${share}%, ${right})`;
 }
 
 export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependencyDndState$, hoveredCell$ }: Gestures) {
@@ -53,7 +53,7 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const { axis$, scrollerLogic, totalWidthOfFixedColumns$ } = timeline;
   const { firstRenderedRowIndex$, lastRenderedRowIndex$, scrollLeft$, canvasHeight$ } = scrollerLogic;
-  const { timeSpans$, secondaryTimeSpans$, links$, criticalUuids$ } = schedule;
+  const { timeSpans$, secondaryTimeSpans$, getLinks$, criticalUuids$ } = schedule;
 
   const getName = (listEntry: ListEntry) =>
     $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
@@ -187,7 +187,9 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   function getLagShapes(first: number, last: number): Shape[] {
     const drag = dndState$.getValue();
-    const lags = links$.getValue().lags.filter(({ rowIndex }) => rowIndex >= first && rowIndex <= last);
+    const lags = getLinks$
+      .getValue()()
+      .lags.filter(({ rowIndex }) => rowIndex >= first && rowIndex <= last);
     return lags.map(({ id, targetUuid, timeSpan, rowIndex, lag }) => {
       const box = getStylesForTimeSpan(axis$.getValue(), timeSpan, rowIndex, {
         minWidth: 5,
@@ -312,7 +314,7 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   const [drawShapes, drawPointerShapes] = ['shapes', 'pointer-shapes'].map((name) => makeShapeLayer(findPart(element, name)));
   const [drawArrows, drawPreviewArrows] = ['stored-arrows', 'preview-arrow'].map((name) => makeArrowLayer(findPart(element, name)));
-  const placement = [axis$, firstRenderedRowIndex$, lastRenderedRowIndex$, links$, dndState$];
+  const placement = [axis$, firstRenderedRowIndex$, lastRenderedRowIndex$, getLinks$, dndState$];
 
   function getRenderedRows() {
     const first = Math.max(1, firstRenderedRowIndex$.getValue());
@@ -341,7 +343,7 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
     drawShapes([...getMilestoneShapes(), ...getLagShapes(first, last), ...ofRows]);
     const isInViewport = ({ source, target }: Dependency) =>
       Math.max(source.rowIndex, target.rowIndex) >= first && Math.min(source.rowIndex, target.rowIndex) <= last;
-    drawArrows(links$.getValue().dependencies.filter(isInViewport).map(toArrow));
+    drawArrows(getLinks$.getValue()().dependencies.filter(isInViewport).map(toArrow));
   });
 
   drawOnChange(scope, [axis$, timeSpans$, dndState$, dependencyDndState$, hoveredCell$], () => {

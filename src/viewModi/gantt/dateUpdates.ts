@@ -3,6 +3,7 @@ import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate } from '../../shared/utils/dates';
 import { formatDuration } from '../../shared/utils/durations';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { formatDate } from '../calendarShared/dateWrites';
 import type { DndState } from './geometry';
 
 /** The values that dropping a bar writes. No result ends before it starts. */
@@ -11,15 +12,15 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
   const changes: { date?: string; endDate?: string | null; duration?: string | null } = {};
   if (startDateDelta === 0 && endDateDelta === 0) return {};
 
-  const hasTime = getEntryValue(listEntry, dateElement, 'hasTime');
+  const hasTime = Boolean(getEntryValue(listEntry, dateElement, 'hasTime'));
   const storedEnd = getEntryValue(listEntry, dateElement, 'endDate');
   const start = moment(getEntryValue(listEntry, dateElement, 'date')).add(startDateDelta, 'days');
-  if (startDateDelta !== 0) changes.date = start.format();
+  if (startDateDelta !== 0) changes.date = formatDate(start, hasTime);
 
   if (storedEnd) {
     const end = moment(storedEnd).add(endDateDelta, 'days');
     if (end.isBefore(start)) changes.endDate = null;
-    else if (endDateDelta !== 0) changes.endDate = hasTime || end.isAfter(start, 'day') ? end.format() : null;
+    else if (endDateDelta !== 0) changes.endDate = hasTime || end.isAfter(start, 'day') ? formatDate(end, hasTime) : null;
   }
 
   // A duration wins over a stored end date, so a value that has both needs both.
@@ -40,5 +41,6 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
 /** The first date of an undated entry, which may still hold an old end. */
 export function getUpdateParamsForNewStart(dateElement: ListElement, listEntry: ListEntry, start: Moment) {
   const storedEnd = getEntryValue(listEntry, dateElement, 'endDate');
-  return toEntryValues(dateElement, { date: start.format(), ...(storedEnd && start.isAfter(storedEnd) ? { endDate: null } : {}) });
+  const date = formatDate(start, Boolean(getEntryValue(listEntry, dateElement, 'hasTime')));
+  return toEntryValues(dateElement, { date, ...(storedEnd && start.isAfter(storedEnd) ? { endDate: null } : {}) });
 }

@@ -1,5 +1,5 @@
 /** The state of one timeline: settings, fields, entries and the rows made of them. */
-import { debounce, isEqual, sortBy, union, without } from 'lodash-es';
+import { debounce, isEqual, union, without } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -122,18 +122,14 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
 }
 export type GanttFields = ReturnType<typeof makeGanttFields>;
 
-export function mergeEntryChanges(entries: readonly ListEntry[], changes: readonly EntryChanges[], tree: ListElement | undefined) {
+/** Keeps the order of the entries, which is mostly that of the rows already. */
+function mergeEntryChanges(entries: readonly ListEntry[], changes: readonly EntryChanges[], tree: ListElement | undefined) {
   const byUuid = new Map(entries.map((entry) => [entry.uuid, entry]));
   for (const { added, changed, removed, deleted } of changes) {
     for (const entry of [...(changed ?? []), ...(added ?? [])]) byUuid.set(entry.uuid, entry);
     for (const { uuid } of [...(removed ?? []), ...(deleted ?? [])]) byUuid.delete(uuid);
   }
-  const connected = [...byUuid.values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, tree, 'connected'));
-  return sortBy(connected, [
-    (entry) => getEntryValue(entry, tree, 'path'),
-    (entry) => Number(getEntryValue(entry, tree, 'sortOrder')),
-    'id',
-  ]);
+  return [...byUuid.values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, tree, 'connected'));
 }
 
 /** Loads every connected entry, and keeps them up to date. */
@@ -151,13 +147,20 @@ function followConnectedEntries({ $injector, scope, list }: GanttContext, { sube
     const load = ++latestLoad;
     const builder = getFilterBuilder();
     const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId: tree.id, connected: true })] });
+    const orderBy: OrderTerm[] = [
+      { elementId: tree.id, direction: 'asc' },
+      { column: 'id', direction: 'asc' },
+    ];
     const entries: ListEntry[] = [];
     changesDuringLoad = [];
     loadState$.setValue('loading');
     try {
       for (let skip = 0; entries.length === skip; skip += PAGE_SIZE) {
-        entries.push(...(await model.load({ filter, skip, limit: PAGE_SIZE, loadFromCache: false })));
+        entries.push(...(await model.load({ filter, orderBy, skip, limit: PAGE_SIZE, loadFromCache: false })));
         if (load !== latestLoad) return;
+        // The top of a long tree shows while the rest loads.
+        const isFirstOfMany = entries.length === PAGE_SIZE && loadedListEntries$.getValue().length === 0;
+        if (isFirstOfMany) loadedListEntries$.setValue(mergeEntryChanges(entries, changesDuringLoad, tree));
       }
     } catch (error) {
       console.warn('The timeline could not be loaded.', error);
@@ -172,7 +175,7 @@ function followConnectedEntries({ $injector, scope, list }: GanttContext, { sube
     scope,
     model.subscribe((changes) => {
       if (loadState$.getValue() === 'loading') changesDuringLoad.push(changes);
-      if (loadState$.getValue() !== 'loaded') return;
+      if (loadState$.getValue() !== 'loaded' && loadedListEntries$.getValue().length === 0) return;
       loadedListEntries$.setValue(mergeEntryChanges(loadedListEntries$.getValue(), [changes], subentriesElement$.getValue()));
     }),
     model.onReloadNeeded(() => void reload()),

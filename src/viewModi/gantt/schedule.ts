@@ -1,5 +1,5 @@
 /** What the entries' dates and dependencies amount to, before any of it has a place on the screen. */
-import { debounce } from 'lodash-es';
+import { debounce, once } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
@@ -41,7 +41,8 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
     return { listEntry, timeSpan, drawnTimeSpan: hull ?? timeSpan, rowIndex, isHidden: uuid !== listEntry.uuid };
   }
 
-  const links$ = computed(scope, [timeSpans$, rows.rowIndices$, dependenciesElement$], (timeSpans, rowIndices, element) => {
+  function findLinks() {
+    const [timeSpans, rowIndices, element] = [timeSpans$.getValue(), rows.rowIndices$.getValue(), dependenciesElement$.getValue()];
     const entries = new Map(loadedListEntries$.getValue().map((entry) => [entry.uuid, entry]));
     const dependencies: Dependency[] = [];
     const lags: { id: string; targetUuid: Uuid; rowIndex: number; timeSpan: TimeSpan; lag: string }[] = [];
@@ -57,7 +58,9 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
       }
     }
     return { dependencies, lags };
-  });
+  }
+  /** Computed when first drawn: one edit changes several of the sources in turn. */
+  const getLinks$ = computed(scope, [timeSpans$, rows.rowIndices$, dependenciesElement$], () => once(findLinks));
 
   const isMilestone = (entry: ListEntry) => getEntryValue(entry, dependenciesElement$.getValue(), 'milestone') === true;
   const milestones$ = computed(scope, [loadedListEntries$, dependenciesElement$], (entries) => entries.filter(isMilestone));
@@ -95,6 +98,6 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
     dropRequest,
   );
 
-  return { timeSpans$, secondaryTimeSpans$, links$, milestones$, showCriticalPaths$, criticalUuids$, isMilestone, findArrowEnd };
+  return { timeSpans$, secondaryTimeSpans$, getLinks$, milestones$, showCriticalPaths$, criticalUuids$, isMilestone, findArrowEnd };
 }
 export type Schedule = ReturnType<typeof makeSchedule>;

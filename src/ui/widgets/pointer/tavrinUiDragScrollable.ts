@@ -43,8 +43,8 @@ module('tavrin.ui').directive(
           if (
             TavrinGlobalEventService.isRightClick(press) ||
             [...ignoredSelectors].some((ignored) => target.closest(ignored)) ||
-            (selector && !target.matches(selector)) ||
-            target === document.activeElement
+            // a focused target is taken for an input, unless the selector names it as background
+            (selector ? !target.matches(selector) : target === document.activeElement)
           ) {
             return;
           }
