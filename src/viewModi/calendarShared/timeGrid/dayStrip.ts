@@ -38,6 +38,7 @@ export function makeDayStrip({ scope, selectedDate$, initialDay, columnWidth$ }:
     const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
     const getOffset = (index: number) => Math.min(index * columnWidth$.getValue(), container.scrollWidth - container.clientWidth);
+    const readIndex = () => clamp(Math.round(container.scrollLeft / columnWidth$.getValue()), 0, dayCount - 1);
     const isAt = (index: number) => Math.abs(container.scrollLeft - getOffset(index)) < 1;
 
     function scrollToIndex(index: number, isSmooth: boolean) {
@@ -56,6 +57,8 @@ export function makeDayStrip({ scope, selectedDate$, initialDay, columnWidth$ }:
       // a busy page can stall a smooth scroll for longer than the rest time
       if (targetIndex !== undefined && !isAt(targetIndex)) return scrollToIndex(targetIndex, false);
       const { firstDate, currentIndex } = position$.getValue();
+      // the event of a scroll that has begun since is still to come
+      if (readIndex() !== currentIndex) return onScroll();
       isScrolling$.setValue(false);
       // also when it is the same day: following the date snaps the grid to the column
       selectedDate$.setValue(addDays(firstDate, currentIndex));
@@ -67,7 +70,7 @@ export function makeDayStrip({ scope, selectedDate$, initialDay, columnWidth$ }:
       clearTimeout(restTimer);
       restTimer = setTimeout(onRest, restTime);
       const position = position$.getValue();
-      const currentIndex = clamp(Math.round(container.scrollLeft / columnWidth$.getValue()), 0, dayCount - 1);
+      const currentIndex = readIndex();
       if (currentIndex !== position.currentIndex) inDigest(scope, () => position$.setValue({ ...position, currentIndex }));
     }
 
