@@ -351,12 +351,8 @@ test('a read-only member can look and zoom, but not change anything', async ({ p
   await expect(dialogs(page)).toHaveCount(0);
 });
 
-test.describe('on a tablet', () => {
-  test.use({
-    ...phone,
-    viewport: { width: 1280, height: 800 },
-    userAgent: phone.userAgent.replace('Pixel 8', 'Tablet').replace(' Mobile', ''),
-  });
+test.describe('on a phone', () => {
+  test.use(phone);
 
   test('a bar is moved with a finger', async ({ page, service }) => {
     const { build, bar, start } = await openTimeline(page, service);

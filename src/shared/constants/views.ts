@@ -57,6 +57,4 @@ export const userViewModi = {
 };
 
 /** Views that phones and tablets show: all but the wide ones. */
-export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter(
-  (type) => ![TABLE, GANTT].some((wide) => wide === type),
-);
+export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter((type) => ![TABLE].some((wide) => wide === type));
