@@ -56,5 +56,5 @@ export const userViewModi = {
   USER_WIDGETS,
 };
 
-/** Views that phones and tablets show: all but the wide ones. */
-export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter((type) => ![TABLE].some((wide) => wide === type));
+/** Views that phones and tablets show: all but the table, which is too wide. */
+export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter((type) => type !== TABLE);

@@ -66,7 +66,8 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
   }
   async function loadList(id: number) {
     try {
-      setList(await liveCache.getList({ id }, { loadIfNotInCache: true }));
+      const list = await liveCache.getList({ id }, { loadIfNotInCache: true });
+      if (list) setList(list);
     } catch (error) {
       console.warn('The list of a calendar source could not be loaded; its cards stay plain.', error);
     }
