@@ -211,6 +211,8 @@ module('tavrin.ui').factory(
         },
 
         getTextfieldDisplayString(value) {
+          // a field that the card's host has made up brings its own text
+          if ('fixedText' in value.listElement) return String(value.listElement.fixedText);
           const text: string = valueOf(value, 'text') ?? '';
           if (!text) return '';
           const type = valueOf(value, 'textType') ?? textTypes.PLAIN;

@@ -19,12 +19,11 @@ interface Options {
   getScrollContainer: () => JQLite;
   /** Puts the rows back where they belong. */
   forceRerender: () => void;
-  onDragging: (isDragging: boolean) => void;
 }
 
 /** Dragging an entry to another place of its group, or to another list. */
 export function makeReordering(options: Options): ListEntriesDndConfig {
-  const { $injector, rows$, updatePermissions$, isDisabled, getScrollContainer, forceRerender, onDragging } = options;
+  const { $injector, rows$, updatePermissions$, isDisabled, getScrollContainer, forceRerender } = options;
   const TavrinStore = $injector.get('TavrinStore');
   const scrolling = $injector.get('TavrinUiDragAndDropScrollInterface').events;
   let isGoingToOtherList = () => false;
@@ -65,8 +64,6 @@ export function makeReordering(options: Options): ListEntriesDndConfig {
     onDragInstanceReady({ dragInstance }) {
       dragInstance.on('drag', () => getScrollContainer().trigger(scrolling.start));
       dragInstance.on('dragend', () => getScrollContainer().trigger(scrolling.end));
-      dragInstance.on('drag', () => onDragging(true));
-      dragInstance.on('dragend', () => onDragging(false));
       const findEntry = (uuid: string | null) => rows$.getValue().find(({ listEntry }) => listEntry?.uuid === uuid)?.listEntry;
       isGoingToOtherList = followMovesToOtherLists({ $injector, dragInstance, findEntry, getScrollContainer, forceRerender });
     },

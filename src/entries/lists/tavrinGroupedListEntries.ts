@@ -324,6 +324,14 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const offsetTop$ = ObservableValue(0);
       let rendered: ReturnType<typeof findRenderedRows> | undefined;
       let isDragging = false;
+      // also when the host does the dragging, as a board does
+      const setDragging = (isOn: boolean) => {
+        isDragging = isOn;
+      };
+      follow(
+        $scope.$root.$on('tavrin-list-entries-dnd:drag', (_event, _scrollerId, item: Element) => setDragging($element[0].contains(item))),
+      );
+      follow($scope.$root.$on('tavrin-list-entries-dnd:dragend', () => setDragging(false)));
       const isSameRow = (one: EntryRow, other: EntryRow | undefined) =>
         one.key === other?.key && one.index === other?.index && one.listEntry === other?.listEntry && one.title === other?.title;
 
@@ -616,9 +624,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
               isDisabled: () => Boolean(bound.dragAndDropDisabled$?.getValue()),
               getScrollContainer: findScrollContainer,
               forceRerender,
-              onDragging(isOn) {
-                isDragging = isOn;
-              },
             })
           : null,
 

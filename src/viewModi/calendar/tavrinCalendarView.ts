@@ -8,8 +8,8 @@ import type { Moment } from '../../shared/dateTime';
 import type { FilterTree, List, ListElement } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
+import { type CardSettings, makeCalendarScreen } from '../calendarShared/calendarScreen';
 import type { CalendarEvent, CalendarViewMode } from '../calendarShared/contracts';
-import { makeDateSelection } from '../calendarShared/dateSelection';
 
 interface Bindings {
   list: List;
@@ -17,12 +17,10 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-interface CalendarViewSettings {
+interface CalendarViewSettings extends CardSettings {
   /** The short id of the date field. */
   start?: string;
   view?: CalendarViewMode['id'];
-  badgeImagePosition?: string;
-  maxNumberOfElementsInBadge?: number | 'MAX';
 }
 
 const countEntries = (events: CalendarEvent[] = []) => events.filter((event) => !event.isVirtualOccurrence && !event.isExternal).length;
@@ -68,16 +66,6 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
         view.save().catch(() => {});
       }
 
-      const viewModes = CalendarViewUtils.getViewModes();
-      const viewModeOptions = Object.values(viewModes);
-      const viewMode$ = computed(
-        $scope,
-        [settings$],
-        (settings) => viewModeOptions.find(({ id }) => id === settings.view) ?? viewModes.WEEK_PLANNER,
-        distinct,
-      );
-      const dates = makeDateSelection(viewMode$.getValue);
-
       const listElements$ = followResource(
         $scope,
         TavrinStore.elements({ listId }),
@@ -105,11 +93,12 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
         distinct,
       );
       const listElementsByListId$ = computed($scope, [listElements$], (elements) => ({ [listId]: elements }));
+      const externalCalendars$ = ObservableValue(undefined);
       const engine = CalendarDataLogic({
         sources$,
         listElementsByListId$,
         filtersByListId$: computed($scope, [filterTree$], (tree) => (isFilterEmpty(tree) ? undefined : { [listId]: tree })),
-        externalCalendars$: ObservableValue(undefined),
+        externalCalendars$,
       });
 
       onScopeEnd(
@@ -118,15 +107,19 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
         CollectionService.onSelectedFilterChanged((selected) => filterTree$.setValue(selected?.buildFilterCriteria() ?? {})),
         engine.allCalendarEvents$.stream((events) => CollectionService.setEntriesCount(countEntries(events))),
         engine.filteredCalendarEvents$.stream((events) => CollectionService.setFilteredEntriesCount(countEntries(events))),
-        engine.destroy,
       );
 
       const entriesDialogMode$ = ObservableValue(CalendarViewUtils.getEntriesDialogModes().UNDATED);
-      /** The tabs write their selection, so they get an observable of their own. */
-      const selectedTab$ = ObservableValue(viewMode$.getValue());
-      onScopeEnd($scope, viewMode$.onChange(selectedTab$.setValue));
 
       expose($scope, {
+        ...makeCalendarScreen($scope, $injector, {
+          engine,
+          modeId$: computed($scope, [settings$], (settings) => settings.view),
+          saveModeId: (id) => saveSettings({ view: id }),
+          settings$,
+        }),
+        isLocalCalendar: true,
+        externalCalendars$,
         list,
         view,
         numberOfValidBadgeElements$: computed(
@@ -134,52 +127,16 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
           [listElements$],
           (elements) => elements.filter(({ elementcategory }) => !TavrinStore.getEcMap()[elementcategory]?.isStatic).length,
         ),
-        viewModes,
-        viewModeOptions,
-        viewMode$,
-        selectedTab$,
         selectedDateElement$,
         sources$,
         listElementsByListId$,
         dateElementsByListId$: computed($scope, [selectedDateElement$], (element) => ({ [listId]: element })),
         filterIsActive$: computed($scope, [filterTree$], (tree) => !isFilterEmpty(tree)),
-        badgeConfig$: computed(
-          $scope,
-          [settings$],
-          (settings) => ({
-            imagePosition: settings.badgeImagePosition ?? 'top',
-            maxListElements: settings.maxNumberOfElementsInBadge ?? 2,
-          }),
-          distinct,
-        ),
-        calendarEvents$: engine.calendarEvents$,
-        aggregations$: engine.aggregations$,
-        currentRange$: engine.range$,
-        loadFailed$: engine.loadFailed$,
-        retry: engine.ensureRangeIsLoaded,
-
-        selectedDate$: dates.selectedDate$,
-        setSelectedDay: dates.setSelectedDay,
-        setSelectedDayToToday: dates.setSelectedDayToToday,
-        setSelectedDateToPrevious: dates.setSelectedDateToPrevious,
-        setSelectedDateToNext: dates.setSelectedDateToNext,
-        getDateText: CalendarViewUtils.getDateText,
-        getCalendarWeekText: CalendarViewUtils.getCalendarWeekText,
         entriesText: upperFirst($translate.instant('CALENDAR_VIEW.ENTRY_NAME', { ...entryWords, amount: 2 })),
         addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', entryWords),
 
-        setViewMode: (mode?: CalendarViewMode | null) => mode && saveSettings({ view: mode.id }),
         setSelectedDateElement: (element?: ListElement | null) => element && saveSettings({ start: element.shortId }),
 
-        ViewModeSelectionDialog: () =>
-          $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')({
-            key: 'id',
-            displayKey: 'name',
-            titleTranslateId: 'CALENDAR_VIEW_MODE',
-            options: viewModeOptions,
-            initialOption: viewMode$.getValue(),
-            getIconClassNamesForOption: (mode) => (mode as CalendarViewMode).iconClassNames,
-          }),
         DateElementDialog: () =>
           $injector.get('SelectOrCreateElementDialog')({
             list,
@@ -187,13 +144,6 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
             validElementcategories: dateCategories,
             selectedElementUUID: selectedDateElement$.getValue()?.uuid,
             dialogTitleTranslateId: 'CALENDAR_VIEW.DATE_FIELD',
-          }),
-        DateSelectionDialog: () =>
-          $injector.get('CalendarDateSelectionDialog')({
-            viewMode: viewMode$.getValue(),
-            date: dates.selectedDate$.getValue(),
-            calendarViewModi: viewModes,
-            onDateChange: dates.setSelectedDay,
           }),
         EntriesDialog: () =>
           $injector.get('CalendarViewEntriesDialog')({ list, dateElement$: selectedDateElement$, dialogMode$: entriesDialogMode$ }),

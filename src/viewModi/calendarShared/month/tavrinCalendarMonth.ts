@@ -30,7 +30,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
         sources$: '<',
         externalCalendars$: '<',
         badgeConfig$: '<',
-        localCalendar: '!',
+        localCalendar: '!*',
       });
       const { selectedDate$, currentRange$, calendarEvents$ } = bindings;
       const grid = makeGridContext($scope, $injector, bindings);

@@ -68,7 +68,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarTimeGrid',
         sources$: '<',
         externalCalendars$: '<',
         badgeConfig$: '<',
-        localCalendar: '!',
+        localCalendar: '!*',
         dayMode: '!',
       });
       const { selectedDate$, currentRange$, calendarEvents$, dayMode } = bindings;

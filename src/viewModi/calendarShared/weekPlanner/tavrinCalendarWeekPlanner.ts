@@ -32,7 +32,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarWeekPlanne
         sources$: '<',
         externalCalendars$: '<',
         badgeConfig$: '<',
-        localCalendar: '!',
+        localCalendar: '!*',
       });
       const { selectedDate$, currentRange$, calendarEvents$ } = bindings;
       const grid = makeGridContext($scope, $injector, bindings);

@@ -1,0 +1,76 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { CalendarEngine, CalendarViewMode } from './contracts';
+import { makeDateSelection } from './dateSelection';
+
+export interface CardSettings {
+  badgeImagePosition?: string;
+  maxNumberOfElementsInBadge?: number | 'MAX';
+}
+
+interface Options {
+  engine: CalendarEngine;
+  /** As it is stored: any other value means the week planner. */
+  modeId$: ReadOnlyObservableValue<unknown>;
+  saveModeId(id: CalendarViewMode['id']): void;
+  settings$: ReadOnlyObservableValue<CardSettings>;
+}
+
+/** The modes, dates and events of a calendar screen: what the templates "navigation", "modes" and "grids" read from its scope. */
+export function makeCalendarScreen($scope: angular.IScope, $injector: Injector, { engine, modeId$, saveModeId, settings$ }: Options) {
+  const CalendarViewUtils = $injector.get('CalendarViewUtils');
+  const distinct = { distinctUntilChanged: true };
+  const viewModes = CalendarViewUtils.getViewModes();
+  const viewModeOptions = Object.values(viewModes);
+  const viewMode$ = computed(
+    $scope,
+    [modeId$],
+    (modeId) => viewModeOptions.find(({ id }) => id === modeId) ?? viewModes.WEEK_PLANNER,
+    distinct,
+  );
+  const dates = makeDateSelection(viewMode$.getValue);
+
+  /** The tabs write their selection, so they get an observable of their own. */
+  const selectedTab$ = ObservableValue(viewMode$.getValue());
+  onScopeEnd($scope, viewMode$.onChange(selectedTab$.setValue), engine.destroy);
+
+  return {
+    ...dates,
+    viewModes,
+    viewModeOptions,
+    viewMode$,
+    selectedTab$,
+    badgeConfig$: computed(
+      $scope,
+      [settings$],
+      (settings) => ({ imagePosition: settings.badgeImagePosition ?? 'top', maxListElements: settings.maxNumberOfElementsInBadge ?? 2 }),
+      distinct,
+    ),
+    calendarEvents$: engine.calendarEvents$,
+    aggregations$: engine.aggregations$,
+    currentRange$: engine.range$,
+    loadFailed$: engine.loadFailed$,
+    retry: engine.ensureRangeIsLoaded,
+    getDateText: CalendarViewUtils.getDateText,
+    getCalendarWeekText: CalendarViewUtils.getCalendarWeekText,
+    setViewMode: (mode?: CalendarViewMode | null) => mode && saveModeId(mode.id),
+    ViewModeSelectionDialog: () =>
+      $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')<CalendarViewMode>({
+        key: 'id',
+        displayKey: 'name',
+        titleTranslateId: 'CALENDAR_VIEW_MODE',
+        options: viewModeOptions,
+        initialOption: viewMode$.getValue(),
+        getIconClassNamesForOption: ({ iconClassNames }) => iconClassNames,
+      }),
+    DateSelectionDialog: () =>
+      $injector.get('CalendarDateSelectionDialog')({
+        viewMode: viewMode$.getValue(),
+        date: dates.selectedDate$.getValue(),
+        calendarViewModi: viewModes,
+        onDateChange: dates.setSelectedDay,
+      }),
+  };
+}

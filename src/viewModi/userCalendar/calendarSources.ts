@@ -1,0 +1,60 @@
+import { minBy } from 'lodash-es';
+import { computed } from '../../binding/screen';
+import { categoryColors } from '../../shared/constants/lists';
+import type { ListElement } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { CalendarSource, ExternalCalendar } from '../calendarShared/contracts';
+import { distinct, followListElements, followView, type Screen } from '../userViewShared/userViewFrame';
+import type { ColorCounts } from './contracts';
+
+export const isVisible = ({ visible }: { visible?: boolean }) => visible !== false;
+
+/** Among equally rare colours, the first of the table. */
+export const getLeastUsedColor = (counts: ColorCounts = {}) => minBy(categoryColors, ({ colorHex }) => counts[colorHex] ?? 0)!.colorHex;
+
+/** "4 calendars", or "3/4 calendars" while one is hidden. */
+export function getCountText(calendars: readonly { visible?: boolean }[], translate: (id: string) => string) {
+  const [total, shown] = [calendars.length, calendars.filter(isVisible).length];
+  const word = translate(total > 1 ? 'USER_CALENDAR_VIEW.SOURCES_PANEL.CALENDARS' : 'USER_CALENDAR_VIEW.SOURCES_PANEL.CALENDAR');
+  return `${shown < total ? `${shown}/` : ''}${total} ${word}`;
+}
+
+/** The lists and feeds of a user calendar. A source whose list the user cannot see is left out here, and stays stored. */
+export function followCalendarSources(screen: Screen, view: ViewModel) {
+  const { $injector, $scope } = screen;
+  const { listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
+  const { followSetting, saveSettings } = followView($scope, view);
+  const storedSources$ = followSetting<CalendarSource[]>('sources', []);
+  const externalCalendars$ = followSetting<ExternalCalendar[]>('externalCalendars', []);
+  const sources$ = computed(
+    $scope,
+    [storedSources$, listsById$],
+    (stored, listsById) => stored.filter(({ listId }) => listsById[listId]),
+    distinct,
+  );
+  const listElementsByListId$ = followListElements(
+    screen,
+    computed($scope, [sources$], (sources) => sources.map(({ listId }) => ({ id: listId }))),
+  );
+
+  return {
+    saveSettings,
+    storedSources$,
+    sources$,
+    externalCalendars$,
+    listsById$,
+    listElementsByListId$,
+    dateElementsByListId$: computed(
+      $scope,
+      [sources$, listElementsByListId$],
+      (sources, elements): Record<number, ListElement | undefined> =>
+        Object.fromEntries(
+          sources.map(({ listId, dateElementId }) => [listId, elements?.[listId]?.find(({ id }) => id === dateElementId)]),
+        ),
+      distinct,
+    ),
+    countText$: computed($scope, [sources$, externalCalendars$], (sources, feeds) =>
+      getCountText([...sources, ...feeds], (id) => $injector.get('$translate').instant(id)),
+    ),
+  };
+}

@@ -1,0 +1,28 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { List, ListElement, User } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { CalendarSource, ExternalCalendar } from '../calendarShared/contracts';
+
+export interface ChosenSource {
+  list: List & { workspaceName: string };
+  dateElement: ListElement;
+}
+export type ChosenFeed = Pick<ExternalCalendar, 'name' | 'url' | 'color'>;
+/** How many calendars use each colour. */
+export type ColorCounts = Record<string, number>;
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    // of the lazy module "tavrin.viewModi.userCalendar"
+    UserCalendarSourcesDialog: (view: ViewModel) => DialogHandle;
+    AddCalendarSourceDialog: (parameters: { sources: readonly CalendarSource[] }) => DialogHandle<ChosenSource>;
+    SelectSourceElementDialog: (parameters: {
+      list: List;
+      dateElements: readonly ListElement[];
+      sources: readonly CalendarSource[];
+    }) => DialogHandle<ListElement>;
+    AddICalDialog: (parameters?: { colorsCount?: ColorCounts }) => DialogHandle<ChosenFeed>;
+    UserCalendarFilterByUserDialog: (parameters: { view: ViewModel; users$: ReadOnlyObservableValue<User[] | undefined> }) => DialogHandle;
+  }
+}

@@ -1,0 +1,39 @@
+import { sortBy } from 'lodash-es';
+import { listEntryReorderConfig } from '../../shared/constants/lists';
+import type { ListEntry } from '../../shared/records';
+import type { Column, GroupKey, SecondaryGroup } from './contracts';
+
+/** The column, or secondary group, of entries whose field is empty. */
+export const NO_VALUE_KEY = '_NO_VALUE_KEY_';
+
+/** Columns that the stored order does not name follow the others. */
+export const getVisibleColumns = (columns: readonly Column[], hiddenKeys: readonly GroupKey[], sortedKeys: readonly GroupKey[]) =>
+  sortBy(
+    columns.filter(({ key }) => !hiddenKeys.includes(key)),
+    ({ key }) => (sortedKeys.includes(key) ? sortedKeys.indexOf(key) : sortedKeys.length),
+  );
+
+type Placed = Pick<ListEntry, 'sortOrder'> | undefined;
+
+export function getSortOrderBetween(previous: Placed, next: Placed): number {
+  const { step, defaultStart } = listEntryReorderConfig;
+  if (previous && next) return (Number(previous.sortOrder) + Number(next.sortOrder)) / 2;
+  if (previous) return Number(previous.sortOrder) + step;
+  return next ? Number(next.sortOrder) - step : defaultStart;
+}
+
+export type GroupOfEntry = Pick<SecondaryGroup, 'key' | 'title'> & { sortOrder?: number };
+
+export function toSecondaryGroups(listEntries: readonly ListEntry[], getGroup: (listEntry: ListEntry) => GroupOfEntry): SecondaryGroup[] {
+  const groups = new Map<GroupKey | null, SecondaryGroup>();
+  for (const listEntry of listEntries) {
+    const found = getGroup(listEntry);
+    const group = groups.get(found.key) ?? { ...found, sortOrder: found.sortOrder ?? groups.size, listEntries: [] };
+    group.listEntries.push(listEntry);
+    groups.set(found.key, group);
+  }
+  return sortBy([...groups.values()], 'sortOrder').map((group) => ({
+    ...group,
+    listEntries: sortBy(group.listEntries, ({ sortOrder }) => Number(sortOrder), 'uuid'),
+  }));
+}

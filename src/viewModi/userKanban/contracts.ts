@@ -1,0 +1,30 @@
+import type { List, ListElement, ListEntry } from '../../shared/records';
+
+export type GroupKey = string | number;
+
+export interface Column {
+  key: GroupKey;
+  name: string;
+  colorHex?: string;
+}
+
+/** Entries that stand together within a column. */
+export interface SecondaryGroup {
+  key: GroupKey | null;
+  /** Null: no title row. */
+  title: string | null;
+  sortOrder: number;
+  listEntries: ListEntry[];
+}
+
+export interface CardMove {
+  sourceGroupKey: string;
+  targetGroupKey: string;
+  listEntry: ListEntry;
+  previousListEntry?: ListEntry;
+  nextListEntry?: ListEntry;
+  list: List;
+  listElements: ListElement[];
+  secondarySourceGroupKey?: GroupKey;
+  secondaryTargetGroupKey?: GroupKey;
+}
