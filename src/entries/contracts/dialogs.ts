@@ -56,6 +56,8 @@ declare module '../../framework/injectables' {
       collapsed?: boolean;
       scrollDownInitially?: boolean;
     }) => DialogHandle;
+    /** The entry details of editions that lay an entry out as a task. */
+    TaskDetailsDialog: Injectables['EntryDetailsDialog'];
     GlobalAddEntryDialog: (parameters?: GlobalAddEntryParameters) => DialogHandle<ListEntry>;
     MoveEntriesDialog: (parameters: {
       list: List;

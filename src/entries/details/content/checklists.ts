@@ -44,22 +44,29 @@ export function moveItem(
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogChecklists', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-checklists',
   controller: inject(
-    ['$attrs', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],
-    ($attrs, $scope, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listEntry$: '<' } as const);
+    ['$attrs', '$injector', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $injector, $scope, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
+      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listEntry$: '<', implicit: '!' } as const);
+      /** A task has exactly one checklist: its first, which is stored with its first item. */
+      const isImplicit: boolean = bindings.implicit;
       const list$: Observable<List> = bindings.list$;
       const listEntry$: Observable<ListEntry> = bindings.listEntry$;
 
       /* ------------------------------------------------------------ the checklists, with the latest changes of this page */
 
-      const getStored = (): readonly Checklist[] => listEntry$.getValue().checklists ?? [];
+      const fresh: Checklist[] = isImplicit
+        ? [{ uuid: $injector.get('utils').createUUID(), name: 'Checklist', items: [], shouldCheckedItemsBeHidden: false }]
+        : [];
+      const getStored = (): readonly Checklist[] => (listEntry$.getValue().checklists?.length ? listEntry$.getValue().checklists! : fresh);
       let current = getStored();
       let changesUnderWay = 0;
       const checklists$ = ObservableValue<ShownChecklist[]>([]);
       const show = (checklists: readonly Checklist[]) => {
         current = checklists;
         // a copy: the drag kit moves the rows in it
-        checklists$.setValue(checklists.map((checklist) => ({ ...checklist, rows: makeRows(checklist) })));
+        checklists$.setValue(
+          (isImplicit ? checklists.slice(0, 1) : checklists).map((checklist) => ({ ...checklist, rows: makeRows(checklist) })),
+        );
       };
       const showStored = () => {
         if (changesUnderWay === 0) show(getStored());
@@ -115,6 +122,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
 
       expose($scope, {
         checklists$,
+        isImplicit,
         canEdit$: observeMayEdit($scope, TavrinStore, list$, listEntry$),
         itemInlineEditInProgress$,
         detailsViewChecklistDragAndDrop,

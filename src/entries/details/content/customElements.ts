@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -11,13 +12,23 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomE
   controller: inject(
     ['$attrs', '$scope', 'FieldControls', 'TavrinStore', 'globals', 'tavgularComponentBindings'],
     ($attrs, $scope, FieldControls, TavrinStore, { appType }, tavgularComponentBindings) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listElements$: '<', listEntry$: '<' } as const);
+      const bindings = tavgularComponentBindings($scope, $attrs, {
+        list$: '<',
+        listElements$: '<',
+        listEntry$: '<',
+        laidOutElements$: '?<',
+      } as const);
       const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
+      /** Fields that the host shows itself although they are not the edition's. */
+      const laidOut$: ReadOnlyObservableValue<ListElement[]> = bindings.laidOutElements$ ?? ObservableValue([]);
       expose($scope, {
         ...bindings,
         ...FieldControls,
-        customListElements$: computed($scope, [listElements$], (elements) =>
-          elements.filter((element) => !TavrinStore.getEcMap()[element.elementcategory]?.isStatic && !isOfEdition(element, appType)),
+        customListElements$: computed($scope, [listElements$, laidOut$], (elements, laidOut) =>
+          elements.filter(
+            (element) =>
+              !TavrinStore.getEcMap()[element.elementcategory]?.isStatic && !isOfEdition(element, appType) && !laidOut.includes(element),
+          ),
         ),
       });
     },

@@ -1,3 +1,4 @@
+import { inject } from '../../../framework/injectables';
 import type { AppConfigProvider } from '../../contracts';
 
 /** The edition for tasks. */
@@ -6,5 +7,8 @@ export function configurePemmo(provider: AppConfigProvider) {
     allEntriesAreTasks: true,
     navigationUserViews: ['USER_TODAY', 'USER_AGENDA', 'USER_ALL', 'USER_DONE'],
   });
-  // The edition's own dialogs go here: provider.setInContext('EntryDetailsDialog', …) for the task details.
+  provider.setInContext(
+    'EntryDetailsDialog',
+    inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TaskDetailsDialog')),
+  );
 }

@@ -1,0 +1,250 @@
+/** What the entry details and the task details share: their options, keys, comments, recurrence and reminders. */
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { getCurrentKey } from '../../binding/focus';
+import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import { angular } from '../../framework/angular';
+import { type Injector, inject } from '../../framework/injectables';
+import { activityModes, activityTypes } from '../../shared/constants/activities';
+import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
+import { unescapeHtml } from '../../shared/utils/html';
+import { flag, validateParameters } from '../../shared/utils/validateParameters';
+import type { DialogOptions, DialogPage } from '../../ui/contracts';
+import { followScrolling } from './scrolling';
+
+const describe = (collapsed: boolean, scrollDownInitially: boolean) =>
+  ({
+    listEntry: { type: 'object' },
+    list: { type: 'object' },
+    reloadListEntry: flag(false),
+    closeOnStateChange: flag(true),
+    collapsed: flag(collapsed),
+    scrollDownInitially: flag(scrollDownInitially),
+    replyToActivity: { type: ['object', 'null'], default: null },
+    showActivities: flag(true),
+  }) as const;
+export type DetailsParameters = ReturnType<typeof validateParameters<ReturnType<typeof describe>>>;
+
+const { NONE, COMMENTS } = activityTypes.FILTER;
+const mode = activityModes.LIST_ENTRY;
+
+/** The controller gets `FieldControls`, `initialListElements` and `initialListEntry`. */
+export function createDetailsDialog(
+  $injector: Injector,
+  options: object,
+  describeLayout: (parameters: DetailsParameters) => DialogOptions,
+) {
+  const appConfig = $injector.get('appConfig');
+  const TavrinStore = $injector.get('TavrinStore');
+  const parameters = validateParameters(
+    options,
+    describe(appConfig.get('EntryDetailsDialog.collapsed'), appConfig.get('EntryDetailsDialog.scrollDownInitially')),
+  );
+  const { list, reloadListEntry } = parameters;
+  const listEntry = ObservableValue.isObservable(parameters.listEntry)
+    ? (parameters.listEntry.getValue() as ListEntry)
+    : parameters.listEntry;
+
+  return $injector.get('TavrinUiDialogService').createDialog({
+    // not shown: it names the dialog for screen readers
+    title: unescapeHtml(listEntry.displayString ?? '') || list.name,
+    showHeader: false,
+    isForm: false,
+    dialogClassNames: ['tavrin-entry-details-dialog'],
+    shouldCloseOnClickOutsideInInlineMode: $injector.get('EntryService').shouldCloseEntryDetailsOnClickOutsideInInlineMode,
+    resolve: {
+      FieldControls: inject([], () =>
+        $injector
+          .get('tavrinLazyLoad')
+          .load('tavrin.collection.entry', ['FieldControls'])
+          .then((loaded) => loaded.FieldControls),
+      ),
+      initialListElements: inject([], () => TavrinStore.elements({ listId: list.id }).load()),
+      initialListEntry: inject([], () =>
+        reloadListEntry ? TavrinStore.entry({ listId: listEntry.listId, uuid: listEntry.uuid }).load() : listEntry,
+      ),
+    },
+    ...describeLayout(parameters),
+  });
+}
+
+interface Details {
+  $injector: Injector;
+  $scope: angular.IScope;
+  $element: JQLite;
+  $dialog: DialogPage;
+  parameters: DetailsParameters;
+  list$: ReadOnlyObservableValue<List>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  listEntry$: ReadOnlyObservableValue<ListEntry>;
+  /** Offered unless the organization hides system activities; the first is the fallback. */
+  activityFilters: readonly number[];
+}
+
+/** Apart from `shortcuts`, the result belongs on the dialog's scope. */
+export function setUpDetails({
+  $injector,
+  $scope,
+  $element,
+  $dialog,
+  parameters,
+  list$,
+  listElements$,
+  listEntry$,
+  activityFilters,
+}: Details) {
+  const { scrollDownInitially, replyToActivity, showActivities } = parameters;
+  const $timeout = $injector.get('$timeout');
+  const AuthenticationService = $injector.get('AuthenticationService');
+  const CollectionService = $injector.get('CollectionService');
+  const NotificationService = $injector.get('NotificationService');
+  const TavrinActivityService = $injector.get('TavrinActivityService');
+  const TavrinStore = $injector.get('TavrinStore');
+  const TavrinUrlService = $injector.get('TavrinUrlService');
+  const utils = $injector.get('utils');
+  const actions = $injector.get('makeEntryActions')({ list$, listElements$, listEntry$, $dialog });
+
+  /* ------------------------------------------------------------ keys */
+
+  const shortcuts = $injector.get('TavrinShortcutLogic')(
+    `entry-details-${$scope.$id}`,
+    // Docked, the arrow keys belong to the view beside the details.
+    () => ($dialog.docked$.getValue() && getCurrentKey()?.startsWith('Arrow') ? null : 'detailsViewPopupOrModalScope'),
+    () => true,
+    (action, event) => {
+      if (action.type === 'SWITCH_ITEM') {
+        // a field that has just got the focus gets the keys a moment later
+        if ($dialog.docked$.getValue() || event.target?.matches?.(':read-write')) return;
+        const entry = listEntry$.getValue();
+        const next = action.direction === -1 ? CollectionService.getPreviousEntry(entry) : CollectionService.getNextEntry(entry);
+        if (next) TavrinUrlService.goToEntryState({ entryAllId: next.shortId ?? next.uuid, entryName: next.displayString });
+      }
+      if (action.type === 'TOGGLE_MODE') {
+        event.preventDefault();
+        if ($dialog.docked$.getValue()) $dialog.undock();
+        else $dialog.dock();
+      }
+      if (action.type === 'PRINT_ENTRY') {
+        event.preventDefault();
+        ignoreCancel(actions.PrintEntryDialog().then((dialog) => dialog.open()));
+      }
+    },
+  );
+  if (!$injector.get('tavrinIsOnMobile')) {
+    const keydown = utils.getNamespaceEventsFn(`entryDetails${$scope.$id}`)('keydown');
+    const page = angular.element(window) as unknown as JQuery<Window>;
+    page.on(keydown, (event: JQuery.TriggeredEvent) => shortcuts.handleKey(event));
+    shortcuts.requestExclusiveKeyAccess();
+    onScopeEnd($scope, () => {
+      page.off(keydown);
+      shortcuts.releaseExclusiveKeyAccess();
+    });
+    onScopeEnd(
+      $scope,
+      $dialog.docked$.onChange((isDocked, wasDocked) => {
+        if (isDocked || !wasDocked) return;
+        // the window that the dialog has now got asks for the keys too: the details stand above it
+        $timeout(() => {
+          if (!$scope.$root) return;
+          shortcuts.releaseExclusiveKeyAccess();
+          shortcuts.requestExclusiveKeyAccess();
+        });
+      }),
+    );
+  }
+
+  /* ------------------------------------------------------------ notifications and comments */
+
+  const ofEntry = { listId: listEntry$.getValue().listId, listEntryId: listEntry$.getValue().id };
+  if (NotificationService.getNewNotificationsCount(ofEntry) > 0) NotificationService.markAsRead(ofEntry);
+
+  const workspace$ = computed($scope, [$injector.get('WorkspacesAndListsLiveCache').allWorkspaces$, list$], (workspaces, { workspaceId }) =>
+    workspaces?.find(({ id }) => id === workspaceId),
+  );
+  const organization$ = computed(
+    $scope,
+    [workspace$, $injector.get('TavrinOrganizationService').organizationsById$],
+    (workspace, organizationsById) => (workspace?.organizationId ? organizationsById[workspace.organizationId] : undefined),
+  );
+
+  const chatInputLogic = $injector.get('ChatInputLogic')({ list$, listEntry$, workspace$ });
+  if (replyToActivity) chatInputLogic.replyTo$.setValue(replyToActivity as Activity);
+
+  const supportedActivityFilters$ = computed($scope, [organization$], (organization): readonly number[] =>
+    TavrinActivityService.areSystemActivitiesHiddenInModeForOrganization({ organization, mode }) ? [COMMENTS] : activityFilters,
+  );
+  const selectedActivityFilter$ = computed(
+    $scope,
+    [supportedActivityFilters$, AuthenticationService.userSettings$],
+    (supported, settings) => {
+      const stored = (settings[TavrinActivityService.getActivityFilterSettingsKey(mode)] as typeof NONE | undefined) ?? NONE;
+      return supported.includes(stored) ? stored : supported[0];
+    },
+  );
+
+  const scrolling = followScrolling({ $scope, ObservableValue, chatInputLogic });
+  const { scrollDown, showScrollDownButton$ } = scrolling;
+  const showNewActivitiesIndicator$ = ObservableValue(false);
+  // at the end there is nothing new below
+  onScopeEnd(
+    $scope,
+    showScrollDownButton$.onChange((isShown) => !isShown && showNewActivitiesIndicator$.setValue(false)),
+  );
+
+  onScopeEnd(
+    $scope,
+    chatInputLogic.onCommentCreated((comment) => {
+      $timeout(() => {
+        if (selectedActivityFilter$.getValue() === COMMENTS) scrollDown(true);
+        else {
+          const element = $element.find(`[activity-uuid="${comment.uuid}"]`);
+          if (element.length > 0) utils.scrollIntoView({ element, animationDuration: 300 });
+        }
+      });
+    }),
+  );
+
+  const recurrenceLogic = $injector.get('ListEntryRecurrenceLogic')({ list$, elements$: listElements$, entry$: listEntry$ });
+  const absoluteRemindersLogic = $injector.get('ListEntryRemindersLogic')({ list$, listEntry$ });
+  onScopeEnd($scope, () => {
+    recurrenceLogic.destroy();
+    absoluteRemindersLogic.destroy();
+  });
+
+  return {
+    ...scrolling,
+    shortcuts,
+    isOnMobilePhone: $injector.get('tavrinIsOnMobilePhone'),
+    createChecklist: actions.createChecklist,
+    taskData$: computed(
+      $scope,
+      [list$, listElements$],
+      (currentList, listElements) =>
+        utils.getTaskData({ list: currentList, listElements, elementcategories: Object.values(TavrinStore.getEcMap()) }) ?? null,
+    ),
+    recurrenceLogic,
+    recurrenceRule$: recurrenceLogic.rule$,
+    absoluteRemindersLogic,
+    canRemind: AuthenticationService.isRegistered(),
+
+    showActivities,
+    chatInputLogic,
+    supportedActivityFilters$,
+    selectedActivityFilter$,
+    showChatContent$: computed($scope, [selectedActivityFilter$], (filter) => filter === COMMENTS),
+    hideActivityTimestamps$: computed($scope, [organization$], (organization) =>
+      TavrinActivityService.isActivityTimestampHiddenForOrganization({ organization }),
+    ),
+    showNewActivitiesIndicator$,
+    updateFilterSettings: (filter: number) => TavrinActivityService.updateActivityFilterSettings({ filter, mode }),
+    onActivitiesAdded(activities: readonly Activity[]) {
+      const comments = activities.filter(({ type }) => type === activityTypes.TYPE.COMMENT);
+      const isByMe = ({ userId }: Activity) => userId === AuthenticationService.getCurrentUserId();
+      if (comments.length > 0 && showScrollDownButton$.getValue() && !comments.some(isByMe)) showNewActivitiesIndicator$.setValue(true);
+    },
+    onChatInitialLoadComplete() {
+      if (scrollDownInitially) $timeout(() => scrollDown());
+    },
+  };
+}

@@ -1,0 +1,327 @@
+import type { Locator, Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { openEdition } from '../fixtures/editions';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { addLine, details, field, signIn, titles } from '../fixtures/screens';
+import { ask, signUp, type TestUser } from '../fixtures/service';
+import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
+
+const button = (page: Page | Locator, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
+const dialog = (page: Page) => page.getByRole('dialog').last();
+/** Group titles and cards, from top to bottom. */
+const rows = (within: Page | Locator) =>
+  within.locator('.tavrin-grouped-list-entries__group-title, .tavrin-grouped-list-entries .tavrin-badge-heading');
+
+async function openView(page: Page, name: string) {
+  await button(page, 'Lists and views').click();
+  await page.getByRole('link', { name, exact: true }).last().click();
+  await expect(page.getByRole('heading', { level: 1 })).toContainText(name);
+}
+
+async function look(page: Page, name: string) {
+  await expectAccessible(page);
+  await page.screenshot({ path: `/tmp/uvshots/${name}.png` }); // SHOT
+}
+
+async function filterByTitle(page: Page, text: string) {
+  await button(page, 'Filter').click();
+  await page.locator('tavrin-filter-terms input').first().fill(text);
+}
+
+async function drag(page: Page, item: Locator, target: Locator, offset: { x: number; y: number }) {
+  const [from, to] = [(await item.boundingBox())!, (await target.boundingBox())!];
+  await page.mouse.move(from.x + from.width - 60, from.y + from.height - 8);
+  await page.mouse.down();
+  await page.mouse.move(to.x + offset.x, to.y + offset.y + 12, { steps: 12 });
+  await page.mouse.move(to.x + offset.x, to.y + offset.y, { steps: 4 });
+  await page.mouse.up();
+}
+
+/** A shared list, a private one, and one that has no due date. */
+async function makeTasks(mara: TestUser, jon: TestUser, appType: 'pemmo' | 'corvano') {
+  const garden = await makeTaskList(mara, appType, 'Garden', {
+    'Water the roses': { due: 0, assignees: [mara.id], stage: 'To do' },
+    'Mow the lawn': { due: -1, stage: 'To do' },
+    'Plant tulips': { due: 1, stage: 'To do' },
+    'Buy seeds': { due: -2, stage: 'Done' },
+  });
+  await shareList(mara, garden, jon);
+  const office = await makeTaskList(
+    mara,
+    appType,
+    'Office',
+    { 'Pay the rent': { due: 0, stage: 'To do' }, 'File taxes': { due: 30, stage: 'To do' } },
+    ['assignments'],
+  );
+  const ideas = await makeTaskList(mara, appType, 'Ideas', { 'Learn Welsh': { stage: 'To do' }, 'Read Homer': { stage: 'Done' } }, [
+    'dueDate',
+  ]);
+  return { garden, office, ideas };
+}
+
+test('Pemmo is installed from the switcher, and its views show the right tasks, live', async ({ page: general, service }) => {
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const { garden, office } = await makeTasks(mara, jon, 'pemmo');
+  await openEdition(general, service, mara, 'fendra');
+  await button(general, 'Apps').click();
+  const opened = general.context().waitForEvent('page');
+  await general.getByRole('link', { name: /^Pemmo/ }).click();
+  const page = await opened;
+  const errors: string[] = [];
+  page.on('pageerror', (error) => errors.push(error.message));
+  await button(page, 'Start').click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+
+  await openView(page, 'Today');
+  await expect(rows(page)).toHaveText(['Garden', 'Water the roses', 'Mow the lawn', 'Office', 'Pay the rent']);
+  await look(page, 'today');
+  await office.update('File taxes', { due: 0 });
+  await garden.update('Mow the lawn', { assignees: [jon.id] }, jon);
+  await button(page, 'Assigned to me').click();
+  await expect(rows(page)).toHaveText(['Garden', 'Water the roses', 'Office', 'Pay the rent', 'File taxes']);
+  await addLine(page).click();
+  await page.keyboard.type('Rake leaves\n');
+  await page.locator('.tavrin-badge', { hasText: 'File taxes' }).getByRole('checkbox').click();
+  await expect(rows(page)).toHaveText(['Garden', 'Rake leaves', 'Water the roses', 'Office', 'Pay the rent']);
+
+  await openView(page, 'Agenda');
+  await expect(rows(page)).toHaveText(['Overdue', 'Mow the lawn', /^\s*Today, /, /./, /./, /./, /^\s*Tomorrow, /, 'Plant tulips']);
+  await button(page, /^Order by/).click();
+  await button(dialog(page), 'Title').click();
+  await expect(titles(page)).toHaveText(['Mow the lawn', 'Pay the rent', 'Rake leaves', 'Water the roses', 'Plant tulips']);
+  await look(page, 'agenda');
+
+  await openView(page, 'Done');
+  await expect(rows(page)).toHaveText(['Garden', 'Buy seeds', 'Office', 'File taxes', 'Ideas', 'Read Homer']);
+  await garden.update('Buy seeds', { stage: 'To do' }, jon);
+  await expect(titles(page)).toHaveText(['File taxes', 'Read Homer']);
+
+  await openView(page, 'All');
+  await expect(titles(page)).toHaveCount(9);
+  await filterByTitle(page, 'the');
+  await expect(titles(page)).toHaveText(['Water the roses', 'Mow the lawn', 'Pay the rent']);
+  await look(page, 'filter');
+  await page.keyboard.press('Escape');
+  await button(page, 'View options').click();
+  await look(page, 'settings');
+  const download = page.waitForEvent('download');
+  await button(page, 'Export as PDF').click();
+  expect((await download).suggestedFilename()).toBe('All.pdf');
+  await button(page, /^Included lists/).click();
+  await button(page, /^Exceptions/).click();
+  await button(dialog(page), /^Lists/).click();
+  await dialog(page).getByText('Office').click();
+  await look(page, 'sources');
+  await button(dialog(page), /^(Save|Done|OK)$/).click();
+  await expect(button(dialog(page), /^Lists/)).toContainText('1/3');
+  await button(dialog(page), 'Back').click();
+  await expect(page.getByText('2 of 3 lists included')).toBeVisible();
+  await look(page, 'sources2');
+  await button(page, 'Save').click();
+  await expect(titles(page)).toHaveText(['Water the roses', 'Mow the lawn']);
+  await page.reload();
+  await expect(titles(page)).toHaveText(['Water the roses', 'Mow the lawn']);
+
+  await button(page, 'Name and description').click();
+  await page.getByLabel('Name', { exact: true }).fill('<b>Chores</b>');
+  await look(page, 'details');
+  await button(page, 'Save').click();
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('<b>Chores</b>');
+  await button(page, 'Name and description').click();
+  await button(page, 'Delete').click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  expect(errors).toEqual([]);
+});
+
+test('the task details keep one checklist, add tags and a reminder, and take a pasted file', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
+  await makeField(mara, garden, 'Litres', 'Number');
+  const url = await openEdition(page, service, mara, 'pemmo');
+  await page.goto(`${url}/today`);
+  await titles(page).click();
+  await expect(details(page).locator('.tavrin-entry-details__field .tavrin-one-line-ellipsis:first-of-type').first()).toHaveText(
+    'Due date',
+  );
+  await expect(field(page, 'Litres')).toBeVisible();
+  await details(page).locator('tavrin-entry-details-dialog-new-checklist-item-input').click();
+  await page.keyboard.type('Fill the can\nFind the hose\n');
+  for (const name of ['Fill the can', 'Find the hose']) await details(page).getByRole('checkbox', { name }).click();
+  await expect
+    .poll(async () => (await garden.load('Water the roses')).checklists)
+    .toMatchObject([
+      {
+        name: 'Checklist',
+        items: [
+          { text: 'Fill the can', checked: true },
+          { text: 'Find the hose', checked: true },
+        ],
+      },
+    ]);
+  await look(page, 'task');
+
+  await field(page, 'Litres').locator('.tavrin-control').click();
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['weekly'], 'plan.txt', { type: 'text/plain' }));
+    document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await expect(field(page, 'Files').getByText('plan.txt')).toHaveCount(1);
+  await page.keyboard.press('Enter');
+
+  await button(page, 'Remind me of this entry').click();
+  await dialog(page).getByTitle('Next month').click();
+  await dialog(page).getByText('15', { exact: true }).click();
+  await button(dialog(page), 'Save').click();
+  await expect(button(page, 'Remind me of this entry')).toHaveCount(0);
+  await button(page, 'Add tags').click();
+  await expect(field(page, 'Tags')).toBeVisible();
+  await expect(page.locator('input:focus')).toBeVisible();
+  await look(page, 'task-tags');
+});
+
+test('the board moves tasks of several lists between stages and people', async ({ page, service }) => {
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const { garden, office } = await makeTasks(mara, jon, 'corvano');
+  await openEdition(page, service, mara, 'corvano');
+  await openView(page, 'Board');
+  const columns = page.locator('.tavrin-generic-kanban__name');
+  const column = (name: string) => page.locator('.tavrin-generic-kanban').getByRole('region', { name });
+  const card = (title: string) => page.locator('.tavrin-generic-kanban .tavrin-badge', { hasText: title });
+  await expect(columns).toHaveText(['No Stage', 'To do', 'In progress', 'Done']);
+  await expect(rows(column('To do'))).toHaveCount(6);
+  await expect(card('Pay the rent')).toContainText('Office');
+  await look(page, 'board');
+
+  await drag(page, card('Pay the rent'), column('In progress'), { x: 150, y: 200 });
+  await expect(rows(column('In progress'))).toHaveText(['Pay the rent']);
+  await expect(rows(column('To do'))).toHaveCount(5);
+  await expect
+    .poll(async () => (await office.load('Pay the rent'))[`${office.field('stage').uuid}_categories_sort`])
+    .toMatchObject([{ name: 'In progress' }]);
+  await garden.update('Plant tulips', { stage: 'Done' }, jon);
+  await expect(rows(column('Done'))).toHaveCount(3);
+
+  await columns.first().click();
+  await button(page, 'Hide').click();
+  await expect(columns).toHaveCount(3);
+  await drag(page, column('Done').locator('.tavrin-generic-kanban__header'), column('To do'), { x: 20, y: 20 });
+  await page.waitForFunction(() => !document.querySelector('.gu-mirror'));
+  await expect(columns).toHaveText(['Done', 'To do', 'In progress']);
+
+  await button(page, 'Sections').click();
+  await button(dialog(page), 'People').click();
+  await expect(rows(column('To do')).last()).toHaveText('Water the roses');
+  await look(page, 'board-sections');
+  // that list has no field for people
+  await drag(page, card('File taxes'), card('Water the roses'), { x: 100, y: 6 });
+  await expect(page.getByText('The project "Office" has no field for "People".')).toBeVisible();
+  await expect(rows(column('To do')).last()).toHaveText('Water the roses');
+
+  await button(page, /^Group by/).click();
+  await button(dialog(page), 'People').click();
+  await expect(columns).toHaveText(['Not assigned', 'Mara', 'Jon']);
+  await expect(rows(column('Mara'))).toHaveText(['Water the roses']);
+  await drag(page, card('Water the roses'), column('Jon'), { x: 150, y: 200 });
+  await expect(rows(column('Jon'))).toHaveText(['Water the roses']);
+  await expect.poll(async () => (await garden.load('Water the roses'))[`${garden.field('assignments').uuid}_persons`]).toEqual([jon.id]);
+});
+
+test('the add-ons lead to assignments, favourites, files and the calendar of all lists', async ({ page, service }) => {
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const [fair, talks, notes] = [
+    await makeList(mara, { name: 'Fair' }),
+    await makeList(mara, { name: 'Talks' }),
+    await makeList(mara, { name: 'Notes', titles: ['Call Ada'] }),
+  ];
+  await shareList(mara, fair, jon);
+  const [owner, day] = [await makeField(mara, fair, 'Owner', 'Persons'), await makeField(mara, fair, 'Day', 'Date')];
+  const [, held] = [await makeField(mara, talks, 'Sent', 'Date'), await makeField(mara, talks, 'Held', 'Date')];
+  const ownedBy = ({ id }: TestUser) => ({ [`${owner.uuid}_persons`]: [id], [`${day.uuid}_date`]: dayFromToday(0) });
+  await makeEntry(mara, fair, 'Book the hall', ownedBy(mara));
+  await makeEntry(mara, fair, 'Print posters', ownedBy(jon));
+  await makeEntry(mara, talks, 'Opening words', { [`${held.uuid}_date`]: dayFromToday(0) });
+  await ask(mara, 'PUT', 'users/me/settings', { assignmentsViewSettings: {}, userCalendarSettings: {}, userFilesSettings: {} });
+  await signIn(page, mara);
+  const navigation = page.getByRole('navigation', { name: 'Main navigation' });
+  const open = (name: string) => navigation.getByRole('link', { name }).click();
+
+  await open('My entries');
+  await expect(rows(page)).toHaveText(['Fair', 'Book the hall']);
+  await look(page, 'assignments');
+  await button(page.locator('.tavrin-user-view-notice'), 'Close').click();
+  await page.getByTitle('Choose a person').click();
+  await dialog(page).getByText('Jon', { exact: true }).click();
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL(new RegExp(`assignedToUserId=${jon.id}`));
+  await makeEntry(jon, fair, 'Hire chairs', ownedBy(jon));
+  await expect(titles(page)).toHaveText(['Print posters', 'Hire chairs']);
+
+  await open('My calendar');
+  await button(page, 'Choose what to show').click();
+  await button(page, 'Add a list').click();
+  await button(page, 'Fair').click();
+  await button(page, 'Add a list').click();
+  await button(page, 'Talks').click();
+  await button(page, 'Held').click();
+  await button(page, 'Add an iCal feed').click();
+  await page.getByLabel('Name', { exact: true }).fill(' Town ');
+  await page.getByLabel('URL of the feed').fill('https://calendars.example.com/town.ics');
+  await button(dialog(page), 'Add').click();
+  await expect(dialog(page)).toContainText('3 calendars');
+  await look(page, 'calendar-sources');
+  await page.keyboard.press('Escape');
+  const events = page.locator('.tavrin-calendar-view .tavrin-badge-heading');
+  await expect(page.getByText('Harbour market')).toBeVisible();
+  await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveCount(4);
+  await look(page, 'calendar');
+  await page.getByTitle('Choose a person').click();
+  await button(dialog(page), /Me$/).click();
+  await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveText(['Book the hall']);
+  await makeEntry(jon, fair, 'Sweep the hall', ownedBy(mara));
+  await expect(events.filter({ hasText: 'hall' })).toHaveCount(2);
+  await button(page, '3 calendars').click();
+  await page.getByTitle('Hide this calendar').first().click();
+  await expect(events.filter({ hasText: 'hall' })).toHaveCount(0);
+  await page.getByTitle('Show its entries').first().click();
+  await expect(dialog(page).getByText('Without a date')).toBeVisible();
+  await page.reload();
+  await expect(button(page, '2/3 calendars')).toBeVisible();
+
+  await open('My files');
+  for (const name of ['Talks', 'Notes']) {
+    await button(page, 'Upload files').click();
+    await page
+      .locator('.tavrin-ui-files-select__file-row input')
+      .setInputFiles({ name: `of ${name}.txt`, mimeType: 'text/plain', buffer: Buffer.from(name) });
+    await dialog(page).getByText(name, { exact: true }).last().click();
+    await expect(page.locator('tavrin-generic-files-view').getByText(`of ${name}`)).toBeVisible();
+  }
+  await button(page, 'Not grouped').click();
+  await button(dialog(page), 'List').click();
+  await expect(page.locator('tavrin-generic-files-view').getByText('Talks', { exact: true })).toBeVisible();
+  await look(page, 'files');
+  await ask(mara, 'PUT', 'users/me/settings', { userFilesSettings: null, userTagsSettings: {} });
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+
+  await page.goto(notes.path);
+  await page.locator('.tavrin-badge').hover();
+  await page.locator('.tavrin-badge .tvi-favorites-o').click();
+  await open('Favourites');
+  await expect(rows(page)).toHaveText(['Notes', 'Call Ada']);
+  await look(page, 'tags');
+  await page.locator('.tavrin-badge .tvi-favorites').click();
+  await expect(page.getByText('No favourites yet')).toBeVisible();
+});
+
+test('a user who has only Pemmo is offered the general edition on its host', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  await ask(mara, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
+  await page.goto(`/login?token=${mara.token}`);
+  await expect(button(page, 'Start')).toBeVisible();
+  await page.goto('/');
+  await button(page, 'Start').click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+});
