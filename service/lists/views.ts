@@ -52,10 +52,6 @@ const names: Partial<Record<ViewType, string>> = {
   [CODES.viewTypes.USER_ALL]: 'All',
   [CODES.viewTypes.USER_DONE]: 'Done',
   [CODES.viewTypes.USER_KANBAN]: 'Board',
-  [CODES.viewTypes.USER_GROUPED_BAR_CHART]: 'Bar chart',
-  [CODES.viewTypes.USER_GROUPED_PIE_CHART]: 'Pie chart',
-  [CODES.viewTypes.USER_RESOURCE_PLANNING]: 'Resource planning',
-  [CODES.viewTypes.USER_WIDGETS]: 'Dashboard',
 };
 
 /** The system's fields are as old as the list, so their six columns would stand before every field of the user's. */

@@ -79,7 +79,7 @@ function setFiles(list: List, grant: Grant, entry: StoredEntry, uuid: string, ch
   return toEntry(found(getEntry(changeEntry(list, grant, entry, { [key]: change(entry[key] ?? []) }).id)));
 }
 
-const fileOrder = oneOf('created_at', 'fileName', 'size', 'type', 'userDisplayName');
+const fileOrder = oneOf('created_at', 'fileName', 'size', 'type', 'userDisplayName', 'listId', 'workspaceId');
 const order = listOf(fields({ column: fileOrder, direction: optional(oneOf('asc', 'desc', 'ASC', 'DESC')) }));
 const columns: Record<ReturnType<typeof fileOrder>, (file: FileRecord) => unknown> = {
   created_at: (file) => file.created_at,
@@ -87,6 +87,8 @@ const columns: Record<ReturnType<typeof fileOrder>, (file: FileRecord) => unknow
   size: (file) => file.size ?? 0,
   type: (file) => file.mimetype,
   userDisplayName: (file) => file.userDisplayName.toLowerCase(),
+  listId: (file) => file.listId,
+  workspaceId: (file) => (file.listId ? lists.get(file.listId) : file)?.workspaceId,
 };
 
 /** What stands for a video: this service takes no pictures out of films. */

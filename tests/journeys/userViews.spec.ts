@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { addLine, details, field, signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
@@ -15,14 +15,8 @@ const rows = (within: Page | Locator) =>
   within.locator('.tavrin-grouped-list-entries__group-title, .tavrin-grouped-list-entries .tavrin-badge-heading');
 
 async function openView(page: Page, name: string) {
-  await button(page, 'Lists and views').click();
-  await page.getByRole('link', { name, exact: true }).last().click();
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('link', { name, exact: true }).click();
   await expect(page.getByRole('heading', { level: 1 })).toContainText(name);
-}
-
-async function look(page: Page, name: string) {
-  await expectAccessible(page);
-  await page.screenshot({ path: `/tmp/uvshots/${name}.png` }); // SHOT
 }
 
 async function filterByTitle(page: Page, text: string) {
@@ -76,7 +70,7 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
 
   await openView(page, 'Today');
   await expect(rows(page)).toHaveText(['Garden', 'Water the roses', 'Mow the lawn', 'Office', 'Pay the rent']);
-  await look(page, 'today');
+  await expectAccessible(page);
   await office.update('File taxes', { due: 0 });
   await garden.update('Mow the lawn', { assignees: [jon.id] }, jon);
   await button(page, 'Assigned to me').click();
@@ -91,7 +85,7 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
   await button(page, /^Order by/).click();
   await button(dialog(page), 'Title').click();
   await expect(titles(page)).toHaveText(['Mow the lawn', 'Pay the rent', 'Rake leaves', 'Water the roses', 'Plant tulips']);
-  await look(page, 'agenda');
+  await expectAccessible(page);
 
   await openView(page, 'Done');
   await expect(rows(page)).toHaveText(['Garden', 'Buy seeds', 'Office', 'File taxes', 'Ideas', 'Read Homer']);
@@ -102,10 +96,10 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
   await expect(titles(page)).toHaveCount(9);
   await filterByTitle(page, 'the');
   await expect(titles(page)).toHaveText(['Water the roses', 'Mow the lawn', 'Pay the rent']);
-  await look(page, 'filter');
+  await expectAccessible(page);
   await page.keyboard.press('Escape');
   await button(page, 'View options').click();
-  await look(page, 'settings');
+  await expectAccessible(page);
   const download = page.waitForEvent('download');
   await button(page, 'Export as PDF').click();
   expect((await download).suggestedFilename()).toBe('All.pdf');
@@ -113,12 +107,12 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
   await button(page, /^Exceptions/).click();
   await button(dialog(page), /^Lists/).click();
   await dialog(page).getByText('Office').click();
-  await look(page, 'sources');
-  await button(dialog(page), /^(Save|Done|OK)$/).click();
+  await expectAccessible(page);
+  await button(dialog(page), 'Back').click();
   await expect(button(dialog(page), /^Lists/)).toContainText('1/3');
   await button(dialog(page), 'Back').click();
   await expect(page.getByText('2 of 3 lists included')).toBeVisible();
-  await look(page, 'sources2');
+  await expectAccessible(page);
   await button(page, 'Save').click();
   await expect(titles(page)).toHaveText(['Water the roses', 'Mow the lawn']);
   await page.reload();
@@ -126,7 +120,7 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
 
   await button(page, 'Name and description').click();
   await page.getByLabel('Name', { exact: true }).fill('<b>Chores</b>');
-  await look(page, 'details');
+  await expectAccessible(page);
   await button(page, 'Save').click();
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('<b>Chores</b>');
   await button(page, 'Name and description').click();
@@ -160,7 +154,7 @@ test('the task details keep one checklist, add tags and a reminder, and take a p
         ],
       },
     ]);
-  await look(page, 'task');
+  await expectAccessible(page);
 
   await field(page, 'Litres').locator('.tavrin-control').click();
   await page.evaluate(() => {
@@ -179,7 +173,7 @@ test('the task details keep one checklist, add tags and a reminder, and take a p
   await button(page, 'Add tags').click();
   await expect(field(page, 'Tags')).toBeVisible();
   await expect(page.locator('input:focus')).toBeVisible();
-  await look(page, 'task-tags');
+  await expectAccessible(page);
 });
 
 test('the board moves tasks of several lists between stages and people', async ({ page, service }) => {
@@ -193,7 +187,7 @@ test('the board moves tasks of several lists between stages and people', async (
   await expect(columns).toHaveText(['No Stage', 'To do', 'In progress', 'Done']);
   await expect(rows(column('To do'))).toHaveCount(6);
   await expect(card('Pay the rent')).toContainText('Office');
-  await look(page, 'board');
+  await expectAccessible(page);
 
   await drag(page, card('Pay the rent'), column('In progress'), { x: 150, y: 200 });
   await expect(rows(column('In progress'))).toHaveText(['Pay the rent']);
@@ -214,7 +208,7 @@ test('the board moves tasks of several lists between stages and people', async (
   await button(page, 'Sections').click();
   await button(dialog(page), 'People').click();
   await expect(rows(column('To do')).last()).toHaveText('Water the roses');
-  await look(page, 'board-sections');
+  await expectAccessible(page);
   // that list has no field for people
   await drag(page, card('File taxes'), card('Water the roses'), { x: 100, y: 6 });
   await expect(page.getByText('The project "Office" has no field for "People".')).toBeVisible();
@@ -222,7 +216,7 @@ test('the board moves tasks of several lists between stages and people', async (
 
   await button(page, /^Group by/).click();
   await button(dialog(page), 'People').click();
-  await expect(columns).toHaveText(['Not assigned', 'Mara', 'Jon']);
+  await expect(columns).toHaveText(['Mara', 'Jon']);
   await expect(rows(column('Mara'))).toHaveText(['Water the roses']);
   await drag(page, card('Water the roses'), column('Jon'), { x: 150, y: 200 });
   await expect(rows(column('Jon'))).toHaveText(['Water the roses']);
@@ -245,12 +239,10 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await makeEntry(mara, talks, 'Opening words', { [`${held.uuid}_date`]: dayFromToday(0) });
   await ask(mara, 'PUT', 'users/me/settings', { assignmentsViewSettings: {}, userCalendarSettings: {}, userFilesSettings: {} });
   await signIn(page, mara);
-  const navigation = page.getByRole('navigation', { name: 'Main navigation' });
-  const open = (name: string) => navigation.getByRole('link', { name }).click();
 
-  await open('My entries');
+  await openView(page, 'My entries');
   await expect(rows(page)).toHaveText(['Fair', 'Book the hall']);
-  await look(page, 'assignments');
+  await expectAccessible(page);
   await button(page.locator('.tavrin-user-view-notice'), 'Close').click();
   await page.getByTitle('Choose a person').click();
   await dialog(page).getByText('Jon', { exact: true }).click();
@@ -259,8 +251,9 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await makeEntry(jon, fair, 'Hire chairs', ownedBy(jon));
   await expect(titles(page)).toHaveText(['Print posters', 'Hire chairs']);
 
-  await open('My calendar');
-  await button(page, 'Choose what to show').click();
+  await openView(page, 'My calendar');
+  // the panel of sources is docked at first
+  const sources = page.getByRole('region', { name: 'Calendars' });
   await button(page, 'Add a list').click();
   await button(page, 'Fair').click();
   await button(page, 'Add a list').click();
@@ -269,28 +262,26 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await button(page, 'Add an iCal feed').click();
   await page.getByLabel('Name', { exact: true }).fill(' Town ');
   await page.getByLabel('URL of the feed').fill('https://calendars.example.com/town.ics');
-  await button(dialog(page), 'Add').click();
-  await expect(dialog(page)).toContainText('3 calendars');
-  await look(page, 'calendar-sources');
-  await page.keyboard.press('Escape');
+  await page.keyboard.press('Enter');
+  await expect(sources).toContainText('3 calendars');
   const events = page.locator('.tavrin-calendar-view .tavrin-badge-heading');
   await expect(page.getByText('Harbour market')).toBeVisible();
   await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveCount(4);
-  await look(page, 'calendar');
+  await expectAccessible(page);
   await page.getByTitle('Choose a person').click();
   await button(dialog(page), /Me$/).click();
   await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveText(['Book the hall']);
   await makeEntry(jon, fair, 'Sweep the hall', ownedBy(mara));
   await expect(events.filter({ hasText: 'hall' })).toHaveCount(2);
-  await button(page, '3 calendars').click();
   await page.getByTitle('Hide this calendar').first().click();
   await expect(events.filter({ hasText: 'hall' })).toHaveCount(0);
   await page.getByTitle('Show its entries').first().click();
-  await expect(dialog(page).getByText('Without a date')).toBeVisible();
+  await expect(page.getByRole('tab', { name: 'Without a date' })).toBeVisible();
+  await expectAccessible(page);
   await page.reload();
-  await expect(button(page, '2/3 calendars')).toBeVisible();
+  await expect(sources).toContainText('2/3 calendars');
 
-  await open('My files');
+  await openView(page, 'My files');
   for (const name of ['Talks', 'Notes']) {
     await button(page, 'Upload files').click();
     await page
@@ -301,27 +292,56 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   }
   await button(page, 'Not grouped').click();
   await button(dialog(page), 'List').click();
-  await expect(page.locator('tavrin-generic-files-view').getByText('Talks', { exact: true })).toBeVisible();
-  await look(page, 'files');
+  await expect(page.locator('tavrin-generic-files-view')).toContainText(/Talks.*of Talks.*Notes.*of Notes/s);
+  await expectAccessible(page);
+  await expect(page.getByText('The files could not be loaded.')).toHaveCount(0);
   await ask(mara, 'PUT', 'users/me/settings', { userFilesSettings: null, userTagsSettings: {} });
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 
   await page.goto(notes.path);
   await page.locator('.tavrin-badge').hover();
-  await page.locator('.tavrin-badge .tvi-favorites-o').click();
-  await open('Favourites');
+  await button(page.locator('.tavrin-badge'), 'Favourites').click();
+  await openView(page, 'Favourites');
   await expect(rows(page)).toHaveText(['Notes', 'Call Ada']);
-  await look(page, 'tags');
-  await page.locator('.tavrin-badge .tvi-favorites').click();
-  await expect(page.getByText('No favourites yet')).toBeVisible();
+  await expectAccessible(page);
+  await addLine(page).click();
+  await page.keyboard.type('Call Grace\n');
+  await expect(page.locator('.tavrin-badge', { hasText: 'Call Grace' }).locator('.tvi-favorites').first()).toBeVisible();
+  const first = page.locator('.tavrin-badge', { hasText: 'Call Ada' });
+  await first.hover();
+  await button(first, 'Favourites').click();
+  await expect(titles(page)).toHaveText(['Call Grace']);
 });
 
-test('a user who has only Pemmo is offered the general edition on its host', async ({ page, service }) => {
-  const mara = await signUp(service, 'Mara');
+test('a user who has only Pemmo gets the first run of the general edition on its host', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara', { skipsFirstRun: false });
   await ask(mara, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
   await page.goto(`/login?token=${mara.token}`);
-  await expect(button(page, 'Start')).toBeVisible();
+  await expect(page.getByLabel('List name')).toBeVisible();
   await page.goto('/');
-  await button(page, 'Start').click();
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await expect(page.getByLabel('List name')).toBeVisible();
+  await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
+});
+
+test('Today works offline, and the menu of a column names the other views that use its field', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 }, 'Plant tulips': { due: 1 } });
+  const table = await makeView(mara, garden, 0, 'Everything');
+  await makeView(mara, garden, 2, 'By day', { start: garden.field('dueDate').shortId });
+  const url = await openEdition(page, service, mara, 'pemmo');
+  await page.goto(url + table);
+  await page.getByRole('columnheader', { name: 'Due date' }).hover();
+  await page.getByTitle('Options for Due date').click();
+  await page.locator('tavrin-element-dependent-views').getByText('By day').click();
+  await expect(page.locator('.tavrin-calendar-view')).toBeVisible();
+
+  await openView(page, 'Today');
+  await expect(titles(page)).toHaveText(['Water the roses']);
+  await openView(page, 'Agenda');
+  await expect(titles(page)).toHaveCount(2);
+  await page.context().setOffline(true);
+  await openView(page, 'Today');
+  await addLine(page).click();
+  await page.keyboard.type('Rake leaves\n');
+  await expect(titles(page)).toHaveText(['Rake leaves', 'Water the roses']);
 });

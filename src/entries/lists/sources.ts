@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { uniqBy, xorBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
@@ -73,11 +73,11 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
   function followTags({ listId }: Source) {
     const keyOf = ({ listEntryId }: TagAssignment) => listEntryId;
     return userTags.tagAssignments$.onChange(async (assignments, last = []) => {
-      const before = new Map(
-        last.filter((assignment) => assignment.listId === listId).map((assignment) => [keyOf(assignment), assignment]),
-      );
-      const changed = assignments.filter(
-        (assignment) => assignment.listId === listId && !isEqual(assignment, before.get(keyOf(assignment))),
+      const ofList = (all: readonly TagAssignment[]) => all.filter((assignment) => assignment.listId === listId);
+      // an assignment that has gone counts too
+      const changed = uniqBy(
+        xorBy(ofList(assignments), ofList(last), ({ listEntryId, tagIds }) => `${listEntryId} ${tagIds}`),
+        keyOf,
       );
       if (changed.length === 0) return;
       const load = (id: number): PromiseLike<ListEntry> => TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: id });

@@ -1,6 +1,5 @@
 import '/templates/viewModi/calendar/user-calendar-view.html';
 import { sortBy } from 'lodash-es';
-import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -134,7 +133,6 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
         }),
         AddEntryForDateDialog,
         UserCalendarSourcesDialog: () => $injector.get('UserCalendarSourcesDialog')(view),
-        openSourcesDialog: () => ignoreCancel($injector.get('UserCalendarSourcesDialog')(view).open()),
         UserCalendarFilterByUserDialog: () => $injector.get('UserCalendarFilterByUserDialog')({ view, users$ }),
       });
     },
