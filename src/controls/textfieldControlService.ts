@@ -24,7 +24,7 @@ const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
 module('kelbro.ui.controls').factory(
   'TextfieldControlService',
   inject(['$injector', '$q', '$translate', 'tavrinLazyLoad'], ($injector, $q, $translate, tavrinLazyLoad): TextfieldControlService => {
-    /** Fetched for the first markdown text: many lists have none. */
+    /** Fetched with the first list: no earlier screen needs it. */
     let renderer: { render: (markdown: string) => string } | null = null;
     let loading: angular.IPromise<void> | null = null;
     const isMarkdownReady$ = ObservableValue(false);

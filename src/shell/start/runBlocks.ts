@@ -43,7 +43,7 @@ runBlock(
     if (!isSignedIn() && !$location.search().token)
       void loadAhead($location.path() === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register');
     // and whoever is at home opens a list
-    void afterSecondPart().then(() => isSignedIn() && loadAhead('tavrin.viewModi.list'));
+    void afterSecondPart().then(() => isSignedIn() && ['tavrin.markdown.plugins', 'tavrin.viewModi.list'].forEach(loadAhead));
     const stop = $transitions.onSuccess({}, () => {
       stop();
       // whoever needs it asks again, and tells what went wrong
