@@ -20,12 +20,22 @@ const oneMoment = (): Plugin => ({
   },
 });
 
-/** The sanitizer's tokenizer gets no tables of entities: they are larger than itself, and the browser has them. */
+/** The sanitizer's tokenizer and the markdown parser get no tables of entities: they are large, and the browser has them. */
 const noEntities = (): Plugin => ({
   name: 'tavrin-no-entities',
   enforce: 'pre',
-  resolveId: (source, importer) =>
-    source === 'entities/decode' && importer?.includes('/htmlparser2/') ? join(root, 'src/shell/localization/noEntities.ts') : null,
+  resolveId(source, importer) {
+    if (source === 'entities/decode' && importer?.includes('/htmlparser2/')) return join(root, 'src/shell/localization/noEntities.ts');
+    const isOfPage = this.environment.config.consumer === 'client';
+    return isOfPage && source === 'entities' && importer?.includes('/markdown-it/') ? join(root, 'src/binding/browserEntities.ts') : null;
+  },
+});
+
+/** The worker writes no dates in words, so it needs no locale but the built-in one. */
+const noDateLocales = (): Plugin => ({
+  name: 'tavrin-no-date-locales',
+  enforce: 'pre',
+  load: (id) => (id.endsWith('/src/shared/dateLocales.ts') ? '' : null),
 });
 
 /** The element wrapper without its own reading of selectors and its own promises: browsers have both. Tests get the former back. */
@@ -53,7 +63,7 @@ export default defineConfig({
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
   plugins: [oneMoment(), noEntities(), leanWrapper(), localization(root), loading(root), themes(root), earlyFiles()],
-  worker: { format: 'es', plugins: () => [oneMoment()] },
+  worker: { format: 'es', plugins: () => [oneMoment(), noDateLocales()] },
   optimizeDeps,
   build: {
     outDir: 'dist/client',

@@ -1,4 +1,3 @@
-import Bowser from 'bowser';
 import { pick } from 'lodash-es';
 import { tavrinSDKConstants } from '../../../shared/sdkConstants';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from '../../../shared/utils/replaceValues';
@@ -25,10 +24,7 @@ function findFileMaker(isMobileApp: boolean): typeof File {
   return maker ?? globalThis.File;
 }
 
-const isIos = () => {
-  const userAgent = globalThis.navigator?.userAgent;
-  return Boolean(userAgent) && Bowser.getParser(userAgent).getOSName(true) === 'ios';
-};
+const isIos = () => /iPhone|iPad|iPod/.test(globalThis.navigator?.userAgent ?? '');
 
 /** On iOS a file that was stored cannot be read later. There its bytes are stored instead, and become a file again. */
 export function makeStoredFiles({ isMobileApp }: Pick<BuildConstants, 'isMobileApp'>, isNeeded = isIos()) {

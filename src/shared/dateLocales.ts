@@ -1,0 +1,17 @@
+// The locales of all languages. Only `dateTime.ts` imports this file.
+import moment from 'moment';
+import 'moment/locale/de.js';
+import 'moment/locale/es.js';
+import 'moment/locale/fr.js';
+import 'moment/locale/it.js';
+import 'moment/locale/ja.js';
+import 'moment/locale/ko.js';
+import 'moment/locale/pt.js';
+import 'moment/locale/ru.js';
+import 'moment/locale/zh-cn.js';
+
+// the library has no words for weeks in these
+moment.updateLocale('ja', { relativeTime: { w: '1週間', ww: '%d週間' } });
+moment.updateLocale('ko', { relativeTime: { w: '일주일', ww: '%d주' } });
+// each locale makes itself the current one when it is loaded
+moment.locale('en');
