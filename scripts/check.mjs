@@ -1,5 +1,5 @@
-// What the type checker cannot see: texts, modules, borders between areas, and stand-ins. Prints what is wrong and where.
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+// What the type checker cannot see: texts, modules, borders between areas, and services. Prints what is wrong and where.
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
@@ -95,7 +95,7 @@ export function findFaults(root) {
     }
   }
 
-  // stand-ins: a declared service is built or stands in a pending.ts, not both, and is registered once
+  // services: a declared one is registered, and only once
   const registered = new Map();
   for (const { path, text } of sources) {
     for (const match of text.matchAll(/\.(factory|constant|provider|filter)\(\s*'([^']+)'/g)) {
@@ -105,20 +105,11 @@ export function findFaults(root) {
       registered.set(name, relative(root, path));
     }
   }
-  const pending = new Set();
-  for (const { path, text } of sources.filter(({ path }) => path.endsWith('pending.ts'))) {
-    for (const match of text.matchAll(/^ {2}(\$?\w+|'[^']+'): /gm)) {
-      const name = match[1].replaceAll("'", '');
-      if (registered.has(name))
-        faults.push(`${at(path, text, match.index)}: "${name}" is built in ${registered.get(name)}: delete the line.`);
-      pending.add(name);
-    }
-  }
   for (const { path, text } of sources.filter(({ path }) => !path.includes(join('src', 'framework')))) {
     for (const block of text.matchAll(/interface Injectables \{([\s\S]*?)\n {2}\}/g)) {
       for (const match of block[1].matchAll(/^ {4}(\$?\w+)\??:/gm)) {
-        if (!registered.has(match[1]) && !pending.has(match[1]) && !LOCALS.test(match[1])) {
-          faults.push(`${at(path, text, block.index)}: "${match[1]}" is promised, but neither registered nor in a pending.ts.`);
+        if (!registered.has(match[1]) && !LOCALS.test(match[1])) {
+          faults.push(`${at(path, text, block.index)}: "${match[1]}" is promised, but not registered.`);
         }
       }
     }
@@ -131,39 +122,9 @@ export function findFaults(root) {
   return faults;
 }
 
-/** Brings the lists of stand-ins up to date: built things go, promised ones get a line. */
-function mendPending(root, faults) {
-  for (const fault of faults) {
-    const built = fault.match(/^(.*pending\.ts):\d+: "(.+?)" is built in/);
-    if (built) {
-      const [, path, name] = built;
-      const text = readFileSync(join(root, path), 'utf8');
-      const key = `  ${name}: `.replaceAll('$', '\\$');
-      writeFileSync(join(root, path), text.replace(new RegExp(`^${key}(?:\\{.*\\},|\\{\\n[\\s\\S]*?\\n {2}\\},)\\n`, 'm'), ''));
-    }
-    const promised = fault.match(/^src\/(\w+)\/.*?: "(.+?)" is promised/);
-    if (promised) {
-      const [, area, name] = promised;
-      const path = join(root, 'src', area, 'pending.ts');
-      const text = existsSync(path)
-        ? readFileSync(path, 'utf8')
-        : "import type { Pending } from '../framework/standIns';\n\nexport default {\n} satisfies Pending;\n";
-      const meanwhile = name.endsWith('Dialog') ? 'It does not open.' : 'It fails when it is used.';
-      writeFileSync(
-        path,
-        text.replace(/\n\} satisfies/, () => `\n  ${name}: { meanwhile: '${meanwhile}' },\n} satisfies`),
-      );
-    }
-  }
-}
-
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
   const root = fileURLToPath(new URL('..', import.meta.url));
-  let faults = findFaults(root);
-  if (process.argv.includes('--mend-pending')) {
-    mendPending(root, faults);
-    faults = findFaults(root);
-  }
+  const faults = findFaults(root);
   if (process.argv.includes('--mend-texts')) dropStaleTranslations(root);
   faults.push(...findLoadingFaults(root), ...findTranslationFaults(root));
   for (const fault of faults) console.error(fault);

@@ -14,9 +14,8 @@ test('names the file of what the compiler cannot see', () => {
     'templates/a/screen.html': `<b>{{ 'LISTS.NAME' | translate }}{{ 'LISTS.MISSING' | translate }}</b>`,
     'src/shell/lazy/main.ts': `export default { name: 'tavrin.a' } satisfies LazyModule;`,
     'src/ui/lazy/main.ts': `export default { name: 'tavrin.a' } satisfies LazyModule;\nimport '../../shell/lazy/main';\nimport type { X } from '../../shell/contracts';`,
-    'src/ui/contracts.ts': `declare module '../framework/injectables' {\n  interface Injectables {\n    Built: Built;\n    Waiting: Waiting;\n    Forgotten: Forgotten;\n  }\n}`,
+    'src/ui/contracts.ts': `declare module '../framework/injectables' {\n  interface Injectables {\n    Built: Built;\n    Forgotten: Forgotten;\n  }\n}`,
     'src/ui/built.ts': `module('tavrin.ui').factory('Built', make); // 'NOT.A_TEXT' in a comment\nconst role = (name: string) => \`ROLES.\${name}\` + 'TWICE.HERE';`,
-    'src/ui/pending.ts': `export default {\n  Waiting: { meanwhile: '' },\n  Built: { meanwhile: '' },\n};`,
   };
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(root, name)), { recursive: true });
@@ -28,7 +27,6 @@ test('names the file of what the compiler cannot see', () => {
     'localization/en/b.json: the text "LEFT.OVER" is used nowhere.',
     'src/ui/lazy/main.ts:1: the module "tavrin.a" is declared in src/shell/lazy/main.ts too.',
     'src/ui/lazy/main.ts:2: "ui" may not import shell/lazy/main.',
-    'src/ui/pending.ts:3: "Built" is built in src/ui/built.ts: delete the line.',
-    'src/ui/contracts.ts:2: "Forgotten" is promised, but neither registered nor in a pending.ts.',
+    'src/ui/contracts.ts:2: "Forgotten" is promised, but not registered.',
   ]);
 });

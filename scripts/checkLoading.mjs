@@ -19,12 +19,6 @@ import {
 
 const lineOf = (text, index) => text.slice(0, index).split('\n').length;
 
-/** The keys that stand in a `pending.ts`: screens that are not built, and templates that no screen uses yet. */
-const pendingKeys = (root) =>
-  filesBelow(join(root, 'src'))
-    .filter((file) => basename(file) === 'pending.ts')
-    .flatMap((file) => keysIn(read(file)).map(({ key }) => key));
-
 /** The template keys of one file that lead nowhere. The build fails for these too. */
 export function findKeyFaults(root, file, text) {
   return keysIn(text).flatMap(({ key, index, isComputed }) => {
@@ -33,7 +27,7 @@ export function findKeyFaults(root, file, text) {
     if (isComputed && /^\/lazy-modules\/[^/]+\/[^/]+\/$/.test(key) && existsSync(join(root, 'templates', key))) return [];
     if (isComputed) return onlyNamesKeys(file) ? [] : `${place}: write the template key "${key}…" out in full, so that the build finds it.`;
     const template = fileOfKey(root, key);
-    if (existsSync(template) || pendingKeys(root).includes(key)) return [];
+    if (existsSync(template)) return [];
     return `${place}: the template "${key}" has no file ${relative(root, template)}.`;
   });
 }
@@ -91,19 +85,17 @@ function findModuleFaults(root, file, text) {
 export function findLoadingFaults(root) {
   const files = [...filesBelow(join(root, 'src')).filter(isSource), ...filesBelow(join(root, 'templates'))];
   const reached = reachedFiles(root, files);
-  const waiting = new Set(pendingKeys(root).map((key) => fileOfKey(root, key)));
   const hasTemplate = (sheet) => existsSync(sheet.replace(/css$/, 'html'));
   return files.flatMap((file) => {
     const name = relative(root, file);
-    // the sheets of views that are not built yet wait in the folders of their modules
     if (file.endsWith('.css')) {
-      const isLost = !reached.has(file) && !hasTemplate(file) && file.includes(`/${DIALOGS}/`);
+      const isLost = !reached.has(file) && !hasTemplate(file) && file.includes('/lazy-modules/');
       return isLost ? `${name}: nothing loads this style sheet. Name it as its template, or import it.` : [];
     }
     const text = read(file);
     const faults = findKeyFaults(root, file, text);
     if (file.endsWith('.ts')) faults.push(...findModuleFaults(root, file, text));
-    if (reached.has(file) || waiting.has(file)) return faults;
+    if (reached.has(file)) return faults;
     if (file.endsWith('.html')) faults.push(`${name}: nothing loads this template. Name its key, or import it where its controller is.`);
     else if (registers(text)) faults.push(`${name}: nothing loads this file. Its folder needs a lazyModule.ts (or later.ts, or index.ts).`);
     return faults;

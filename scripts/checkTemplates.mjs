@@ -1,5 +1,5 @@
 // Compares templates with the code behind them: elements and attributes must be registered, and names must be on the scope.
-// A template can declare what the check cannot know, in a comment: `<!-- not built yet: tavrin-x -->`, `<!-- scope: a, b$ -->`.
+// A template can declare what the check cannot know, in a comment: `<!-- scope: a, b$ -->`.
 import { existsSync, readFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { Parser } from 'htmlparser2';
@@ -55,10 +55,6 @@ const declaredIn = (html, label) =>
 /** The faults of one template as `[index, message]`. `isOnScope` says whether the template's controller provides a name. */
 function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, stateNames }) {
   const faults = [];
-  const notBuilt = declaredIn(html, 'not built yet');
-  for (const name of notBuilt.filter((candidate) => directives.has(toCamelCase(candidate)))) {
-    faults.push([html.indexOf(name), `"${name}" is built now: take it out of the "not built yet" comment.`]);
-  }
 
   /** `around`: the directives of the enclosing elements. `locals`: the names that those elements define. */
   function visit({ tag, index, attributes, texts, children }, around, outerLocals) {
@@ -66,10 +62,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
     const isCustom = tag.includes('-') && !LIBRARY_ELEMENT.test(tag);
     const isSlot = slots.has(toCamelCase(tag));
     const isUnknown = isCustom && !isSlot && !directives.has(toCamelCase(tag)) && !styles.has(tag);
-    const waits = [tag, ...attributes.map(({ name }) => name)].some((name) => notBuilt.includes(name));
-    if (isUnknown && !notBuilt.includes(tag)) {
-      faults.push([index, `no component is registered for <${tag}>. If it is still to come, say so: <!-- not built yet: ${tag} -->`]);
-    }
+    if (isUnknown) faults.push([index, `no component is registered for <${tag}>.`]);
 
     const locals = new Set(outerLocals);
     const expressions = [];
@@ -87,18 +80,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
         ({ words, bindings }) => bindings.has(key) || words.has(key) || words.has(`${key}$`) || words.has(name),
       );
       const isNative = HTML_ATTRIBUTE.test(name) || !(isCustom || name.includes('-'));
-      if (
-        !(
-          isLibrary ||
-          isNative ||
-          directives.has(key) ||
-          readers.length > 0 ||
-          styles.has(`[${name}`) ||
-          isMarker(name) ||
-          isUnknown ||
-          waits
-        )
-      ) {
+      if (!(isLibrary || isNative || directives.has(key) || readers.length > 0 || styles.has(`[${name}`) || isMarker(name) || isUnknown)) {
         faults.push([at, `nothing reads the attribute "${name}" of <${tag}>.`]);
       }
       const state = name === 'ui-sref' && value.match(/^\w[\w.-]*/)?.[0];
@@ -119,7 +101,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
       ) {
         for (const [, local] of value.matchAll(/(?:^|;)\s*([\w$]+)\s*=(?!=)/g)) locals.add(local);
         // a directive may evaluate its attribute with locals of its own
-        if (isLibrary || !(waits || isUnknown))
+        if (isLibrary || !isUnknown)
           expressions.push({ code: value, at, readers: isLibrary ? [] : [...readers, ...(directives.get(key) ?? [])] });
       }
     }

@@ -24,7 +24,7 @@ test.each([
     `<my-row tav-repeat="item$ in items$" item="item$" label="free text" on-pick="save({ key: picked.id })"><my-row-title></my-row-title></my-row>`,
     null,
   ],
-  [`<!-- not built yet: my-tabs --><!-- scope: outer --><my-tabs any="thing$">{{ outer | filter: 'a b' }}</my-tabs>`, null],
+  [`<!-- scope: outer --><p>{{ outer | filter: 'a b' }}</p>`, null],
   [`<my-rwo></my-rwo>`, 'no component is registered for <my-rwo>'],
   [`<my-row itme="items$"></my-row>`, 'nothing reads the attribute "itme"'],
   [`<b ng-clik="save()"></b>`, 'nothing reads the attribute "ng-clik"'],
@@ -32,7 +32,6 @@ test.each([
   [`<my-row item="forgotten$"></my-row>`, '"forgotten$" is not on the scope'],
   [`<b tav-repeat="entry$ in items$"></b>{{ entry$.name }}`, '"entry$" is not on the scope'],
   [`<a ui-sref="indx({ a: 1 })"></a>`, '"indx" is not a state'],
-  [`<!-- not built yet: my-row -->`, '"my-row" is built now'],
 ])('template check: %s', (html, fault) => {
   for (const [name, text] of Object.entries({ ...sources, 'templates/screen.html': html })) {
     mkdirSync(dirname(join(root, name)), { recursive: true });

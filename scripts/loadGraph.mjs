@@ -39,8 +39,8 @@ export const keysIn = (text) =>
     .filter(([, key]) => !/\.(html|css)$/.test(key))
     .map(({ 1: key, 2: end, index }) => ({ key, index, isComputed: end === '${' }));
 
-/** The router is part of the first screen and names the templates of all screens; `pending.ts` names those that are missing. */
-export const onlyNamesKeys = (file) => /[\\/]shell[\\/]router[\\/]/.test(file) || basename(file) === 'pending.ts';
+/** The router is part of the first screen and names the templates of all screens. */
+export const onlyNamesKeys = (file) => /[\\/]shell[\\/]router[\\/]/.test(file);
 
 /** The template files that a source file or another template imports by naming their keys. */
 export function templatesNamedBy(root, file, text) {

@@ -142,8 +142,7 @@ export function indexSources(files) {
       const key = path.replaceAll('\\', '/').replace(/^.*?\/templates\/|\.html$/g, '');
       const owners = [`/templates/${key}`, `/${key}`].flatMap((candidate) => ownersByKey.get(candidate) ?? []);
       // a template that nothing uses yet has no scope to compare with
-      if (owners.length > 0 ? owners.every((owner) => basename(owner.path) === 'pending.ts') : !allWords.has(basename(key)))
-        return () => true;
+      if (owners.length === 0 && !allWords.has(basename(key))) return () => true;
       // the router names templates whose controllers are elsewhere
       return scopeOf(owners.filter((owner) => !/[\\/]router[\\/]/.test(owner.path)));
     },

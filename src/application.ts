@@ -1,9 +1,8 @@
 // Registers everything that the first screen needs. `main.ts` and the page tests' harness start it.
 import { type EarlyServices, registerEarlyServices } from './framework/earlyServices';
 import './framework/promises';
-import { applyBlocks } from './framework/runBlocks';
+import { applyBlocks, assertAllBlocksExist } from './framework/runBlocks';
 import { expectSecondPart } from './framework/secondPart';
-import { type Pending, registerPending } from './framework/standIns';
 import { TavrinControlsShared } from './shared/constants';
 import { TavrinErrorCodes } from './shared/errorCodes';
 import { tavrinSDKConstants } from './shared/sdkConstants';
@@ -12,12 +11,15 @@ import { tavrinSDKConstants } from './shared/sdkConstants';
 import.meta.glob('./framework/styleSheets.ts', { eager: true });
 import.meta.glob('./*/index.ts', { eager: true });
 
-const pending = import.meta.glob(['./*/pending.ts', '!./sdk/pending.ts'], { eager: true, import: 'default' }) as Record<string, Pending>;
-for (const rows of Object.values(pending)) registerPending(rows);
 const early = import.meta.glob<EarlyServices>('./*/early.ts', { eager: true, import: 'default' });
 for (const rows of Object.values(early)) registerEarlyServices(rows);
 
 // the others come with the second part
 Object.assign(window, { TavrinErrorCodes, TavrinControlsShared, tavrinSDKConstants });
 applyBlocks();
-expectSecondPart(() => import('./secondPart').then(() => applyBlocks(['run'])));
+expectSecondPart(() =>
+  import('./secondPart').then(() => {
+    assertAllBlocksExist();
+    applyBlocks(['run']);
+  }),
+);

@@ -4,7 +4,6 @@ import { type EarlyServices, registerEarlyServices } from './earlyServices';
 import { inject } from './injectables';
 import { module } from './modules';
 import { expectSecondPart } from './secondPart';
-import { registerPending } from './standIns';
 import { testInjector } from './testing';
 
 const real = {
@@ -27,7 +26,7 @@ test('an early service answers for the real one, and hands over when the second 
       inject([], () => real as never),
     ),
   );
-  const service = testInjector({ modules: ['tavrin.pending'] }).get(name) as unknown as Omit<typeof real, 'onChange'> & {
+  const service = testInjector({ modules: ['tavrin.early'] }).get(name) as unknown as Omit<typeof real, 'onChange'> & {
     onChange(callback: () => void): () => void;
   };
   const { getCount, count$ } = service;
@@ -43,12 +42,4 @@ test('an early service answers for the real one, and hands over when the second 
   expect([real.init, real.onChange, listener, gone].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 0]);
   stop();
   expect(stopListening).toHaveBeenCalledOnce();
-});
-
-test('a member that a stand-in lacks says that it is not built', () => {
-  const make = () => ({ init() {} }) as never;
-  registerPending({ ReminderService: { meanwhile: 'There are no reminders.', make } });
-  const service = testInjector({ modules: ['tavrin.pending', 'tavrin.secondPart' as never] }).get('ReminderService');
-  expect(service.init()).toBeUndefined();
-  expect(() => service.getReminders()).toThrow('ReminderService.getReminders is not built yet. There are no reminders.');
 });

@@ -82,6 +82,6 @@ export function registerEarlyServices(rows: EarlyServices) {
       onSecondPart(`${name}Provider`, (provider) => connect($injector.invoke(provider.$get)));
       return service;
     });
-    module('tavrin.pending').factory(name, make);
+    module('tavrin.early').factory(name, make);
   }
 }

@@ -7,8 +7,8 @@ import type { Injectables, Injector } from './injectables';
  * and run blocks. A module that loads on demand is declared by the `lazyModule.ts` of its folder.
  */
 const dependencies = {
-  // what stands in for things that are not built yet: first, so that the real ones take their places
-  'tavrin.pending': [],
+  // early answers for services of the second part: first, so that the real ones take their places
+  'tavrin.early': [],
 
   tavgular: [],
   'tavrin.sdk': [],
@@ -61,7 +61,7 @@ const dependencies = {
 
   /** The application itself. */
   kelbro: [
-    'tavrin.pending',
+    'tavrin.early',
     'tavgular',
     'tavrin.sdk',
     'tavrin.constants',

@@ -74,3 +74,14 @@ export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'r
     }
   }
 }
+
+/** For when the whole client has arrived: a name in the tables that no file has registered is a mistake. */
+export function assertAllBlocksExist() {
+  const namesOf = (table: Record<string, string[]>) =>
+    Object.entries(table).flatMap(([owner, names]) => names.map((name) => `${owner}/${name}`));
+  const missing = [
+    ...namesOf(configBlocks).filter((name) => !registered.config.has(name)),
+    ...namesOf(runBlocks).filter((name) => !registered.run.has(name)),
+  ];
+  if (missing.length > 0) throw new Error(`No file registers the blocks ${missing.join(', ')}.`);
+}

@@ -116,11 +116,8 @@ module('tavrin.collection').controller(
             : { list: page.list, filter, listElements, view };
         expose($scope, values);
 
-        const directive = `${component.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}Directive`;
-        const isBuilt = $injector.has(directive) || !$injector.has('screenToCome');
-        if (!isBuilt) CollectionService.setCollectionLoadingTo(false);
         const attributes = Object.keys(values).map((name) => `${kebabCase(name)}="${name}"`);
-        const markup = isBuilt ? `<${component} ${attributes.join(' ')}></${component}>` : $injector.get('screenToCome');
+        const markup = `<${component} ${attributes.join(' ')}></${component}>`;
         $element.append($compile(markup)($scope.$new()));
       }
 

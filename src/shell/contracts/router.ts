@@ -48,8 +48,4 @@ export interface StateValues {
 
 declare module '../../framework/injectables' {
   interface Injectables extends StateValues {}
-  interface Injectables {
-    /** Markup of the page that is shown in place of a screen that is not built. */
-    screenToCome: string;
-  }
 }

@@ -6,7 +6,7 @@ import { formViewState } from './formViewState';
 import { listResolves } from './listResolves';
 import { getDockSettingsFromAddress, splitNames } from './publicPage';
 import { getControllerNameForUserViewType, getTemplateUrlForUserViewType, resolvePartials } from './routerService';
-import { getScreenController, getScreenTemplate, lazyLoad, screen } from './screens';
+import { getScreenTemplate, lazyLoad, screen } from './screens';
 
 /** The screen follows a change of these itself. */
 const dynamic = { dynamic: true };
@@ -197,10 +197,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
             if (!templateUrl) throw new Error(`Unkown View Type: ${initialView.type}`);
             return getScreenTemplate($injector, templateUrl);
           }),
-          controllerProvider: inject(['$injector', 'initialView'], ($injector, initialView) => {
-            const controller = initialView && getControllerNameForUserViewType(initialView.type);
-            return controller && getScreenController($injector, getTemplateUrlForUserViewType(initialView.type)!, controller);
-          }),
+          controllerProvider: inject(['initialView'], (initialView) => initialView && getControllerNameForUserViewType(initialView.type)),
         },
       },
       resolve: {
@@ -217,16 +214,12 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
             return view && new ViewModel(view);
           },
         ),
-        lazyLoad: inject(
-          ['$injector', 'tavrinLazyLoad', 'TavrinLazyModules', 'initialView'],
-          ($injector, tavrinLazyLoad, { viewModuleNames }, initialView) => {
-            const moduleName = initialView && viewModuleNames[initialView.type];
-            if (moduleName) return tavrinLazyLoad.load(moduleName);
-            // a view that is not built has no module yet
-            if (!initialView || ($injector.has('screenToCome') && getTemplateUrlForUserViewType(initialView.type))) return undefined;
-            throw new Error('View was not defined as a lazy load module.');
-          },
-        ),
+        lazyLoad: inject(['tavrinLazyLoad', 'TavrinLazyModules', 'initialView'], (tavrinLazyLoad, { viewModuleNames }, initialView) => {
+          const moduleName = initialView && viewModuleNames[initialView.type];
+          if (moduleName) return tavrinLazyLoad.load(moduleName);
+          if (!initialView) return undefined;
+          throw new Error('View was not defined as a lazy load module.');
+        }),
         navigationParams: inject(
           ['$translate', 'NavigationBarParameterService', 'initialView'],
           ($translate, NavigationBarParameterService, initialView) =>

@@ -4,7 +4,7 @@ import type { TypedStateProvider } from '../../framework/states';
 import type { Gallery, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import { makeDialogSlot } from './dialogSlot';
-import { dialogPage, hasModule, lazyLoad } from './screens';
+import { dialogPage, lazyLoad } from './screens';
 
 const galleryModule = 'tavrin.templates';
 const containerKey = 'tavrin-templates-dialog';
@@ -40,7 +40,7 @@ function detailsState({ url, dialogName, getParameters, closingReason, useAsDeta
       ['$injector', '$transition$', 'initialTemplateData', 'mainDialogDeferred'],
       ($injector, $transition$, initialTemplateData, mainDialogDeferred) => {
         const parameters = getParameters(initialTemplateData, $transition$);
-        if (!parameters || !hasModule($injector, galleryModule)) return;
+        if (!parameters) return;
         const isReady = useAsDetails ? mainDialogDeferred.promise : $transition$.promise.catch(() => {});
         const fetched = (isReady as Promise<unknown>).then(() => ($injector.get(dialogName) as (values: any) => DialogHandle)(parameters));
         slot.open(fetched, useAsDetails ? { containerKey, useAsDetails } : { containerKey }).catch((reason) => {

@@ -9,7 +9,7 @@ import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
 import { serviceSettings } from '../serviceSettings';
 import { makeDialogSlot } from './dialogSlot';
-import { hasModule, lazyLoad } from './screens';
+import { lazyLoad } from './screens';
 
 const { publicSubdomain, reasonsToCloseDialog } = TavrinControlsShared;
 
@@ -60,7 +60,7 @@ interface SignInScreen {
 
 /** The dialog of a sign-in state. Template and controller come with its modules. */
 async function makeSignInDialog($injector: Injector, { modules, templateUrl, options, passedUrlParams }: SignInScreen) {
-  await $injector.get('tavrinLazyLoad').load(modules.filter((name) => hasModule($injector, name)));
+  await $injector.get('tavrinLazyLoad').load(modules);
   return $injector
     .get('TavrinUiDialogService')
     .createDialog({ ...centred, templateUrl, swipeToDismiss: false, resolve: { passedUrlParams }, ...options });

@@ -2,15 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { angular } from '../../framework/angular';
 import { type EarlyServices, registerEarlyServices } from '../../framework/earlyServices';
 import { applyBlocks } from '../../framework/runBlocks';
-import { type Pending, registerPending } from '../../framework/standIns';
 import { loadedTemplates } from '../../framework/templates';
 import { testInjector } from '../../framework/testing';
 import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
 
 // what the page starts with, and nothing of the second part
 import.meta.glob('/src/*/index.ts', { eager: true });
-const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
-for (const rows of Object.values(pending)) registerPending(rows as Pending);
 const early = import.meta.glob<EarlyServices>('/src/*/early.ts', { eager: true, import: 'default' });
 for (const rows of Object.values(early)) registerEarlyServices(rows);
 

@@ -1,15 +1,12 @@
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { applyBlocks } from '../../../framework/runBlocks';
-import { type Pending, registerPending } from '../../../framework/standIns';
 import { testInjector } from '../../../framework/testing';
 import { TavrinControlsShared } from '../../../shared/constants';
 import { followStateErrors } from '../stateErrors';
 
 // every area: states ask for what all of them offer
 import.meta.glob(['/src/*/index.ts', '/src/**/later.ts'], { eager: true });
-const pending = import.meta.glob(['/src/*/pending.ts', '!/src/sdk/pending.ts'], { eager: true, import: 'default' });
-for (const rows of Object.values(pending)) registerPending(rows as Pending);
 applyBlocks(['config']);
 // the texts are there from the start, as they are for a user whose page has loaded
 const texts = await (await fetch('/localization/locale-en.json')).json();

@@ -6,7 +6,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { View, Workspace } from '../../../shared/records';
 import { getControllerNameForUserViewType, getTemplateUrlForUserViewType } from '../routerService';
-import { getScreenController, getScreenTemplate } from '../screens';
+import { getScreenTemplate } from '../screens';
 
 interface Bindings {
   workspace$: ReadOnlyObservableValue<Workspace>;
@@ -35,7 +35,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceView', {
         ]);
         return {
           template: await getScreenTemplate($injector, templateUrl),
-          controller: getScreenController($injector, templateUrl, controllerName),
+          controller: controllerName,
           locals: { initialElementcategories, initialWorkspacesWithLists, initialView: new ($injector.get('ViewModel'))(view) },
         };
       }

@@ -1,3 +1,0 @@
-import type { Pending } from '../framework/standIns';
-
-export default {} satisfies Pending;
