@@ -31,13 +31,6 @@ const noEntities = (): Plugin => ({
   },
 });
 
-/** The worker writes no dates in words, so it needs no locale but the built-in one. */
-const noDateLocales = (): Plugin => ({
-  name: 'tavrin-no-date-locales',
-  enforce: 'pre',
-  load: (id) => (id.endsWith('/src/shared/dateLocales.ts') ? '' : null),
-});
-
 /** The element wrapper without its own reading of selectors and its own promises: browsers have both. Tests get the former back. */
 const leanWrapper = (): Plugin => ({
   name: 'tavrin-lean-wrapper',
@@ -63,7 +56,7 @@ export default defineConfig({
   appType: 'custom',
   html: { cspNonce: 'TAVRIN_NONCE' },
   plugins: [oneMoment(), noEntities(), leanWrapper(), localization(root), loading(root), themes(root), earlyFiles()],
-  worker: { format: 'es', plugins: () => [oneMoment(), noDateLocales()] },
+  worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
   build: {
     outDir: 'dist/client',

@@ -1,4 +1,5 @@
 /** Works out the expressions of a running automation. */
+import '../../src/shared/dateLocales';
 import {
   asExpression,
   type DateOffset,

@@ -1,4 +1,4 @@
-// The locales of all languages. Only `dateTime.ts` imports this file.
+// The locales of all languages but English. The page loads them when such a language is selected.
 import moment from 'moment';
 import 'moment/locale/de.js';
 import 'moment/locale/es.js';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { languages } from './constants/languages';
+import './dateLocales';
 import { moment } from './dateTime';
 
 test('zones and the locales of all languages are there, and English is the current one', () => {

@@ -1,7 +1,6 @@
 // with `dateLocales.ts` the only file that imports the date library
 import moment from 'moment';
 import 'moment-timezone/moment-timezone.js';
-import './dateLocales';
 import { announceDateLibrary } from './dateLibrary';
 import zones from './zones.json';
 

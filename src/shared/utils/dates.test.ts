@@ -1,3 +1,4 @@
+import '../dateLocales';
 import { RRule } from 'rrule';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { dateTimeFilterModi } from '../constants/filters';

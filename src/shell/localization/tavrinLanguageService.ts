@@ -33,35 +33,36 @@ module('tavrin.localization').factory(
 
       function followDates({ momentKey }: Language) {
         const moment = getDateLibrary();
-        if (!moment) return () => {};
+        if (!moment) return;
         const week = Object.values(startOfTheWeekValues).find(({ id }) => id === AuthenticationService.getUserSettings().startOfTheWeek);
         const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
         if (moment.locale(momentKey) !== momentKey) {
           console.error(`The date library has no locale "${momentKey}".`);
-          return () => {};
+          return;
         }
-        moment.updateLocale(momentKey, { week: { dow: isoWeekday % 7 } as any });
-        // once the texts are there
-        return () => {
-          moment.updateLocale(momentKey, { invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE') });
-        };
+        moment.updateLocale(momentKey, {
+          week: { dow: isoWeekday % 7 } as any,
+          invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE'),
+        });
       }
 
-      onDateLibraryLoaded(() => {
+      function followSelectedLanguage() {
         const language = languages[getSelectedLanguage()?.key ?? ''];
-        if (language) followDates(language)();
-      });
+        if (language) followDates(language);
+      }
+      onDateLibraryLoaded(followSelectedLanguage);
 
       function selectLanguage(key: string): angular.IPromise<ShownLanguage> {
         if (key === translateInContextLanguage.key && isTranslatedInContext) loadTranslationTool();
         const language = languages[$translate.negotiateLocale(key) ?? table.en.key];
         if (!language) return $q.reject(new Error(`"${key}" isn't a valid language key`));
 
-        const nameInvalidDates = followDates(language);
+        // without its locale the dates stay English, which is no reason to refuse the language
+        const loadingLocales = language === table.en ? null : import('../../shared/dateLocales').catch(console.error);
         TavrinStore.setLanguage(language.key).catch((error) => console.error('The data SDK did not take the language:', error));
         document.documentElement.lang = key;
-        return $translate.use(language.key).then(() => {
-          nameInvalidDates();
+        return $q.all([$translate.use(language.key), $q.when(loadingLocales)]).then(() => {
+          followSelectedLanguage();
           return triggerChange(language);
         });
       }
