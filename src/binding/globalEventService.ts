@@ -30,8 +30,17 @@ function makeKeyListenerStack() {
   const waiting: (() => void)[] = [];
   function inNextTurn(change: () => void) {
     waiting.push(change);
-    setTimeout(() => waiting.shift()!());
+    setTimeout(() => waiting.shift()?.());
   }
+
+  // A busy browser runs input before timers. The user's next key is a later turn too, and must not reach the former owner.
+  window.addEventListener(
+    'keydown',
+    ({ isTrusted }) => {
+      if (isTrusted) for (const change of waiting.splice(0)) change();
+    },
+    true,
+  );
 
   function remove(identifier: unknown) {
     if (!stack.some((access) => access.identifier === identifier)) return;

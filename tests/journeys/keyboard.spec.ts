@@ -151,3 +151,20 @@ test('a list is one Tab stop, and its focus and selection stay together', async 
   await page.keyboard.press('Space');
   await expect(page.locator('.tavrin-badge:not(.tavrin-badge-checked)').getByText('Entry 9', { exact: true })).toHaveCount(0);
 });
+
+test('Enter ends an edit in the details even when the browser has not run its timers since the edit began', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 1);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await titles(page).click();
+  const hours = field(page, 'Hours');
+  await tabTo(page, hours.locator('.tavrin-ui-list__row'), 30);
+
+  await page.evaluate(() => Object.assign(window, { setTimeout: () => 0 }));
+  await page.keyboard.press('Enter');
+  await expect(hours.getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('3');
+  await page.keyboard.press('Enter');
+  await expect(hours).toContainText('13.00');
+});
