@@ -1,7 +1,7 @@
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { signIn, titles } from '../fixtures/screens';
+import { details, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 // East of Greenwich, where a day written as a UTC timestamp would land on the day before.
@@ -36,4 +36,20 @@ test('an entry is added from the search, with a date for which the list gets a f
     .toContain(`_date":"${today}"`);
   await page.goto(list.path);
   await expect(titles(page)).toHaveText(['R&D <b>review</b>']);
+});
+
+test('the shortcut adds an entry from the home screen, before the rest of the app has loaded', async ({ page, service }) => {
+  const ada = await signUp(service);
+  await makeList(ada);
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/secondPart-.*\.js$/, (route) => released.then(() => route.continue()));
+  await signIn(page, ada);
+  await page.keyboard.press('Control+Shift+Space');
+  release();
+  await page.getByLabel('Title').fill('Buy nails');
+  await page.keyboard.press('Enter');
+  await expect(details(page).getByRole('heading')).toHaveText('Buy nails');
 });

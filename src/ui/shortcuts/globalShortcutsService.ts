@@ -1,3 +1,4 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { GlobalShortcutsService } from '../contracts';
@@ -23,7 +24,7 @@ module('tavrin.shortcut').factory(
       isAddEntrySupported: () => canAddEntries,
       isSearchSupported: () => canSearch,
       openAddEntryDialog() {
-        if (canAddEntries) $injector.get('GlobalAddEntryService').openDialog();
+        if (canAddEntries) void ignoreCancel($injector.get('GlobalAddEntryService').openDialog());
       },
       openSearchDialog() {
         if (canSearch) $injector.get('GlobalSearchService').handleShortcut();
