@@ -21,7 +21,7 @@ const openSettings = (page: Page) => page.getByTitle('View options').click();
 
 async function showTitlesOnly(page: Page) {
   await settings(page)
-    .getByRole('slider')
+    .getByRole('slider', { name: /^Fields shown on/ })
     .click({ position: { x: 2, y: 10 } });
   await expect(card(page)).not.toContainText('120');
 }
