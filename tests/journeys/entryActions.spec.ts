@@ -1,9 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
-import { details, signIn, titles } from '../fixtures/screens';
+import { makeField } from '../fixtures/lists';
+import { details, phone, signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
 async function openList(page: Page, service: TestService, count: number) {
   const ada = await signUp(service);
@@ -86,13 +89,17 @@ test('an entry is made to repeat, is printed without its scripts, and is among t
   const [entry] = await readEntries(ada, list.id);
   const { Notes, Website } = list.fields;
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entry.id}`, {
-    [`${Notes.uuid}_text`]: '<b>Bold</b><img src="x" onerror="top.hacked = true">',
+    [`${Notes.uuid}_text`]: '<b>Bold</b><img src="x" alt="" onerror="top.hacked = true">',
     [`${Notes.uuid}_textType`]: 'html',
     [`${Website.uuid}_link`]: 'https://example.com/"onmouseover="top.hacked=true',
   });
   await card(page, 'Entry 1').click();
 
   await details(page).getByText('Add a repetition').click();
+  await button(page, /^Date field/).click();
+  await expect(button(page, 'Due')).toBeVisible();
+  await expectAccessible(page);
+  await button(page, 'Due').click();
   await page.getByRole('dialog', { name: 'Repetition' }).getByRole('spinbutton').fill('2');
   await expectAccessible(page);
   await button(page, 'Create').click();
@@ -100,6 +107,7 @@ test('an entry is made to repeat, is printed without its scripts, and is among t
     .getByText(/^Every 2 weeks on \w+$/)
     .click();
   await expect(page.getByRole('dialog', { name: 'Repetition' })).toContainText(/Next\s*\d/);
+  await expectAccessible(page);
   await button(page, 'Delete').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(details(page).getByText('Add a repetition')).toBeVisible();
@@ -109,6 +117,7 @@ test('an entry is made to repeat, is printed without its scripts, and is among t
   await button(page, 'Generate PDF').click();
   const dialog = page.getByRole('dialog', { name: 'Print' });
   await expect(dialog.getByRole('button', { name: 'Print' })).toBeVisible();
+  await expectAccessible(page);
   const printed = dialog.frameLocator('iframe').locator('.print-list-entry');
   await expect(printed).toContainText(/^Entry 1StageTo doAreaLoans.*Budget100\.00.*Bold$/);
   await expect(printed.locator('[onerror], [onmouseover]')).toHaveCount(0);
@@ -117,6 +126,94 @@ test('an entry is made to repeat, is printed without its scripts, and is among t
   await page.goto('/');
   await expect(page.locator('.tavrin-list-badge').first()).toBeVisible();
   await page.keyboard.press('Control+f');
-  await page.getByRole('group', { name: 'Recent entries' }).getByText('Entry 1').click();
+  const recent = page.getByRole('group', { name: 'Recent entries' }).getByText('Entry 1');
+  await expect(recent).toBeVisible();
+  await expectAccessible(page);
+  await recent.click();
   await expect(details(page).getByRole('heading')).toHaveText('Entry 1');
+});
+
+test('the menu around a card makes the selection its subentries, and narrows the list to them', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 3);
+  await makeField(ada, { ...list, titleKey: '' }, 'Steps', 'Subentries');
+  await signIn(page, ada);
+  await page.goto(list.path);
+
+  await card(page, 'Entry 3').click({ modifiers: ['Alt'] });
+  await card(page, 'Entry 1').click({ button: 'right' });
+  await page.locator('.tavrin-badge-edit-shadow__control .tvi-subitems').click();
+  await expect(page.getByText('One entry now stands below')).toBeVisible();
+  await card(page, 'Entry 1').click({ button: 'right' });
+  await button(page, 'Show only it and its subentries').click();
+  await expect(titles(page)).toHaveText(['Entry 1', 'Entry 3']);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('entries are selected by taps, get a label, and are copied and moved to another list', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const [list, target] = [await makeFilledList(ada, 3), await makeFilledList(ada, 0, 'Storage')];
+    await signIn(page, ada);
+    await page.goto(list.path);
+    await page.getByTitle('Select entries').tap();
+    for (const title of ['Entry 1', 'Entry 2']) await card(page, title).tap();
+    await button(page, '2 selected').tap();
+    await expect(button(page, 'Set a value')).toBeVisible();
+    await expectAccessible(page);
+
+    await button(page, 'Set a value').tap();
+    for (const name of [/^Field/, 'Area', 'Choose', /^Action/, 'Add', 'Choose']) await button(page, name).tap();
+    await page.getByRole('checkbox', { name: 'Press' }).tap();
+    await expectAccessible(page);
+    await button(page, 'Change').tap();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).tap();
+    const countLabels = async (of: typeof list) =>
+      (await readEntries(ada, of.id)).map((entry) => (entry[`${of.fields.Area.uuid}_categories`] as number[]).length);
+    await expect.poll(() => countLabels(list)).toEqual([2, 2, 1]);
+
+    for (const name of ['Copy tasks to another list', 'Copy']) await button(page, name).tap();
+    await expect.poll(() => countLabels(target)).toEqual([2, 2]);
+    for (const name of ['Move tasks to another list', 'Move']) await button(page, name).tap();
+    await expect(titles(page)).toHaveText(['Entry 3']);
+    await expect(button(page, '0 selected')).toBeVisible();
+  });
+});
+
+test.describe('in Berlin', () => {
+  test.use({ timezoneId: 'Europe/Berlin' });
+
+  test('a weekly entry keeps its time of day when the clocks change', async ({ page, service }) => {
+    const { ada, list } = await openList(page, service, 1);
+    const [entry] = await readEntries(ada, list.id);
+    const path = `lists/${list.id}/entries/${entry.id}`;
+    const { uuid } = list.fields.Due;
+    await ask(ada, 'PUT', path, { [`${uuid}_date`]: '2027-03-22T08:00:00.000Z', [`${uuid}_hasTime`]: true });
+    await expect(page.getByText('03/22/2027 9:00 AM')).toBeVisible();
+    await card(page, 'Entry 1').click();
+    await details(page).getByText('Add a repetition').click();
+    await button(page, 'Create').click();
+    await expect(details(page).getByText('Every week on Monday')).toBeVisible();
+
+    const { occurrence } = await ask(ada, 'GET', path);
+    const next = await ask(ada, 'POST', `lists/${list.id}/recurrence/rules/${occurrence.ruleId}/occurrences`, { sequence: 1 });
+    expect(next[`${uuid}_date`]).toBe('2027-03-29T07:00:00.000Z');
+  });
+});
+
+test('a task that repeats when it is done comes back a week after its due date', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const garden = await makeTaskList(ada, 'pemmo', 'Garden', { Water: { due: 1 } });
+  await page.goto((await openEdition(page, service, ada, 'pemmo')) + garden.path);
+  await card(page, 'Water').click();
+  await details(page).getByText('Add a repetition').click();
+  await page.getByRole('dialog', { name: 'Repetition' }).getByText('After it is done', { exact: true }).click();
+  await expectAccessible(page);
+  await button(page, 'Create').click();
+  await expect(details(page).getByText(/^Every week/)).toBeVisible();
+  await details(page).getByRole('checkbox', { name: 'Mark entry as done' }).last().click();
+
+  const dueDays = async () => (await readEntries(ada, garden.id)).map((entry) => entry[`${garden.field('dueDate').uuid}_date`]).sort();
+  await expect.poll(dueDays).toEqual([dayFromToday(1), dayFromToday(8)]);
 });

@@ -54,6 +54,7 @@ test('a formula is written with suggestions, an aggregation is put together, and
   await startNewField(page, 'Aggregation', 'Mean weight');
   await creation.getByRole('button', { name: 'Calculate' }).click();
   await dialog(page, 'Calculate').getByText('Average').click();
+  await expectAccessible(page);
   await creation.getByRole('button', { name: 'Create' }).click();
   await expect(valueOf(page, 'Mean weight')).toContainText('3.5');
 
@@ -98,6 +99,7 @@ test('a field is renamed, duplicated, converted, made the title and archived thr
   const copy = dialog(page, 'Duplicate Width');
   await copy.getByRole('textbox').fill('Depth');
   await copy.getByText('Copy the values').click();
+  await expectAccessible(page);
   await copy.getByRole('button', { name: 'Duplicate' }).click();
   await expect(valueOf(page, 'Depth')).toContainText('12');
 

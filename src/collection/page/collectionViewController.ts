@@ -6,6 +6,9 @@ import { listViewModi } from '../../shared/constants/views';
 import { followSource } from '../followSource';
 import { followListShortcuts } from './listShortcuts';
 
+/** The views in which a click on a card can select it. */
+const viewsWithSelectionMode = [listViewModi.LIST, listViewModi.KANBAN];
+
 /** The frame of the list page, around the view. */
 module('tavrin.collection').controller(
   'CollectionViewController',
@@ -142,6 +145,7 @@ module('tavrin.collection').controller(
             EntryService.useDialogForCreationOfEntriesInList({ list }),
         ),
 
+        offersSelectionMode$: computed($scope, [selectedView$], (view) => viewsWithSelectionMode.some((type) => type === view?.type)),
         selectedEntriesLogic,
         SelectedEntriesDialog: () =>
           TavrinUiDialogService.createContextMenu({

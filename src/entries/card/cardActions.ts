@@ -1,7 +1,6 @@
 import { union } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
-import { filterTermModi } from '../../shared/constants/filters';
 import type { List, ListEntry } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 
@@ -85,7 +84,8 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
     addSubentriesFilterTerm() {
       const filter = CollectionService.getFilter();
       if (!subentriesElement || !filter) return;
-      const term = { modus: filterTermModi.EQUALS, ancestorUuid: listEntry.uuid, includeAncestor: true, active: true };
+      const modus = $injector.get('ListFilterTermModus').MODI.EQUALS;
+      const term = { modus, ancestorUuid: listEntry.uuid, includeAncestor: true, active: true };
       Object.assign(filter.addTerm(subentriesElement), term);
       filter.filterCriteriaChanged();
     },

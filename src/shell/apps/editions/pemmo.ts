@@ -1,4 +1,5 @@
 import { inject } from '../../../framework/injectables';
+import { CODES } from '../../../shared/records';
 import type { AppConfigProvider } from '../../contracts';
 
 /** The edition for tasks. */
@@ -10,5 +11,9 @@ export function configurePemmo(provider: AppConfigProvider) {
   provider.setInContext(
     'EntryDetailsDialog',
     inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TaskDetailsDialog')),
+  );
+  provider.setInContext(
+    'supportedRecurrenceRuleTypes',
+    inject([], () => [CODES.recurrence.types.auto, CODES.recurrence.types.task]),
   );
 }
