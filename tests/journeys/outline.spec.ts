@@ -247,6 +247,8 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await write(page, '{Shift+Enter}/table{Enter}');
   await page.getByRole('dialog').locator('.tavrin-button-primary').click();
   await main(page).getByRole('columnheader', { name: 'B' }).click();
+  await expect(button(page, 'Cancel')).toBeVisible();
+  await expectAccessible(page);
   await button(page, 'Cancel').click();
 
   await button(page, 'Comments').click();
