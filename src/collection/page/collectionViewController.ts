@@ -145,7 +145,11 @@ module('tavrin.collection').controller(
             EntryService.useDialogForCreationOfEntriesInList({ list }),
         ),
 
-        offersSelectionMode$: computed($scope, [selectedView$], (view) => viewsWithSelectionMode.some((type) => type === view?.type)),
+        offersSelectionMode$: computed(
+          $scope,
+          [selectedView$],
+          (view) => AuthenticationService.isAuthenticated() && viewsWithSelectionMode.some((type) => type === view?.type),
+        ),
         selectedEntriesLogic,
         SelectedEntriesDialog: () =>
           TavrinUiDialogService.createContextMenu({
