@@ -125,6 +125,10 @@ test('an automation with every kind of value is put together, runs, and is liste
   await expect(top(page).getByText('Arrives', { exact: true })).toHaveCount(2);
   await page.keyboard.press('Backspace');
   await page.keyboard.type(', early');
+  // the first Escape leaves the editor, the second one asks
+  for (let press = 0; press < 2; press++) await page.keyboard.press('Escape');
+  await expect(page.getByRole('alertdialog')).toContainText('Discard your changes');
+  await click(button(top(page), 'Cancel'), -1);
   await submit(page, 'Add');
   await expectAccessible(page);
   await submit(page, 'Create');
@@ -179,6 +183,17 @@ test('a board column starts an automation, which archives what is moved there', 
   await click(top(page).getByTitle('Close'), -1);
   await expect(row(page, 'Before the change')).toContainText('Post');
   await submit(page, 'Done');
+
+  // a click outside closes an untouched step, and asks about an edited one
+  await addAction(page, 'Write a comment');
+  await page.mouse.click(5, 500);
+  await expect(windows(page)).toHaveCount(1);
+  await addAction(page, 'Write a comment');
+  await top(page).getByRole('textbox', { name: 'Comment' }).pressSequentially('Gone');
+  await page.mouse.click(5, 500);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await expect(windows(page)).toHaveCount(1);
+
   await addAction(page, 'Archive an entry');
   await submit(page, 'Add');
   await button(top(page), 'Create').click();

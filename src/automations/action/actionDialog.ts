@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { actionTypes, isValidAction, type Step } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
+import { cancelStepDialog, changeType, flushEditsEvent, makeSelectDialog } from '../model/editing';
 
 lazyModule('tavrin.automations')
   .factory(
@@ -55,10 +55,10 @@ lazyModule('tavrin.automations')
                   ]),
               });
 
-              $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
-                if (isCancel) return reject();
+              $dialog.setCloseHandler((request) => {
                 $scope.$broadcast(flushEditsEvent);
-                if (isValid$.getValue()) resolve(action$.getValue());
+                if (request.isCancel) return cancelStepDialog($injector, request, action$.getValue(), initialAction);
+                if (isValid$.getValue()) request.resolve(action$.getValue());
               });
             }),
           }),

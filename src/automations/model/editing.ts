@@ -1,11 +1,13 @@
 /** What the editors of triggers and actions share. */
+import { isEqual } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { type ExpressionContext, type Step, withInputs } from '../../shared/automations/steps';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { AutomationInputs, ListElement } from '../../shared/records';
-import type { SelectDialogParams } from '../../ui/contracts';
+import type { CloseRequest, SelectDialogParams } from '../../ui/contracts';
 import type { Placeholder } from '../contracts';
 
 /** Broadcast before a step is read for saving: editors report what they have held back. */
@@ -57,4 +59,18 @@ export async function changeType(
   const question = { title: $translate.instant(title), text: $translate.instant(text), okButtonText: $translate.instant('BUTTONS.CHANGE') };
   if (formerType && !(await ignoreCancel($injector.get('TavrinConfirmService').confirmDelete(question)))) return;
   step$.setValue({ ...(uuid && { uuid }), type });
+}
+
+const { clickOutside, escKeyPress, swipeToDismiss } = reasonsToCloseDialog;
+const accidentalReasons: unknown[] = [clickOutside, escKeyPress, swipeToDismiss];
+
+/** Escape, a swipe and a click outside easily happen by accident, so they ask before an edited step is discarded. */
+export async function cancelStepDialog($injector: Injector, { reasonToClose, reject }: CloseRequest, step: Step, initialStep: Step) {
+  if (!accidentalReasons.includes(reasonToClose) || isEqual(step, initialStep)) return reject();
+  const $translate = $injector.get('$translate');
+  const question = {
+    title: $translate.instant('AUTOMATION_STEP_DISCARD_CONFIRMATION_TITLE'),
+    okButtonText: $translate.instant('BUTTONS.DISCARD'),
+  };
+  if (await ignoreCancel($injector.get('TavrinConfirmService').confirmDelete(question))) reject();
 }

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { isValidTrigger, type Step, triggerTypes } from '../../shared/automations/steps';
 import type { TypeOption } from '../contracts';
-import { changeType, makeSelectDialog } from '../model/editing';
+import { cancelStepDialog, changeType, makeSelectDialog } from '../model/editing';
 
 lazyModule('tavrin.automations')
   .factory(
@@ -53,9 +53,9 @@ lazyModule('tavrin.automations')
                   ]),
               });
 
-              $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
-                if (isCancel) reject();
-                else if (isValid$.getValue()) resolve(trigger$.getValue());
+              $dialog.setCloseHandler((request) => {
+                if (request.isCancel) return cancelStepDialog($injector, request, trigger$.getValue(), initialTrigger ?? {});
+                if (isValid$.getValue()) request.resolve(trigger$.getValue());
               });
             }),
           }),
