@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import * as x from '../../src/shared/automations/expressions';
 import * as steps from '../../src/shared/automations/steps';
 import { type AutomationAction, type AutomationExpression, type AutomationTrigger, CODES } from '../../src/shared/records';
-import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
@@ -190,4 +190,46 @@ it('refuses incomplete steps and lists that the caller may not use, also in the 
   await secret.add('Quiet');
   await settle();
   expect(await rule.runs()).toEqual([]);
+});
+
+it('reads and writes only what its owner may, at the time of the run', async () => {
+  const cleo = await signUp(service, 'Cleo');
+  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 1 }]);
+  const { Title, Salary } = list.byName;
+  const userUUID = await meet(ada, cleo);
+  await ask(ada, 'POST', `${organization}/accesses`, { userId: cleo.id, roleId: 'organizationAdmin' });
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, {
+    userUUID,
+    roleId: 'listUser',
+    elementRestrictions: { mode: 'DENY_LIST', elementIds: [Salary.id] },
+    entryRestrictions: { filter: { AND: { TERMS: [{ elementId: Title.id, modus: 'contains', text: 'Open' }] } } },
+  });
+  const hidden = await list.add('Hidden');
+  const entryIdentifiers = x.buildEntryIdentifiersExpression({ listId: list.id, uuid: hidden.uuid });
+  const rules: Awaited<ReturnType<typeof automate>>[] = [];
+  for (const action of [
+    change(list, { Title: text('Open ', x.buildFormatTextElementValueExpression(field(Salary))) }),
+    change(list, { Salary: text('0') }),
+    change(list, { Title: text('Open ', x.buildFormatTextElementValueExpression(field(Title, entryIdentifiers))) }),
+    steps.buildUpdateEntryAction({ entryIdentifiers, entryPrototype: values(list, { Title: text('Open') }) }),
+    change(list, { Title: text(titleOf(list), '!') }),
+  ]) {
+    const rule = await automate(onCreated(list), action);
+    await ask(cleo, 'PUT', rule.path, { actions: [action] });
+    rules.push(rule);
+  }
+
+  const salary = { [`${Salary.uuid}_text`]: '900' };
+  await list.add('Closed', salary);
+  await list.add('Open day', salary);
+  await settle();
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
+  await list.add('Open night', salary);
+  await settle();
+
+  const entries = await list.byTitle();
+  expect(Object.keys(entries).sort()).toEqual(['Closed', 'Hidden', 'Open day!', 'Open night']);
+  expect(entries['Open day!']).toMatchObject(salary);
+  const failures = await Promise.all(rules.map(async ({ errors }) => (await errors()).map(Boolean)));
+  expect(failures).toEqual([...Array(4).fill([true, true]), [true, false]]);
 });
