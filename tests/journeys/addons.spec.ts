@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { password } from '../fixtures/api';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true }).last();
@@ -181,6 +181,57 @@ test('tags are made, ordered and put on an entry', async ({ page, service }) => 
   await star.click();
   await expect(star).toHaveAttribute('aria-pressed', 'true');
   await expect(page).not.toHaveURL(/\/i\//);
+});
+
+test('the views of the add-ons are filtered by tag and by person, and a tag is renamed there', async ({ page, service }) => {
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const list = await makeList(mara);
+  const who = await makeField(mara, list, 'Who', 'Persons');
+  await shareList(mara, list, jon);
+  await makeEntry(mara, list, 'Milk', { [`${who.uuid}_persons`]: [mara.id] });
+  await makeEntry(mara, list, 'Bread', { [`${who.uuid}_persons`]: [jon.id] });
+  await ask(mara, 'PUT', 'users/me/settings', { userTagsSettings: { multiple: true }, assignmentsViewSettings: {} });
+  await signIn(page, mara);
+  await page.goto(list.path);
+  async function tag(title: string, name: string) {
+    await card(page, title).hover();
+    await card(page, title).getByRole('button', { name: 'Favourites' }).click();
+    await page.getByPlaceholder('New tag').fill(name);
+    await page.keyboard.press('Enter');
+    await expect(card(page, title).getByTitle(name)).toHaveCount(1);
+  }
+  async function closeDialog() {
+    await page.keyboard.press('Escape');
+    await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+  }
+  await tag('Milk', 'Home');
+  await closeDialog();
+  await tag('Bread', '<b>Work</b>');
+  await page.locator('.tavrin-user-tag-row', { hasText: 'Home' }).getByTitle('Show all entries with this tag').click();
+  await expect(titles(page)).toHaveText(['Milk']);
+
+  const filter = page.locator('tavrin-user-tags-view-filter button');
+  await filter.click();
+  await button(page, 'All tags').click();
+  await expect(titles(page)).toHaveCount(2);
+  await button(page, /^<b>Work/).click();
+  await expect(titles(page)).toHaveText(['Bread']);
+  await expectAccessible(page);
+  await page.reload();
+  await expect(titles(page)).toHaveText(['Bread']);
+
+  await page.locator('tavrin-user-tags-view-header button').click();
+  await page.getByRole('textbox', { name: 'Name' }).last().fill('Office');
+  await button(page, 'Done').click();
+  await expect(filter).toHaveText('Office');
+
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('link', { name: 'My entries' }).click();
+  await expect(titles(page)).toHaveText(['Milk']);
+  await page.getByTitle('Choose a person').click();
+  await button(page, /Jon/).click();
+  await expect(titles(page)).toHaveText(['Bread']);
+  await expectAccessible(page);
+  await closeDialog();
 });
 
 test('another edition is opened from the switcher', async ({ page, service }) => {

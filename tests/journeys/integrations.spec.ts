@@ -19,6 +19,9 @@ test('calendar sync is switched on, brings the events and is switched off', asyn
   await button(page, /^Add-ons/).click();
   const addon = page.locator('.tavrin-addons .tavrin-ui-list__row', { hasText: 'Calendar sync' });
   await addon.getByRole('button', { name: 'Add' }).click();
+  await answerConsent(page, button(page, /^Next$/), 'Refuse');
+  await expect(page.getByText('An error occurred while authorizing calendars.')).toBeVisible();
+  await expectAccessible(page);
   await answerConsent(page, button(page, /^Next$/));
   await expect(page.getByText('Signed in as Sample account')).toBeVisible();
   // the authorization is kept

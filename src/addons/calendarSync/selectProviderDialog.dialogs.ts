@@ -32,6 +32,7 @@ lazyModule('tavrin.dialogs').factory(
             const listName$ = ObservableValue<string>('');
             const selectedProvider$ = ObservableValue<CalendarSyncProvider>(calendarSync.providers.find(({ disabled }) => !disabled)!);
             const isAuthorizing$ = ObservableValue<boolean>(false);
+            const hasAuthorizationFailed$ = ObservableValue<boolean>(false);
             const canContinue$ = computed(
               $scope,
               [selectedProvider$, listName$, isAuthorizing$],
@@ -48,12 +49,14 @@ lazyModule('tavrin.dialogs').factory(
               if (!canContinue$.getValue()) return;
               const provider = selectedProvider$.getValue();
               isAuthorizing$.setValue(true);
+              hasAuthorizationFailed$.setValue(false);
               try {
                 if (authorization?.provider !== provider.id) {
                   authorization = await calendarSync.oAuthCalendars({ provider: provider.id, accessScope: ['read', 'write'] });
                 }
               } catch {
-                // Mostly the user has closed the popup. The page stays as it was, and the error, whose URL holds the token, is not logged.
+                // The error is not logged: its URL holds the token.
+                hasAuthorizationFailed$.setValue(true);
                 return;
               } finally {
                 isAuthorizing$.setValue(false);
@@ -70,6 +73,7 @@ lazyModule('tavrin.dialogs').factory(
               listName$,
               selectedProvider$,
               canContinue$,
+              hasAuthorizationFailed$,
               next,
               ProviderDialog: () =>
                 TavrinUiSelectDialog({

@@ -11,9 +11,9 @@ import { findByResourceTag } from '../../shared/utils/tasks';
 const DISABLE = 'tavrin-ical-link-addon-disable';
 
 const roles = [
-  { key: 'summaryElementId', interfaceKey: 'summary', name: 'Summary', required: true, category: 'Textfield' },
-  { key: 'dateElementId', interfaceKey: 'date', name: 'Date', required: true, category: 'Date' },
-  { key: 'descriptionElementId', interfaceKey: 'description', name: 'Description', required: false, category: 'Textfield' },
+  { key: 'summaryElementId', interfaceKey: 'summary', name: 'LIST_ADD_ONS.ICAL_LINK.SUMMARY', required: true, category: 'Textfield' },
+  { key: 'dateElementId', interfaceKey: 'date', name: 'LIST_ADD_ONS.CALENDAR_SYNC.DATE_ELEMENT', required: true, category: 'Date' },
+  { key: 'descriptionElementId', interfaceKey: 'description', name: 'DESCRIPTION', required: false, category: 'Textfield' },
 ] as const;
 
 type Choice = Pick<ListElement, 'id' | 'name' | 'elementcategory'>;
@@ -102,6 +102,7 @@ lazyModule('tavrin.dialogs').factory(
               );
               return {
                 ...role,
+                name: $translate.instant(role.name),
                 mappingElements$,
                 selectedElement$,
                 iconClassNames: CollectionService.getIconClassNamesForElementcategory(category),
