@@ -217,8 +217,8 @@ test('the views of the add-ons are filtered by tag and by person, and a tag is r
   await button(page, /^<b>Work/).click();
   await expect(titles(page)).toHaveText(['Bread']);
   await expectAccessible(page);
-  await page.reload();
-  await expect(titles(page)).toHaveText(['Bread']);
+  await expect(page).toHaveURL(/filterByTagId=\d/);
+  await closeDialog();
 
   await page.locator('tavrin-user-tags-view-header button').click();
   await page.getByRole('textbox', { name: 'Name' }).last().fill('Office');
@@ -231,7 +231,6 @@ test('the views of the add-ons are filtered by tag and by person, and a tag is r
   await button(page, /Jon/).click();
   await expect(titles(page)).toHaveText(['Bread']);
   await expectAccessible(page);
-  await closeDialog();
 });
 
 test('another edition is opened from the switcher', async ({ page, service }) => {

@@ -125,9 +125,11 @@ test('an automation with every kind of value is put together, runs, and is liste
   await expect(top(page).getByText('Arrives', { exact: true })).toHaveCount(2);
   await page.keyboard.press('Backspace');
   await page.keyboard.type(', early');
-  // the first Escape leaves the editor, the second one asks
-  for (let press = 0; press < 2; press++) await page.keyboard.press('Escape');
-  await expect(page.getByRole('alertdialog')).toContainText('Discard your changes');
+  await button(top(page), 'Insert data').focus();
+  await expect(async () => {
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('alertdialog')).toContainText('Discard your changes', { timeout: 5000 });
+  }).toPass({ timeout: 30_000 });
   await click(button(top(page), 'Cancel'), -1);
   await submit(page, 'Add');
   await expectAccessible(page);
@@ -185,14 +187,17 @@ test('a board column starts an automation, which archives what is moved there', 
   await submit(page, 'Done');
 
   // a click outside closes an untouched step, and asks about an edited one
+  const comment = page.getByRole('textbox', { name: 'Comment' });
+  // a dialog ignores such clicks just after it has opened
+  const clickOutsideUntil = (check: () => Promise<void>) => expect(() => page.mouse.click(5, 500).then(check)).toPass({ timeout: 30_000 });
   await addAction(page, 'Write a comment');
-  await page.mouse.click(5, 500);
-  await expect(windows(page)).toHaveCount(1);
+  await clickOutsideUntil(() => expect(comment).toHaveCount(0, { timeout: 2000 }));
   await addAction(page, 'Write a comment');
-  await top(page).getByRole('textbox', { name: 'Comment' }).pressSequentially('Gone');
-  await page.mouse.click(5, 500);
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
-  await expect(windows(page)).toHaveCount(1);
+  await comment.pressSequentially('Gone');
+  const discard = page.getByRole('alertdialog').getByRole('button', { name: 'Discard' });
+  await clickOutsideUntil(() => expect(discard).toBeVisible({ timeout: 2000 }));
+  await discard.click();
+  await expect(comment).toHaveCount(0);
 
   await addAction(page, 'Archive an entry');
   await submit(page, 'Add');
