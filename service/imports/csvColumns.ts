@@ -2,6 +2,7 @@
 import { uniq } from 'lodash-es';
 import { dateFormats, decimalFormats, timeFormats } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
+import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 
 /** The values of one field, by suffix. */
@@ -19,11 +20,10 @@ export interface Reader {
   timezone?: string | null;
 }
 
-/** Exports put an apostrophe before what a spreadsheet would compute. */
 export const textColumn: ColumnType = {
   category: 'Textfield',
   elementData: {},
-  read: (cell) => ({ text: cell.replace(/^'(?=[=+\-@\t\r])/, ''), textType: 'plain' }),
+  read: (cell) => ({ text: unescapeFormula(cell), textType: 'plain' }),
 };
 
 /** Leading zeros and more digits than a number holds belong to codes, which stay text. */

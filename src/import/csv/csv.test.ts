@@ -4,20 +4,29 @@ import { readableSize } from './newListTexts';
 import { type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
 
 type Category = keyof typeof VALUE_PARSER_BY_ELEMENTCATEGORY_NAME;
+const element = { uuid: 'f', elementData: { currencyFormat: { symbol: '€', decimal_digits: 2 } } };
 const parse = (category: Category, value: string, settings: Settings = {}) =>
-  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element: { uuid: 'f' }, value, settings });
+  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element, value, settings });
 
 test.each<[Category, string, object | null, Settings?]>([
   ['Textfield', ' a ', { f_text: ' a ' }],
+  ['Textfield', "'=SUM(A1)", { f_text: '=SUM(A1)' }],
+  ['Textfield', "'Tis", { f_text: "'Tis" }],
   ['Number', '12 kg', { f_number: 12 }],
   ['Number', '1,5', { f_number: 1 }],
   ['Number', '3.25e2', { f_number: 325 }],
   ['Number', '1,240.50', { f_number: 1240.5 }],
   ['Number', '1.240,50', { f_number: 1240.5 }, { decimalFormat: 2 }],
+  ['Number', '12,50', { f_number: 12.5 }, { decimalFormat: 2 }],
+  ['Number', '1.240', { f_number: 1240 }, { decimalFormat: 2 }],
+  ['Number', '1.5', { f_number: 1.5 }, { decimalFormat: 2 }],
+  ['Number', '€ -1,240.50', { f_number: -1240.5 }],
   ['Number', ' ', null],
   ['Number', 'Infinity', null],
   ['Date', '03/04/2026', { f_date: '2026-03-04', f_hasTime: false }],
   ['Date', '03/04/2026', { f_date: '2026-04-03' }, { dateFormat: 'DD/MM/YYYY' }],
+  ['Date', '03/04/2026 14:30', { f_date: '2026-04-03' }, { dateFormat: 'DD/MM/YYYY' }],
+  ['Date', '03.04.2026 2:30 PM', { f_date: '2026-04-03' }],
   ['Date', '25/04/2026 - 2026-04-27', { f_date: '2026-04-25', f_endDate: '2026-04-27' }],
   ['Date', 'March 4, 2026 - soon', { f_date: '2026-03-04', f_endDate: null }],
   ['Date', '04.03.2026 for 3 days', { f_date: '2026-03-04', f_duration: '3 days' }],

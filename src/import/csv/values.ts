@@ -1,14 +1,16 @@
 /** From the text of a cell to the values of an entry, and back to the text of the preview. */
 import { uniq } from 'lodash-es';
 import { isSafeLink } from '../../shared/addresses';
-import { dateFormats, decimalFormats } from '../../shared/constants/formats';
+import { dateFormats, decimalFormats, decimalPatterns, timeFormats } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
+import { unescapeFormula } from '../../shared/utils/csvFormulas';
 import { getDateDisplayString, toDayString } from '../../shared/utils/dates';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
 export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
+type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'elementData'>>;
 
 /** Browsers find a date in any text with a number, such as "Room 5". */
 const looksLikeADate = /\d{4}|\d[/.-]\d/;
@@ -19,7 +21,9 @@ export function parseDateString(text: string | undefined, { dateFormat }: Settin
   const dayFormats = uniq([dateFormat ?? [], Object.values(dateFormats)].flat()).filter((format) =>
     text.includes(/\W/.exec(format)?.[0] ?? ''),
   );
-  const formats = [...dayFormats, moment.ISO_8601, moment.RFC_2822];
+  // left to the browser, a date with a time would always be read month first
+  const addTimes = (day: string) => Object.values(timeFormats).map((time) => `${day} ${time}`);
+  const formats = [...(text.includes(':') ? dayFormats.flatMap(addTimes) : dayFormats), moment.ISO_8601, moment.RFC_2822];
   for (const format of formats) {
     const date = moment(text, format, true);
     if (date.isValid()) return date;
@@ -29,14 +33,12 @@ export function parseDateString(text: string | undefined, { dateFormat }: Settin
   return date.isValid() && date.year() >= 1000 && date.year() <= 9999 ? date : null;
 }
 
-/** The number at the start of the text. Thousands in groups, as our own export writes them, are not cut off at the first separator. */
-function parseNumber(text: string, { decimalFormat }: Settings): number {
-  if (Number(decimalFormat) === decimalFormats.DECIMAL_COMMA) {
-    const grouped = /^[+-]?\d{1,3}(?:\.\d{3})+,\d+$/.exec(text.trim());
-    return Number.parseFloat(grouped ? grouped[0].replaceAll('.', '').replace(',', '.') : text);
-  }
-  const grouped = /^[+-]?\d{1,3}(?:,\d{3})+(?:\.\d+)?$/.exec(text.trim());
-  return Number.parseFloat(grouped ? grouped[0].replaceAll(',', '') : text);
+/** A whole cell in the user's format, as our own export writes it, or else the number at the start of the text. */
+function parseNumber(cell: string, { elementData }: CellElement, { decimalFormat }: Settings): number {
+  const text = cell.replace(elementData?.currencyFormat?.symbol ?? '', '');
+  const usesComma = Number(decimalFormat) === decimalFormats.DECIMAL_COMMA;
+  if (!decimalPatterns[usesComma ? 'COMMA' : 'POINT'].test(text)) return Number.parseFloat(text);
+  return Number.parseFloat(usesComma ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', ''));
 }
 
 function splitInTwo(text: string, separator: string) {
@@ -44,13 +46,13 @@ function splitInTwo(text: string, separator: string) {
   return pieces.length === 2 ? pieces : null;
 }
 
-type Parser = (cell: { element: Pick<ListElement, 'uuid'>; value: string; settings: Settings }) => EntryRecord | null;
+type Parser = (cell: { element: CellElement; value: string; settings: Settings }) => EntryRecord | null;
 
 /** Null for a text that does not parse. */
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
-  Textfield: ({ element, value }) => ({ [`${element.uuid}_text`]: value }),
+  Textfield: ({ element, value }) => ({ [`${element.uuid}_text`]: unescapeFormula(value) }),
   Number({ element, value, settings }) {
-    const number = parseNumber(value, settings);
+    const number = parseNumber(value, element, settings);
     return Number.isFinite(number) ? { [`${element.uuid}_number`]: number } : null;
   },
   Date({ element: { uuid }, value, settings }) {
