@@ -168,6 +168,8 @@ test('To Do folders and a Wunderlist export become lists without their completed
 
   await showImporters(page);
   await button(page, 'Wunderlist').click();
+  await expect(button(page, 'No, thanks')).toBeVisible();
+  await expectAccessible(page);
   await button(page, 'No, thanks').click();
   await expect(page.getByRole('link', { name: 'the export page' })).toHaveAttribute('href', /about-us/);
   await expectAccessible(page);
@@ -209,4 +211,26 @@ test('a calendar becomes a list', async ({ page, service }) => {
   await button(page, /^Connect$/).click();
   await expect(titles(page)).toHaveText(['Rehearsal']);
   await expect(page.getByTitle('Connected with a calendar')).toBeVisible();
+});
+
+test('the calendar wizard, and the note on a list that is still being filled', async ({ page, service }) => {
+  const { list } = await start(page, service);
+  // No control opens the wizard, and the local server fills a list too quickly to click it meanwhile.
+  await page.evaluate(async ({ workspaceId }) => {
+    const { makeDialog } = (window as any).angular.element(document.documentElement).injector().get('tavrinLazyLoad');
+    const parameters = { workspace: { id: workspaceId }, onCreationComplete() {}, onCancel() {} };
+    (await makeDialog('tavrin.dialogs', 'CreateListFromCalendarSyncDialog')(parameters)).open();
+  }, list);
+  await page.getByLabel('Name', { exact: true }).fill('Rehearsals');
+  await expectAccessible(page);
+  await answerConsent(page, button(page, 'Google Calendar'));
+  await button(page, 'Choir').click();
+  await expectAccessible(page);
+
+  await page.evaluate((building) => {
+    const injector = (window as any).angular.element(document.documentElement).injector();
+    injector.get('ListImportInProgressDialog')({ list: building }).open();
+  }, list);
+  await expect(page.getByText('This list is still being filled.')).toBeVisible();
+  await expectAccessible(page);
 });

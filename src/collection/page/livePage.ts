@@ -67,11 +67,13 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   const makeCounter = (getCount: () => number, setCount: (count: number) => void) => {
     const last = new Map<string, number>();
     return (entries: readonly ListEntry[], step: 1 | -1) => {
+      let difference = 0;
       for (const { uuid } of entries) {
-        if (last.get(uuid) === step) continue;
+        if (last.get(uuid) !== step) difference += step;
         last.set(uuid, step);
-        setCount(getCount() + step);
       }
+      // once for all: an import brings thousands of entries, and every new count is drawn
+      if (difference !== 0) setCount(getCount() + difference);
     };
   };
   const count = makeCounter(CollectionService.countEntries, CollectionService.setEntriesCount);

@@ -1,4 +1,4 @@
-import { groupBy, memoize, pickBy } from 'lodash-es';
+import { chunk, groupBy, memoize, pickBy } from 'lodash-es';
 import type { CsvDelimiter, CsvParseResult } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
@@ -11,6 +11,7 @@ import { ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME, VALUE_PARSER_BY_ELEM
 
 const IMPORT = 'import-entries';
 const PREVIEW_ROWS = 100;
+const ROWS_PER_TASK = 500;
 
 const isSupportedElementcategory = ({ isStatic, name }: ElementCategory) => !isStatic && name in VALUE_PARSER_BY_ELEMENTCATEGORY_NAME;
 
@@ -118,22 +119,43 @@ const makeController = (listId: number) =>
           memoize((value: string) => VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[categoryNameOf(element)]!({ element, value, settings })),
         ({ uuid, elementcategory }) => `${uuid} ${elementcategory}`,
       );
-      const result$ = computed($scope, [rows$, useFirstRowAsHeader$, matchedElements$], (rows, hasHeader, elements) =>
-        buildEntries(
-          hasHeader ? rows.slice(1) : rows,
-          elements.map((element) => ({
-            elementUUID: element.uuid,
-            index: matching$.getValue()[element.uuid]!,
-            parse: parserOf(element),
-          })),
+      const result$ = ObservableValue(buildEntries([], []));
+      const readingCells$ = ObservableValue<boolean>(false);
+      let latestReading = 0;
+      /** In slices, so that the page stays usable while a large file is read. */
+      async function readCells(rows: readonly string[][], elements: readonly ListElement[]) {
+        const own = ++latestReading;
+        const readers = elements.map((element) => ({
+          elementUUID: element.uuid,
+          index: matching$.getValue()[element.uuid]!,
+          parse: parserOf(element),
+        }));
+        const results = [];
+        for (const slice of chunk(rows, ROWS_PER_TASK)) {
+          if (results.length > 0) {
+            readingCells$.setValue(true);
+            await new Promise((resume) => setTimeout(resume));
+            if (own !== latestReading) return;
+          }
+          results.push(buildEntries(slice, readers));
+        }
+        result$.setValue({ entries: results.flatMap(({ entries }) => entries), errors: results.flatMap(({ errors }) => errors) });
+        readingCells$.setValue(false);
+      }
+      onScopeEnd(
+        $scope,
+        ObservableValue.stream(
+          [rows$, useFirstRowAsHeader$, matchedElements$],
+          (rows, hasHeader, elements) => void readCells(hasHeader ? rows.slice(1) : rows, elements),
         ),
+        () => void latestReading++,
       );
       const hasFailedCells$ = computed($scope, [result$], ({ errors }) => errors.length > 0);
       const parsedEntries$ = computed($scope, [result$], ({ entries, errors }) => (errors.length ? [] : entries));
       const parsedEntriesReady$ = computed(
         $scope,
-        [elementsMatchingReady$, matchedElements$, hasFailedCells$],
-        (isReady, elements, hasFailedCells) => isReady && elements.length > 0 && !hasFailedCells,
+        [elementsMatchingReady$, matchedElements$, hasFailedCells$, readingCells$],
+        (isReady, elements, hasFailedCells, isReading) => isReady && !isReading && elements.length > 0 && !hasFailedCells,
       );
 
       const formatParsedEntriesErrors = (errors: CsvImportParseError[] | undefined) =>
@@ -145,6 +167,7 @@ const makeController = (listId: number) =>
         selectedDelimiter$,
         useFirstRowAsHeader$,
         parsingCSV$,
+        isBusy$: computed($scope, [parsingCSV$, readingCells$], (isParsing, isReading) => isParsing || isReading),
         hasFailed$,
         reload,
         elementsMatchingReady$,
@@ -157,7 +180,7 @@ const makeController = (listId: number) =>
           const id = getErrorId(parsed);
           return id && $translate.instant(id);
         }),
-        matches$: computed($scope, [elements$, columns$, result$], (elements, _columns, { errors }) => {
+        matches$: computed($scope, [elements$, columns$, matching$, result$], (elements, _columns, _matching, { errors }) => {
           const errorsByElement = groupBy(errors, 'elementUUID');
           return elements.map((element) => ({
             element,
