@@ -130,7 +130,12 @@ module('tavrin.files').factory(
         },
 
         openPreviewForElement(parameters) {
-          validateParameters(parameters, { element: { type: 'object' }, entry: { type: 'object' } });
+          validateParameters(parameters, {
+            file: { type: ['object', 'null', 'undefined'] },
+            element: { type: 'object' },
+            entry: { type: 'object' },
+            handleAnnotations: previewParameters.handleAnnotations,
+          });
           const { file, element, entry, handleAnnotations } = parameters;
           const files = getEntryValue(entry, element, 'filesData') ?? [];
           return service.openPreview({ file: file ?? files[0], files, element, entry, handleAnnotations });

@@ -67,6 +67,7 @@ test('the preview steps through files of every kind, and says when one cannot be
     ['kit.zip', 'application/zip', archive],
     ['damaged.zip', 'application/zip', 'no archive'],
     ['damaged.png', 'image/png', 'no picture'],
+    ['damaged.pdf', 'application/pdf', 'no document'],
     ['large.txt', 'text/plain', 'x'.repeat(10 * 1024 * 1024 + 1)],
     ['talk.ppt', 'application/vnd.ms-powerpoint', 'slides'],
   ]);
@@ -109,7 +110,7 @@ test('the preview steps through files of every kind, and says when one cannot be
   await page.keyboard.press('Escape');
   await expect(preview(page).getByRole('heading').first()).toHaveText('kit.zip');
 
-  for (const name of ['damaged.zip', 'damaged.png']) {
+  for (const name of ['damaged.zip', 'damaged.png', 'damaged.pdf']) {
     await preview(page).getByRole('button', { name: 'Next file' }).click();
     await expect(preview(page).getByRole('heading')).toHaveText(name);
     await expect(content.getByRole('alert')).toContainText('This file cannot be shown');

@@ -64,6 +64,12 @@ lazyModule('tavrin.filePreviewDialog')
           if ((target as Element).matches('[blob-src][src]')) $scope.$applyAsync(() => brokenBlob$.setValue(blob$.getValue()));
         };
         $element[0].addEventListener('error', onError, true);
+        // A frame does not report a PDF that it cannot read. Readers look for the signature in the first kilobyte.
+        async function checkPdf(blob: Blob | null | undefined) {
+          if (blob?.type !== 'application/pdf' || (await blob.slice(0, 1024).text()).includes('%PDF-')) return;
+          if (blob === blob$.getValue()) brokenBlob$.setValue(blob);
+        }
+        onScopeEnd($scope, blob$.stream(checkPdf));
 
         expose($scope, {
           blob$,
