@@ -4,8 +4,8 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, signIn } from '../fixtures/screens';
-import { ask, request, signUp, type TestService, type TestUser } from '../fixtures/service';
+import { details, phone, signIn } from '../fixtures/screens';
+import { ask, meet, request, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const commentsOnly = { listEntryActivityFilter: 1 };
 const textFile = { name: 'terms.txt', mimeType: 'text/plain', buffer: Buffer.from('Upright, in its own crate.') };
@@ -81,7 +81,9 @@ test('mentions, replies, reactions, edits and attachments reach a second user li
   await expect(question).toContainText(`<b>Sign</b> [[this]] @${username} please`);
   await expect(question.locator('b')).toHaveText(`@${username}`);
 
-  // the toast about the mention covers the comment input
+  // the toast about the mention leaves the comment input free
+  await expect(bobs.locator('.tavrin-ui-toast')).toBeVisible();
+  await bobs.getByTitle('Add an emoji').click({ trial: true });
   await bobs.locator('.tavrin-ui-toast button:has(.tvi-check)').click();
   await choose(question, '👍');
   await expect(row(page, 'please').locator('.tavrin-chat-reaction')).toHaveText('👍');
@@ -181,6 +183,7 @@ test('the feed words a change, and its details take the change back', async ({ p
     .getByTitle('Show details')
     .click();
   await expect(page.locator('.tavrin-activities__row--details')).toContainText(/from “5.*” to “77/);
+  await expectAccessible(page);
   await page.getByText('Undo', { exact: true }).click();
   await expect.poll(async () => (await ask(ada, 'GET', entryPath))[budgetKey]).toBe(5);
   await feedRow('changed several items of the checklist “Transport”').getByTitle('Show details').click();
@@ -192,6 +195,7 @@ test('the feed words a change, and its details take the change back', async ({ p
   await page.keyboard.press('Escape');
   await page.locator('tavrin-fendra-navigation-sidebar .tvi-activities').click();
   await feedRow('created the field Budget in Exhibition').waitFor();
+  await expectAccessible(page);
   await feedRow('For the drivers.').getByRole('link', { name: 'Ask for the <ship> loan' }).click();
   await expect(row(page, 'For the drivers.')).toBeVisible();
 });
@@ -241,4 +245,52 @@ test('a comment with a file that is written offline is sent once after a reload;
   await expect.poll(readComments).toMatchObject([{ message: 'Sent again' }, {}, {}]);
   await expect(row(page, 'Dropped')).toHaveCount(0);
   network.close();
+});
+
+test('a member who may only read is offered neither undo nor a reply', async ({ page, service }) => {
+  const { ada, list, entryPath, url } = await makeConversation(service);
+  const bob = await signUp(service, 'Bob');
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: await meet(ada, bob), roleId: 'readOnlyListUser' });
+  await ask(ada, 'PUT', entryPath, { [list.titleKey]: 'Return the loan' });
+  await open(page, bob, url);
+  await details(page).locator('.tavrin-activities__row', { hasText: 'changed Title' }).getByTitle('Show details').click();
+  await expect(page.getByRole('button', { name: 'Copy', exact: true })).toBeVisible();
+  await expectAccessible(page);
+  await expect(page.getByRole('button', { name: /^(Undo|Send)$/ })).toHaveCount(0);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a long press answers a comment of the feed, with an emoji and a video', async ({ page, service }) => {
+    const { ada, list } = await makeConversation(service);
+    const bob = await signUp(service, 'Bob');
+    await shareList(ada, list, bob);
+    await ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { uuid: randomUUID(), message: 'Is it there?' });
+    await open(page, ada, `${list.path}?a=1`);
+    const comments = page.locator('.tavrin-activity-comment');
+    await comments.getByText('Is it there?').tap({ trial: true });
+    const { x, y } = (await comments.getByText('Is it there?').boundingBox())!;
+    const screen = await page.context().newCDPSession(page);
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 100, y: y + 10 }] });
+    await expect(menu(page)).toBeVisible();
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await expectAccessible(page);
+    await menu(page).getByText('Reply').tap();
+
+    await expect(input(page)).toBeFocused();
+    await page.keyboard.type('Yes');
+    await ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { uuid: randomUUID(), message: '@all Well?' });
+    await expect(page.locator('.tavrin-ui-toast')).toBeVisible();
+    await page.getByTitle('Add an emoji').tap();
+    await expectAccessible(page);
+    await page.getByText('😀', { exact: true }).tap();
+    await expect(input(page)).toHaveText('Yes😀');
+    await expect(input(page)).toBeFocused();
+    const video = { name: 'crate.mp4', mimeType: 'video/mp4', buffer: Buffer.from('video') };
+    await page.locator('.tavrin-chat-comment-input input[type=file]').setInputFiles(video);
+    await page.getByTitle('Send').tap();
+    await expect(comments.filter({ hasText: 'Yes😀' }).getByRole('button', { name: /crate.mp4/ })).toBeVisible();
+    await expectAccessible(page);
+  });
 });

@@ -45,18 +45,67 @@ test('mentions arrive as badge, toast and mail, are read in the popup, and obey 
   await page.goto(list.path);
   await bell(page).click();
   await page.getByText('Notification settings').click();
+  await expect(page.getByText('Restore the defaults')).toBeVisible();
+  await expectAccessible(page);
   await page.getByText('What you follow', { exact: true }).click();
+  await expectAccessible(page);
   await page.locator('.tavrin-ui-dialog').getByTitle('Stop following').click();
   await page.getByText('Stop following').click();
   await expect(page.getByText('You follow nothing yet')).toBeVisible();
   await page.keyboard.press('Escape');
   await page.getByText('Mentions', { exact: true }).click();
   await page.getByText('Email', { exact: true }).click();
+  await expectAccessible(page);
   await page.keyboard.press('Escape');
   await expect.poll(async () => (await ask(ada, 'GET', 'users/me')).settings.notificationSettings?.mentions.email).toBe(false);
   await comment(`@${username} hello?`);
   await expect(bell(page)).toHaveText('1');
   expect(await mailCount()).toBe(2);
+  await page.getByText('Restore the defaults').click();
+  await expect.poll(async () => (await ask(ada, 'GET', 'users/me')).settings.notificationSettings.mentions.email).toBe(true);
+});
+
+test('an assignment is announced in every tab, and reading it in one clears the other', async ({ page, context, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const list = await makeList(bob);
+  const helpers = await makeField(bob, list, 'Helpers', 'Persons');
+  const entry = await makeEntry(bob, list, 'Paint');
+  await shareList(bob, list, ada);
+  const general = { email: true, toast: true, notification: true, desktopNotification: true };
+  await ask(ada, 'PUT', 'users/me/settings', { notificationSettings: { general } });
+  // the document's dataset shows the open desktop notification
+  await context.addInitScript(() => {
+    class FakeNotification {
+      static permission = 'granted';
+      constructor(title: string) {
+        document.documentElement.dataset.desktop = title;
+      }
+      close() {
+        document.documentElement.dataset.desktop = '';
+      }
+    }
+    Object.assign(window, { Notification: FakeNotification });
+  });
+  await signIn(page, ada);
+  const other = await context.newPage();
+  await other.goto('/');
+  for (const tab of [page, other]) await expect(bell(tab)).toHaveText('1');
+
+  await ask(bob, 'PUT', `lists/${list.id}/entries/${entry.id}`, { [`${helpers.uuid}_persons`]: [ada.id] });
+  const text = 'Bob added you to Helpers of Paint.';
+  for (const tab of [page, other]) {
+    await expect(bell(tab)).toHaveText('2');
+    await expect(toasts(tab)).toHaveText(text);
+  }
+  await expect(other.locator('html')).toHaveAttribute('data-desktop', text);
+  const { email } = await ask(ada, 'GET', 'users/me');
+  expect(await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).toContain('You were assigned to an entry');
+
+  await toasts(page).getByText(text).click();
+  await expect(details(page)).toBeVisible();
+  await expect(toasts(other)).toHaveCount(0);
+  await expect(bell(other)).not.toHaveText('2');
+  await expect(other.locator('html')).toHaveAttribute('data-desktop', '');
 });
 
 test('reminders ring, at most five at a time, and are snoozed or marked as done', async ({ page, service }) => {
@@ -83,6 +132,7 @@ test('reminders ring, at most five at a time, and are snoozed or marked as done'
   await page.reload();
   const chores = toasts(page).filter({ hasText: 'Chore' });
   await expect(chores).toHaveCount(5);
+  await expectAccessible(page);
   const more = toasts(page).filter({ hasText: 'more reminder' });
   await chores.first().getByTitle('Mark the reminder as done').click();
   await expect(chores).toHaveCount(4);
@@ -121,6 +171,7 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   await modal.getByLabel('Amount').fill('3');
   await modal.getByRole('button', { name: 'days' }).click();
   await page.getByText('hours', { exact: true }).click();
+  await expectAccessible(page);
   await modal.getByRole('button', { name: 'Save' }).click();
   await expect.poll(stored).toMatchObject([{ elementId: due.id, offset: '3 hour' }]);
 
@@ -135,4 +186,17 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   await page.getByText('Set a default reminder').click();
   await page.getByRole('button', { name: 'Save' }).last().click();
   await expect.poll(() => ask(ada, 'GET', 'users/me/reminders/templates')).toMatchObject([{ elementId: due.id, offset: '1 day' }]);
+
+  await page.reload();
+  await details(page).getByText('Default reminder', { exact: true }).click();
+  await page.getByLabel('Amount').fill('2');
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await details(page).getByText('2 days before the date').click();
+  await page.getByText('Delete the default reminder').last().click();
+  for (const name of ['Delete the default reminder?', 'Also delete the existing reminders?']) {
+    await page.getByRole('alertdialog', { name }).getByRole('button', { name: 'Delete' }).click();
+  }
+  await expect.poll(stored).toEqual([]);
+  await expect(details(page).getByText('Default reminder')).toHaveCount(0);
 });

@@ -37,6 +37,7 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
   await hub(page).getByRole('textbox', { name: 'Write a comment' }).fill('Welcome home');
   await page.keyboard.press('Enter');
   await expect(hub(page).locator('tavrin-activities').getByText('Welcome home')).toBeVisible();
+  await expectAccessible(page);
 
   await row(page, /^Lists/).click();
   await expect(hub(page).getByText('Errands')).toBeVisible();

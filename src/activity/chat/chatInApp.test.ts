@@ -23,9 +23,8 @@ async function drawChat(place: object) {
 
 test('the chat frame stays in place when an older page loads, and goes to its end for an own comment', async () => {
   const { id, path } = await makeList(app.user);
-  for (let number = 0; number < 110; number++) {
-    await ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: `No. ${number}` });
-  }
+  const comment = (message: string) => ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message });
+  await Promise.all(Array.from({ length: 110 }, (_, number) => comment(`No. ${number}`)));
   await app.open(path);
   const list = app.get('TavrinStore').list({ id });
   // comments that synchronization brings later would be added to the first page
@@ -42,10 +41,11 @@ test('the chat frame stays in place when an older page loads, and goes to its en
     })
     .toBeCloseTo(find('.tavrin-chat__scroll-container')?.getBoundingClientRect().top ?? -1, 0);
   expect(find('.tavrin-chat__scroll-down-button--visible')).not.toBeNull();
-  const top = topOf('No. 10');
+  const oldest = messages()[0].textContent;
+  const top = topOf(oldest);
   find('.tavrin-chat-content__load-more')?.click();
   await expect.poll(() => messages().length).toBe(110);
-  expect(topOf('No. 10')).toBe(top);
+  expect(topOf(oldest)).toBe(top);
 
   await page.getByRole('textbox', { name: 'Write a comment' }).fill('The last word');
   await userEvent.keyboard('{Enter}');
@@ -91,7 +91,8 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await page.getByText('😀', { exact: true }).click();
   await expect.element(field).toHaveTextContent('a😀b');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-  await userEvent.type(field, 'c{Enter}');
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('c{Enter}');
   await expect.poll(() => messages().at(-1)?.textContent).toBe('a😀cb');
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
 });

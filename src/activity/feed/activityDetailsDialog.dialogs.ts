@@ -61,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ui-activity-details-dialog',
           controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
-            const follow = (ofList: Permission, ofWorkspace: Permission) =>
+            const follow = (ofList: Permission, ofWorkspace = ofList) =>
               $scope.setupObservableValue<boolean>(
                 TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: [listId ? ofList : ofWorkspace] }),
               );
@@ -97,7 +97,11 @@ lazyModule('tavrin.dialogs').factory(
               deprecateActivity: () => $dialog.submit(deprecateReason),
               copyActivityToClipboardAsPlainText,
 
-              canBeUndone$: computed($scope, [activity$], canBeUndone),
+              canBeUndone$: computed(
+                $scope,
+                [activity$, follow('updateListEntries')],
+                (activity, mayEdit) => mayEdit && canBeUndone(activity),
+              ),
               undoInProgress$,
               async undoActivity() {
                 if (undoInProgress$.getValue()) return;
