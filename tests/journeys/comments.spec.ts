@@ -282,6 +282,8 @@ test.describe('on a phone', () => {
     await page.keyboard.type('Yes');
     await ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { uuid: randomUUID(), message: '@all Well?' });
     await expect(page.locator('.tavrin-ui-toast')).toBeVisible();
+    await page.getByTitle('Add an emoji').tap({ trial: true });
+    await page.locator('.tavrin-ui-toast button:has(.tvi-check)').tap();
     await page.getByTitle('Add an emoji').tap();
     await expectAccessible(page);
     await page.getByText('😀', { exact: true }).tap();

@@ -51,6 +51,10 @@ module('kelbro.utils').directive(
       element.on(tavrinIsOnMobile ? 'touchend touchcancel' : 'mouseup', () => end());
 
       if (tavrinIsOnMobile) {
+        // The browser may still take the touch for a tap, whose click would close the menu that has just opened.
+        element.on('touchend', (event) => {
+          if (isPressClaimed(element[0]) && event.cancelable) event.preventDefault();
+        });
         element.on('contextmenu', (event) => {
           if (!isOnOtherLink(event)) event.preventDefault();
         });

@@ -94,7 +94,8 @@ function nameOf(toggleElement: DialogConfig['toggleElement']) {
 
 /** A dialog without a title or a toggle is named by what its page shows as one. */
 export function nameByHeading(box: HTMLElement) {
-  const heading = box.querySelector('.tavrin-ui-dialog__header__center, h1, h2');
+  const headings = [...box.querySelectorAll('.tavrin-ui-dialog__header__center, h1, h2')];
+  const heading = headings.find(({ textContent }) => textContent.trim()) ?? headings[0];
   if (box.ariaLabel || !heading) return box.removeAttribute('aria-labelledby');
   heading.id ||= uniqueId('tavrin-ui-dialog-heading-');
   box.setAttribute('aria-labelledby', heading.id);
