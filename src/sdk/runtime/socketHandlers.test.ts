@@ -58,7 +58,11 @@ test.each<[string, SocketMessage, object[]]>([
   ['fields of such a list', sync('elements', { listIdentifier: 5 }), legacy('tavrin-elements-might-be-outdated', { listId: 5 })],
   ['activities of a list', sync('activities', { listIdentifier: 5 }), legacy('tavrin-activities-might-be-outdated', { listId: 5 })],
   ['of a workspace', sync('activities', { workspaceIdentifier: 4 }), legacy('tavrin-activities-might-be-outdated', { workspaceId: 4 })],
-  ['an organization', sync('organization', { organizationId: 3 }), legacy('tavrin-organization-changed', 3)],
+  [
+    'an organization',
+    sync('organization', { organizationId: 3 }),
+    [...legacy('tavrin-organization-changed', 3), { resource: 'ACCESSES_PER_ORGANIZATION', identifiers: { organizationId: 3 } }],
+  ],
   ['an organization without id', sync('organization'), []],
   [
     'a new rule',

@@ -114,8 +114,10 @@ export function initSocketHandlers(options: Options): void {
       if (assignments) await changeAndPublish('USER_TAG_ASSIGNMENTS', (held) => merge(held, assignments));
     },
     'socket::sync::organization'({ organizationId }) {
-      if (Number.isFinite(organizationId)) tellPages('tavrin-organization-changed', organizationId);
-      else console.warn('Invalid organization socket update');
+      if (!Number.isFinite(organizationId)) return console.warn('Invalid organization socket update');
+      tellPages('tavrin-organization-changed', organizationId);
+      // Members also come and go through requests that are no actions, and the pages cache their roles until this event.
+      resourceHandlers.ACCESSES_PER_ORGANIZATION.publish({ identifiers: { organizationId }, publishType: 'CHANGED', resource: null });
     },
     async 'socket::push::notifications'(message) {
       const { data: notifications, action } = message;
