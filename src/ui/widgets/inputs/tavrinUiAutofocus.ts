@@ -6,6 +6,13 @@ import { module } from '../../../framework/modules';
 const fields = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
 const patienceMilliseconds = 2000;
 
+/** Whether the user works in a dialog that has opened over the element's own during the delay. */
+function isCoveredByFocusedDialog(element: Element) {
+  const own = element.closest('.tavrin-ui-dialog-window');
+  const focused = document.activeElement?.closest('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)');
+  return Boolean(own && focused && own.compareDocumentPosition(focused) === Node.DOCUMENT_POSITION_FOLLOWING);
+}
+
 /** Focuses the field of a dialog or form when it is shown. On phones and tablets only when asked to: the keyboard would cover half of it. */
 module('tavrin.ui').directive(
   'tavrinUiAutofocus',
@@ -42,7 +49,7 @@ module('tavrin.ui').directive(
       if (tavrinIsOnMobile && attributes.timeoutBeforeFocusOnMobile !== undefined) delays.unshift(attributes.timeoutBeforeFocusOnMobile);
       const delay = Math.max(Number.parseInt(delays[0], 10) || 0, tavrinIsInsideAnIframe ? 1 : 0);
       if (delay === 0) return focus();
-      const timer = $timeout(focus, delay, false);
+      const timer = $timeout(() => isCoveredByFocusedDialog(element[0]) || focus(), delay, false);
       onScopeEnd(scope, () => $timeout.cancel(timer));
     },
   })),
