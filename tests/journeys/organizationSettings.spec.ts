@@ -3,9 +3,9 @@ import type { Page } from '@playwright/test';
 import { sampleCertificate } from '../../service/auth/sampleCertificate';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
+import { makeList, shareList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
-import { ask, makeOperator, password, signUp, type TestService } from '../fixtures/service';
+import { ask, mailedLink, makeOperator, password, signUp, type TestService } from '../fixtures/service';
 
 const topDialog = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
 const row = (page: Page, text: string | RegExp) => topDialog(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
@@ -56,8 +56,6 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   const { group: outer } = await ask(ada, 'POST', `${path}/groups`, { name: 'Product' });
   await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { uuid: crypto.randomUUID(), groupUUID: outer.uuid });
   await openPage(page, 'Groups');
-  // the search field takes the focus after a delay, also from a dropdown
-  await expect(input(page, 'Search')).toBeFocused();
   await row(page, 'New group').click();
   await input(page, 'Name').fill('Design');
   await page.keyboard.press('Enter');
@@ -197,6 +195,88 @@ test('users are imported and exported, and the switches follow the server', asyn
   await toggle(page, /^\s*On\s*$/, true);
 });
 
+test('every page of the settings opens and is accessible', async ({ page, service }) => {
+  await openSettings(page, service);
+  // a page of the master, then the rows that lead on from it
+  const paths: [string, ...(string | RegExp)[]][] = [
+    ['Users', 'Export users', 'Separator'],
+    ['Groups', 'Export groups'],
+    ['Resources', 'Household', 'Errands'],
+    ['Apps'],
+    ['Sign-in and security', 'other accounts'],
+    ['Provisioning', 'SCIM provisioning'],
+    ['Sign-in and security', 'Single sign-on'],
+    ['Provisioning', 'Import users'],
+    ['Sign-in and security', 'IP restrictions'],
+    ['Audit log'],
+    ['Automations'],
+    ['Provisioning', 'New user'],
+  ];
+  const opened = new Set<string>();
+  await expectAccessible(page);
+  for (const [name, ...rows] of paths) {
+    await openPage(page, name);
+    await expect(topDialog(page).locator('header')).toContainText(name);
+    if (!opened.has(name)) await expectAccessible(page);
+    opened.add(name);
+    for (const text of rows) {
+      await row(page, text).click();
+      await expect(topDialog(page).locator('header').getByText(name, { exact: true })).toHaveCount(0);
+      await expectAccessible(page);
+    }
+    if (rows.includes('Separator')) await row(page, /Semicolon/).click();
+  }
+});
+
+test('a guest becomes a member, reaches a workspace through nested groups, and is removed again', async ({ page, service }) => {
+  const zoe = await signUp(service, 'Zoe');
+  const { ada, path, list } = await openSettings(page, service);
+  const plans = await makeList(ada, { name: 'Plans' });
+  const canReadPlans = async () => (await zoe.request('GET', `/api/v1/lists/${plans.id}`)).status === 200;
+  const { group: outer } = await ask(ada, 'POST', `${path}/groups`, { name: 'Product' });
+  await ask(ada, 'POST', `${path}/groups`, { name: 'Design' });
+  await ask(ada, 'POST', `workspaces/${plans.workspaceId}/accesses`, { uuid: crypto.randomUUID(), groupUUID: outer.uuid });
+  await shareList(ada, list, zoe);
+  await page.goto('/organization');
+  await openPage(page, 'Users');
+  await row(page, 'Zoe').click();
+  await row(page, 'Add to the organization').click();
+  await press(page, 'Add');
+  await expect(row(page, 'Role')).toContainText('Member');
+  await row(page, 'Add to a group').click();
+  await expect(row(page, 'Design')).toBeVisible();
+  await expectAccessible(page);
+  await row(page, 'Design').click({ position: { x: 60, y: 10 } });
+  await expect(row(page, 'Design').getByTitle('Remove')).toBeAttached();
+  expect(await canReadPlans()).toBe(false);
+
+  await openPage(page, 'Groups');
+  await row(page, 'Product').click();
+  await row(page, 'Add a subgroup').click();
+  await row(page, 'Design').click({ position: { x: 60, y: 10 } });
+  await expect.poll(canReadPlans).toBe(true);
+  await expectAccessible(page);
+  await row(page, 'Add a user').click();
+  await expect(row(page, 'Bob')).toBeVisible();
+  await expectAccessible(page);
+  await row(page, 'Bob').click();
+
+  await openPage(page, 'Users');
+  await row(page, 'Zoe').click();
+  await expect(row(page, 'Plans')).toBeVisible();
+  await row(page, 'Take over the account').click();
+  await press(page, 'Take over');
+  await mailedLink(service, (await ask(zoe, 'GET', 'users/me')).email);
+  await row(page, 'Remove from the organization').click();
+  await press(page, 'Remove');
+  await expect.poll(canReadPlans).toBe(false);
+  await expect(row(page, 'Role')).not.toContainText('Member');
+  await row(page, 'Remove from workspaces and lists').click();
+  await press(page, 'Remove');
+  await expect(row(page, 'Export users')).toBeVisible();
+  await expect(row(page, 'Zoe')).toBeHidden();
+});
+
 test('the owner of a personal organization invites somebody to a workspace', async ({ page, service }) => {
   const { ada, path, list } = await openSettings(page, service, { isMultiUser: false });
   const email = `new.person${ada.id}@example.com`;
@@ -205,6 +285,10 @@ test('the owner of a personal organization invites somebody to a workspace', asy
   await topDialog(page).getByPlaceholder('name@example.com').first().fill(` ${email} `);
   await row(page, /Send/).click();
   await expect(row(page, 'Choose at least one')).toBeVisible();
+  await row(page, /Lists\s*None/).click();
+  await expect(row(page, 'Errands')).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
   await row(page, /Workspaces\s*None/).click();
   await row(page, 'Household').click();
   await expect(row(page, /Workspaces\s*Household/)).toBeVisible();

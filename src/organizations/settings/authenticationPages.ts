@@ -96,7 +96,7 @@ lazyModule('tavrin.organization.settings')
                         organizations
                           .updatePermissions({ organizationId: organization.id, permissions: { [flag]: !isOn } })
                           .catch((error: ServerError) => settings.showError(error.message));
-                      return { id: key, title: displayName, iconClassNames: icon, isOn, toggle };
+                      return { id: key, title: displayName, iconClassNames: `fa ${icon}`, isOn, toggle };
                     }),
                   ),
                 });
