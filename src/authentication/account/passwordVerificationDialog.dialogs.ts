@@ -57,7 +57,7 @@ lazyModule('tavrin.dialogs').factory(
           return { ...alert, open: () => $q.when(ignoreCancel(alert.open())).then(() => $q.reject(reasons.cancelButtonClicked)) };
         }
         return createDialog<string>({
-          title: $translate.instant('CONFIRM_PASSWORD'),
+          title: $translate.instant('PROFILE.SETTINGS.PASSWORD.VERIFY'),
           dialogClassNames: ['tavrin-ui-dialog--small'],
           templateUrl: '/templates/authentication/profile/password-verification-dialog',
           controller,

@@ -65,7 +65,7 @@ const controller = inject(
 
     const ExternalAppDetailsDialog = (app: ConnectedApp) =>
       createDialog({
-        title: 'Details',
+        title: $translate.instant('PROFILE.SETTINGS.INTEGRATIONS.APP_DETAILS'),
         isForm: false,
         templateUrl: '/templates/authentication/profile/external-app-details-dialog',
         controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

@@ -6,11 +6,12 @@ lazyModule('tavrin.dialogs')
   .factory(
     'UserProfileDialog',
     inject(
-      ['TavrinUiDialogService', 'tavrinLazyLoad'],
-      (TavrinUiDialogService, tavrinLazyLoad) =>
+      ['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+      ($translate, TavrinUiDialogService, tavrinLazyLoad) =>
         ({ initialTab = null, ignoreInitialTabIfThereIsNotEnoughSpace = false } = {}) => {
           const isIgnored = ignoreInitialTabIfThereIsNotEnoughSpace && !TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails();
           return TavrinUiDialogService.createDialog({
+            title: $translate.instant('BUTTONS.SETTINGS'),
             isForm: false,
             useAsMaster: true,
             dialogClassNames: ['tavrin-ui-dialog--large'],

@@ -30,7 +30,7 @@ const makeController = ({ requestKey, client, hasExistingToken, redirectUri = ''
         loadInProgress$.setValue(true);
         try {
           const url = await getUrl();
-          if (!isSafeLink(url)) throw new Error('The redirect URI of this app is not allowed.');
+          if (!isSafeLink(url)) throw new Error($translate.instant('OAUTH.AUTHORIZE.UNSAFE_REDIRECT'));
           $window.location.href = url;
         } catch (failure) {
           const title = $translate.instant('OAUTH.CLIENT_DETAILS.ERROR_TITLE');

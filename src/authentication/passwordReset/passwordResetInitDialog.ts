@@ -19,8 +19,9 @@ lazyModule('tavrin.auth.passwordReset').factory(
           ['$dialog', '$scope', '$state', 'AuthenticationService', 'ObservableValue', 'TavrinRest', 'ToastService'],
           function (this: any, $dialog, _$scope, $state, AuthenticationService, ObservableValue, TavrinRest, ToastService) {
             const errorMessage$ = ObservableValue<string | null>('');
+            const primaryAddress = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
             const screen = Object.assign(this, {
-              isGuest: AuthenticationService.isGuest(),
+              asksForAddress: !primaryAddress,
               /** The form is put here by the template. */
               forms: { email: '' } as { email?: string; formPasswordResetInit?: angular.IFormController & Record<string, any> },
               showSuccessPage: state === STATES.INIT_DONE,
@@ -38,16 +39,14 @@ lazyModule('tavrin.auth.passwordReset').factory(
 
             async function sendResetEmail() {
               errorMessage$.setValue(null);
-              if (screen.isGuest) {
+              if (screen.asksForAddress) {
                 const mistake = findMistake();
                 if (mistake !== null) return errorMessage$.setValue(mistake);
-              } else {
-                screen.forms.email = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
               }
               if (screen.resetInProgress) return;
               screen.resetInProgress = true;
               try {
-                await TavrinRest.post('auth/passwordreset/init', { email: screen.forms.email });
+                await TavrinRest.post('auth/passwordreset/init', { email: primaryAddress ?? screen.forms.email });
                 screen.showSuccessPage = true;
               } catch (failure: any) {
                 const error = failure?.data?.error;
@@ -55,7 +54,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
                 else {
                   ToastService.create({
                     type: ToastService.ERROR,
-                    title: 'An error occurred',
+                    title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
                     message: error?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
                     showOkayButton: true,
                   });
@@ -68,9 +67,11 @@ lazyModule('tavrin.auth.passwordReset').factory(
             const { cancelButtonClicked, backButtonClicked } = $dialog.reasonsToClose;
             $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
               if (!isSubmit) {
-                if (reasonToClose === cancelButtonClicked || reasonToClose === backButtonClicked) reject();
+                // As a page of the profile it must give way to other pages and to signing out.
+                const isButton = reasonToClose === cancelButtonClicked || reasonToClose === backButtonClicked;
+                if (isButton || !AuthenticationService.isGuest()) reject();
               } else if (screen.showSuccessPage) {
-                if (screen.isGuest) $state.go('login');
+                if (AuthenticationService.isGuest()) $state.go('login');
                 resolve();
               } else await sendResetEmail();
             });

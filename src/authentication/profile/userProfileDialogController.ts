@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -75,8 +76,8 @@ lazyModule('tavrin.user.profile')
           currentUser$,
           isOnPhone,
           appSettingsInputs: { dialogContainerKey: $dialog.containerKey, initialTabId },
-          startsWithProfile: initialTabId === tabs.profile.id,
-          startsWithIntegrations: initialTabId === tabs.integrations.id,
+          profileSettingsDialogIsOpen$: ObservableValue(initialTabId === tabs.profile.id),
+          integrationsDialogIsOpen$: ObservableValue(initialTabId === tabs.integrations.id),
           uploadPicture,
           ProfilePictureDialog,
           UserProfileSettingsDialog: makeDialog('tavrin.dialogs', 'UserProfileSettingsDialog'),
@@ -89,26 +90,23 @@ lazyModule('tavrin.user.profile')
   )
   .component('tavrinAppSettingsDarkThemeToggle', {
     templateUrl: '/lazy-modules/tavrin.user.profile/dark-theme-toggle',
-    controller: inject(
-      ['$scope', 'AuthenticationService', 'BackgroundsService', 'ObservableValue'],
-      ($scope, { currentUser$ }, backgrounds, ObservableValue) => {
-        const settings$ = computed($scope, [currentUser$], (user) => backgrounds.getBackgroundSettingsForUser(user));
-        const background$ = ObservableValue<Background | undefined>();
-        const isDark$ = computed(
-          $scope,
-          [settings$, background$],
-          ({ dark }, background) => dark ?? backgrounds.isDarkBackground(background),
-        );
-        const loadBackground = async () => {
-          const settings = settings$.getValue();
-          const background = await backgrounds.getBackgroundForSettings(settings);
-          if (settings === settings$.getValue()) background$.setValue(background);
-        };
-        onScopeEnd($scope, settings$.stream(loadBackground));
-        expose($scope, {
-          isDark$,
-          toggle: () => backgrounds.updateUserBackgroundSettings({ dark: !isDark$.getValue(), transparent: false, backgroundId: null }),
-        });
-      },
-    ),
+    controller: inject(['$scope', 'AuthenticationService', 'BackgroundsService'], ($scope, { currentUser$ }, backgrounds) => {
+      const settings$ = computed($scope, [currentUser$], (user) => backgrounds.getBackgroundSettingsForUser(user));
+      const background$ = ObservableValue<Background | undefined>();
+      const isDark$ = computed(
+        $scope,
+        [settings$, background$],
+        ({ dark }, background) => dark ?? backgrounds.isDarkBackground(background),
+      );
+      const loadBackground = async () => {
+        const settings = settings$.getValue();
+        const background = await backgrounds.getBackgroundForSettings(settings);
+        if (settings === settings$.getValue()) background$.setValue(background);
+      };
+      onScopeEnd($scope, settings$.stream(loadBackground));
+      expose($scope, {
+        isDark$,
+        toggle: () => backgrounds.updateUserBackgroundSettings({ dark: !isDark$.getValue(), transparent: false, backgroundId: null }),
+      });
+    }),
   });
