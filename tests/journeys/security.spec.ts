@@ -26,7 +26,7 @@ test("a provider's button leads to a page that can be cancelled", async ({ page 
   await page.getByRole('link', { name: 'Cancel' }).click();
   await google.click();
   await page.getByRole('button', { name: 'Continue' }).click();
-  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await expect(page.getByLabel('List name')).toBeVisible();
 });
 
 test('HTML in a title or a text cannot cover the app', async ({ page, service }) => {
