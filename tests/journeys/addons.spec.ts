@@ -225,7 +225,10 @@ test('the views of the add-ons are filtered by tag and by person, and a tag is r
   await button(page, 'Done').click();
   await expect(filter).toHaveText('Office');
 
-  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('link', { name: 'My entries' }).click();
+  const navigation = page.getByRole('navigation', { name: 'Main navigation' });
+  // on by default, so the stored settings do not name it
+  await expect(navigation.getByRole('link', { name: 'My files' })).toBeVisible();
+  await navigation.getByRole('link', { name: 'My entries' }).click();
   await expect(titles(page)).toHaveText(['Milk']);
   await page.getByTitle('Choose a person').click();
   await button(page, /Jon/).click();

@@ -183,8 +183,8 @@ export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
 
 /** Goes to the home screen when the user add-on with this settings key is turned off, also in another tab. */
 export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: string) {
-  const { currentUser$ } = $injector.get('AuthenticationService');
-  const isOn$ = computed($scope, [currentUser$], (user) => Boolean(user?.settings?.[settingsKey]), distinct);
+  const { currentUser$, userSettings$ } = $injector.get('AuthenticationService');
+  const isOn$ = computed($scope, [userSettings$], (settings) => Boolean((settings as Record<string, unknown>)[settingsKey]), distinct);
   onScopeEnd(
     $scope,
     isOn$.onChange((isOn) => {

@@ -52,7 +52,11 @@ function drawSidebar({ dockMode = 'none', isVisible = false } = {}) {
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.utils', 'tavrin.apps'],
     provide: {
-      AuthenticationService: { isAuthenticated$, currentUser$: ObservableValue({ settings: { userCalendarSettings: {} } }) },
+      AuthenticationService: {
+        isAuthenticated$,
+        currentUser$: ObservableValue({}),
+        userSettings$: ObservableValue({ userCalendarSettings: {} }),
+      },
       GlobalSearchService: { isDialogOpen$: ObservableValue(false) },
       NavigationBarParameterService: {
         isNavigationDialogVisible$,

@@ -3,7 +3,6 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
 import type { Addon } from '../../../shared/constants/addons';
-import type { CurrentUser } from '../../../shared/records';
 import type { DialogName } from '../../contracts';
 import { getEditionUserViews } from '../editions/userViewLinks';
 
@@ -64,8 +63,8 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       const isDocked$ = ObservableValue<boolean>(false);
       onScopeEnd($scope, TavrinUiDialogService.streamIsDockedAndOpenForKey(dockKey, isDocked$.setValue));
 
-      const isAddonEnabled = ({ addon, user }: { addon: Addon; user?: CurrentUser | null }) =>
-        Boolean((user?.settings as Record<string, unknown> | undefined)?.[addon.key]);
+      // The user record lacks the defaults, by which some add-ons are on.
+      const isAddonEnabled = ({ addon, settings }: { addon: Addon; settings: Record<string, unknown> }) => Boolean(settings[addon.key]);
 
       // while an entry is dragged, the lists on which it can be dropped are there
       const endOfDrags = $rootScope.$on('tavrin-move-entry-to-list:drag', () => {
@@ -88,6 +87,7 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
         WorkspaceListsDialog: lazyDialog('WorkspaceListsDialog'),
 
         currentUser$: AuthenticationService.currentUser$,
+        userSettings$: AuthenticationService.userSettings$,
         selectedWorkspace$: workspace$,
         selectedList$: list$,
         view$,
