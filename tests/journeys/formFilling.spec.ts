@@ -5,7 +5,8 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { urlOf } from '../fixtures/editions';
 import { control, makeForm, makeLoanForm, primaryField, publish, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
-import { makeField, makeList, makeView } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, request, signUp } from '../fixtures/service';
 
@@ -178,6 +179,51 @@ test('a visitor submits by keyboard alone, starts again after a refused request,
   expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'nothing + more' }]);
 });
 
+test('a submission that waits for the connection is not made twice after a reload, and a refused one gives its answers back', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const form = await makeForm(ada, list, { captcha: 'none', successPage: { offerToRestartForm: true } });
+  await publish(ada, list);
+  const network = await startNetwork(service.url);
+  const url = urlOf(network, 'public') + form.publicPath;
+  async function submitOfflineAndLeave(answer: string) {
+    await input(page, 'Title').fill(answer);
+    network.cut();
+    await button(page, 'Submit').click();
+    await page.waitForFunction(() => Object.keys(sessionStorage).some((key) => key.endsWith('--submitted')));
+    await page.goto('about:blank');
+    network.mend();
+  }
+
+  try {
+    await page.goto(url);
+    await submitOfflineAndLeave('Milk');
+    await page.goto(url);
+    await expect(title(page)).toHaveText('Thank you');
+    expect(await readEntries(ada, list)).toHaveLength(1);
+    await button(page, 'Fill in the form again').click();
+    await expect(input(page, 'Title')).toHaveValue('');
+
+    await submitOfflineAndLeave('Bread');
+    await request(service.url, 'PUT', '/test/disturbances', {
+      disturbances: [{ request: 'POST /api/v1/actions', kind: 'refuse', error: 'BAD_REQUEST', times: 1 }],
+    });
+    await page.goto(url);
+    await expect(page.getByText('Your answers are still being sent')).toBeVisible();
+    await expectAccessible(page);
+    await page.getByRole('button', { name: 'Discard' }).click();
+    await expect(input(page, 'Title')).toHaveValue('Bread');
+    await button(page, 'Submit').click();
+    await expect(title(page)).toHaveText('Thank you');
+    expect(await readEntries(ada, list)).toHaveLength(2);
+  } finally {
+    network.close();
+  }
+});
+
 test('in a frame of another origin a plain form tells the page around it, and downloads no designer and no libraries', async ({
   page,
   service,
@@ -290,6 +336,74 @@ test('a member adds entries through a form: references, people, new labels, dupl
       [`${fields.consent.uuid}_checked`]: false,
     });
   expect(await readEntries(ada, vessels.list)).toHaveLength(1);
+});
+
+test('a visitor gives an HTML answer, a hidden label, a filtered reference and a file, and solves the captcha of a subform', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const { list, vessels, fields } = await makeLoanForm(ada, { roleId: 'listUser' });
+  await makeEntry(ada, vessels.list, 'Astrid');
+  const term = { elementId: (await primaryField(ada, vessels.list)).id, modus: 'contains', negated: false, text: 'Sol' };
+  const filter = await ask(ada, 'POST', `users/me/lists/${vessels.list.id}/filters`, {
+    name: 'Sol',
+    isPublic: true,
+    filterTree: { AND: { TERMS: [term] } },
+  });
+  const elements = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  const [, tools] = elements.find(({ id }: { id: number }) => id === fields.kind.id).elementData.predefinedCategories;
+  const controls = [
+    control('fileInput', 'Photographs', fields.files, { required: true }),
+    control('textInput', 'Story', fields.story, { multiline: true, textType: 'html', maxLength: 5 }),
+    control('categoriesInput', 'Kind', fields.kind, { visibility: 'hidden', required: true, defaultValue: [tools.uuid] }),
+    control('referencesInput', 'From which vessel?', fields.vessel, {
+      allowSearch: true,
+      filterUUID: filter.uuid,
+      formViewUUID: vessels.form.uuid,
+      placeholder: 'Add a vessel',
+    }),
+  ];
+  const form = await makeForm(ada, list, { pages: [{ key: 'one', title: 'Loan', controls }], captcha: 'none', showProgress: true });
+  const entry = { [`${fields.story.uuid}_text`]: '<b>Old</b><img alt="" src=x onerror="throw 1">' };
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.goto(`${urlOf(service, 'public')}${form.publicPath}&entry=${encodeURIComponent(JSON.stringify(entry))}`);
+
+  await expect(question(page, 'Story')).toContainText('3 / 5');
+  await expect(question(page, 'Kind')).toBeHidden();
+  await question(page, 'Story').locator('[contenteditable="true"]').click();
+  await page.keyboard.press('Home');
+  await page.keyboard.type('So');
+  await expect(question(page, 'Story')).toContainText('5 / 5');
+  const progress = sheet(page).locator('.tavrin-form-page__header').getByRole('progressbar');
+  const before = await progress.getAttribute('aria-valuenow');
+  await button(page, 'Add a file').click();
+  await page.locator('input[type=file]').setInputFiles({ name: 'compass.txt', mimeType: 'text/plain', buffer: Buffer.from('north') });
+  await expect(progress).not.toHaveAttribute('aria-valuenow', String(before));
+
+  await button(page, 'Add a vessel').click();
+  await expect(page.getByText('Solveig')).toBeVisible();
+  await expect(page.getByText('Astrid')).toHaveCount(0);
+  await expectAccessible(page);
+  await page.getByPlaceholder('Search').fill('Solvind');
+  await page.getByText(/Solvind/).click();
+  await expect(title(page)).toHaveText('New vessel');
+  await expectAccessible(page);
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Loan');
+  await solveCaptcha(page);
+  await expectAccessible(page);
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  expect(await readEntries(ada, list)).toMatchObject([
+    {
+      [`${fields.story.uuid}_text`]: expect.not.stringContaining('onerror'),
+      [`${fields.story.uuid}_textType`]: 'html',
+      [`${fields.kind.uuid}_categories_sort`]: [{ name: 'Tools' }],
+      [`${fields.files.uuid}_filesData`]: [{ fileName: 'compass.txt' }],
+      [`${fields.vessel.uuid}_references_sort`]: [{ displayString: expect.stringContaining('Sol') }],
+    },
+  ]);
 });
 
 test('a visitor gets the form on the list page, and is told when a form is closed or invalid', async ({ page, service }) => {

@@ -1,5 +1,6 @@
 import { debounce, isPlainObject } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
+import type { ListEntry } from '../../shared/records';
 import type { ResultEntry } from '../contracts';
 
 const writeDelay = 500;
@@ -21,27 +22,36 @@ function withoutUnsavedReferences(entry: ResultEntry): ResultEntry {
 /** The unfinished answers to one form, kept for the tab. Without a form view nothing is kept. */
 export function makeAnswerCache(storage: KeyValueStorage, listId: number, formViewId: number | null | undefined) {
   const key = `tavrin-form-result--${listId}--${formViewId}`;
+  const submissionKey = `${key}--submitted`;
   let isActive = Number.isFinite(formViewId);
   const write = debounce((entry: ResultEntry) => {
     if (isActive) storage.setItem(key, JSON.stringify(entry));
   }, writeDelay);
 
+  function parse<Entry>(storageKey: string): Entry | null {
+    const text = isActive && storage.getItem(storageKey);
+    try {
+      const entry = text ? JSON.parse(text) : null;
+      return isPlainObject(entry) ? entry : null;
+    } catch (error) {
+      console.error('Could not parse cached entry', error);
+      return null;
+    }
+  }
+
   return {
-    read(): ResultEntry {
-      const text = isActive && storage.getItem(key);
-      try {
-        const entry = text ? JSON.parse(text) : {};
-        return isPlainObject(entry) ? withoutUnsavedReferences(entry) : {};
-      } catch (error) {
-        console.error('Could not parse cached entry', error);
-        return {};
-      }
+    read: () => withoutUnsavedReferences(parse<ResultEntry>(key) ?? {}),
+    /** The entry that the action queue holds for these answers. The queue sends it also after a reload. */
+    readSubmission: () => parse<ListEntry>(submissionKey),
+    writeSubmission(entry: ListEntry) {
+      if (isActive) storage.setItem(submissionKey, JSON.stringify(entry));
     },
+    forgetSubmission: () => storage.removeItem(submissionKey),
     write,
     flush: () => write.flush(),
     /** The filling is over: what its controls still write is not kept either. */
     discard() {
-      if (isActive) storage.removeItem(key);
+      if (isActive) for (const each of [key, submissionKey]) storage.removeItem(each);
       isActive = false;
     },
   };

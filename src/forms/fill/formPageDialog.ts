@@ -10,7 +10,7 @@ import { elementsOfPages, findMatchingActions, getNextPageIndex, getVisibleContr
 import type { FormDialogOptions } from '../contracts';
 import type { FormControlContext } from '../frame/controlFrame';
 import { makePageState } from './pageState';
-import { abandonFilling, type Filling, needsCaptcha, submitFilling } from './submission';
+import { abandonFilling, type Filling, followSubmission, needsCaptcha, submitFilling } from './submission';
 
 const { clickOutside, inlineContainerDestroyed, stateChange, toggleButtonDestroyed } = reasonsToCloseDialog;
 
@@ -89,6 +89,9 @@ export function InternalFormPageDialog(
         const isValid$ = ObservableValue(true);
         const showErrors$ = ObservableValue(false);
         const submitInProgress$ = ObservableValue(false);
+        const earlierSubmission = isFirstPage && options.waitForServerResponse ? state.cache.readSubmission() : null;
+        const awaitsEarlierSubmission$ = ObservableValue(Boolean(earlierSubmission));
+        let sentEntry: ListEntry | null = null;
 
         const logicContext = { elements: elementsOfPages(pages), currentUser: AuthenticationService.currentUser$.getValue() };
         const matchingActions$ = computed($scope, [resultEntry$], (entry) => findMatchingActions(page, entry, logicContext), {
@@ -100,8 +103,8 @@ export function InternalFormPageDialog(
         );
         const isBlocked$ = computed(
           $scope,
-          [criticalError$, canCreateListEntries$],
-          (error, canCreate) => Boolean(error) || canCreate === false,
+          [criticalError$, canCreateListEntries$, awaitsEarlierSubmission$],
+          (error, canCreate, isWaiting) => Boolean(error) || isWaiting || canCreate === false,
         );
 
         const hasCaptcha = needsCaptcha($injector, state);
@@ -149,6 +152,11 @@ export function InternalFormPageDialog(
         }
 
         async function submit(close: CloseRequest<ListEntry>['resolve']) {
+          if (sentEntry) {
+            state.cache.discard();
+            await abandonFilling($injector, filling);
+            return close(sentEntry);
+          }
           if (!(isLastPage || isSubmitPage$.getValue()) || isBlocked$.getValue()) return;
           if (!isValid$.getValue()) return showErrors();
           submitInProgress$.setValue(true);
@@ -173,6 +181,17 @@ export function InternalFormPageDialog(
           return request.isSubmit ? submit(request.resolve) : cancel(request);
         });
 
+        function onEarlierSubmissionEnded(wasSent: boolean) {
+          if (wasSent) {
+            sentEntry = earlierSubmission;
+            $timeout(() => $dialog.submit($dialog.reasonsToClose.submitButtonClicked));
+          } else {
+            state.cache.forgetSubmission();
+            awaitsEarlierSubmission$.setValue(false);
+          }
+        }
+        if (earlierSubmission) onScopeEnd($scope, followSubmission($injector, earlierSubmission, onEarlierSubmissionEnded));
+
         let isGoingOn = false;
         expose($scope, {
           page,
@@ -187,6 +206,7 @@ export function InternalFormPageDialog(
           totalPotentialDuplicates$: state.totalPotentialDuplicates$,
           canCreateListEntries$,
           criticalError$,
+          awaitsEarlierSubmission$,
           isBlocked$,
           isValid$,
           showErrors$,

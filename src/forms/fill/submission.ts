@@ -26,10 +26,46 @@ async function fetchRecaptchaToken($injector: Injector, { captcha$ }: SharedForm
   }
 }
 
-/** Turns the answers into an entry. Rejects when a step fails; each step tells the user itself. */
-export async function submitFilling($injector: Injector, { options, state, transactionId }: Filling): Promise<ListEntry> {
+function findQueuedSubmission($injector: Injector, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>) {
+  const isItsSubmission = ({ action, identifiers }: { action: string; identifiers: object }) =>
+    action === 'SUBMIT_LIST_ENTRY_FORM' && isEqual(identifiers, { listId, uuid });
+  return $injector.get('TavrinStore').getQueue().find(isItsSubmission);
+}
+
+/** While the commit waits for the server, the cache names the queued entry, so that a reload does not submit the answers twice. */
+async function commit($injector: Injector, { options, state: { cache }, transactionId }: Filling, entry: ListEntry) {
   const TavrinStore = $injector.get('TavrinStore');
-  const { list, formViewId, waitForServerResponse = false } = options;
+  const { waitForServerResponse = false } = options;
+  const unsubscribe = TavrinStore.onQueueChange(() => {
+    if (waitForServerResponse && findQueuedSubmission($injector, entry)?.committed) cache.writeSubmission(entry);
+  });
+  try {
+    await TavrinStore.commitTransaction({ transactionId, waitForServerResponse });
+  } catch (error) {
+    cache.forgetSubmission();
+    throw error;
+  } finally {
+    unsubscribe();
+  }
+}
+
+/** Calls back once a submission from before a reload has left the queue: sent, or discarded after a failure. */
+export function followSubmission($injector: Injector, entry: ListEntry, onEnd: (wasSent: boolean) => void) {
+  const TavrinStore = $injector.get('TavrinStore');
+  let lastSeen = findQueuedSubmission($injector, entry);
+  if (!lastSeen) onEnd(true);
+  return TavrinStore.onQueueChange(() => {
+    const before = lastSeen;
+    lastSeen = findQueuedSubmission($injector, entry);
+    if (before && !lastSeen) onEnd(!before.error);
+  });
+}
+
+/** Turns the answers into an entry. Rejects when a step fails; each step tells the user itself. */
+export async function submitFilling($injector: Injector, filling: Filling): Promise<ListEntry> {
+  const { options, state, transactionId } = filling;
+  const TavrinStore = $injector.get('TavrinStore');
+  const { list, formViewId } = options;
   const captchaKind = state.captchaKind$.getValue();
   const answers = state.resultEntry$.getValue();
   if (captchaKind === captchaOptions.recaptcha.key && needsCaptcha($injector, state)) await fetchRecaptchaToken($injector, state);
@@ -40,7 +76,7 @@ export async function submitFilling($injector: Injector, { options, state, trans
   const captcha = captchaKind === captchaOptions.none.key ? {} : { captcha: state.captcha$.getValue() };
   try {
     const created = await TavrinStore.dispatch<ListEntry>(action, { transactionId, ...captcha });
-    if (state.transactionWasStartedByThisDialog) await TavrinStore.commitTransaction({ transactionId, waitForServerResponse });
+    if (state.transactionWasStartedByThisDialog) await commit($injector, filling, created);
     return await state.formHooks.afterSubmit(created);
   } catch (error) {
     console.error('An error occurred when submitting the form.', error);
@@ -50,10 +86,8 @@ export async function submitFilling($injector: Injector, { options, state, trans
 }
 
 /** An entry of a subform waits in the queue until the outer form is submitted. */
-export async function dropUnsentEntry($injector: Injector, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>) {
-  const isItsSubmission = ({ action, identifiers }: { action: string; identifiers: object }) =>
-    action === 'SUBMIT_LIST_ENTRY_FORM' && isEqual(identifiers, { listId, uuid });
-  const queued = $injector.get('TavrinStore').getQueue().find(isItsSubmission);
+export async function dropUnsentEntry($injector: Injector, entry: Pick<ListEntry, 'listId' | 'uuid'>) {
+  const queued = findQueuedSubmission($injector, entry);
   if (queued) await $injector.get('discardAction')(queued.uuid);
 }
 
