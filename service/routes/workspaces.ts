@@ -122,6 +122,7 @@ export default [
   }),
 
   route('PUT /api/v1/workspaces/:workspaceAllId/organizations/:organizationId', 'workspace: transferWorkspaceToOrganization', {
+    alsoFor: ({ isSuperAdmin }) => isSuperAdmin,
     handle({ workspace, params }) {
       const organizationId = found(organizations.find(params.organizationId)).id;
       if (!caller().user?.isSuperAdmin) demand('transferWorkspaceToOrganization', 'organization', organizationId);

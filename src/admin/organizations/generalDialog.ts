@@ -55,7 +55,7 @@ lazyModule('tavrin.admin').factory(
                 const moved = await service.transferWorkspaceToOrganization({ workspaceId, organizationId: organization.id });
                 workspaces$.setValue(workspaces$.getValue().map((workspace) => (workspace.id === moved.id ? moved : workspace)));
               }),
-              transferOwnership: operation(async ({ id, name }: Workspace) => {
+              transferOwnership: operation(async ({ id, name, organizationId }: Workspace) => {
                 const [organization, user] = [organization$.getValue(), user$.getValue()!];
                 const owner = ownerOf(organization)!;
                 await TavrinConfirmService.confirmDelete({
@@ -66,7 +66,13 @@ lazyModule('tavrin.admin').factory(
                 await TavrinStore.dispatch(TavrinStore.workspace({ id }).transferOwnership({ userId: owner.id }), {
                   waitForServerResponse: true,
                 });
-                workspaces$.setValue(await service.getWorkspacesForUser(user.id));
+                try {
+                  // The server leaves the paying organization as it is when an operator changes the owner.
+                  if (organizationId !== organization.id)
+                    await service.transferWorkspaceToOrganization({ workspaceId: id, organizationId: organization.id });
+                } finally {
+                  workspaces$.setValue(await service.getWorkspacesForUser(user.id));
+                }
               }),
             });
           }),
