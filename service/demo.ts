@@ -64,10 +64,19 @@ export function seedDemo() {
   }
   seedProject([user, ...memberIds.slice(0, 4).map((id) => users.get(id)!)]);
   addSignInExamples(user);
+  addRegistrations();
 
   // These accounts are for trying things out: whoever wants to see the first run signs up.
   for (const { id } of users.select('id >= ?', user.id)) {
     users.update(id, { appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }] });
+  }
+}
+
+/** For the operators' console: 250 sign-ups over the last four weeks, each with an organization. They have no password. */
+function addRegistrations() {
+  for (let number = 1; number <= 250; number++) {
+    const { id } = createUser({ fullname: `Visitor ${number}`, email: `visitor${number}@example.org`, isVerified: number % 5 > 0 });
+    users.update(id, { registered_at: new Date(Date.now() - number * 160 * 60_000).toISOString() });
   }
 }
 
