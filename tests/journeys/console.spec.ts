@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test';
+import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
-import { ask, makeOperator, signUp } from '../fixtures/service';
+import { ask, makeOperator, password, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 const open = (page: Page, name: string) => page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name, exact: true }).click();
@@ -35,12 +36,15 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   await expect(page).toHaveURL(/durationUnit=week/);
   await open(page, 'Registrations');
   await expect(page.getByRole('cell', { name: email })).toBeVisible();
+  await Promise.all([page.waitForEvent('download'), page.getByText('Export to csv').click()]);
 
   await open(page, 'Cold Storage');
   await page.getByPlaceholder('Organization id or email').fill(email);
   await page.keyboard.press('Enter');
   await button(page, 'Freeze').click();
   await expect(page.getByText('is frozen')).toBeVisible();
+  await button(page, 'Unfreeze').click();
+  await expect(page.getByText('is active')).toBeVisible();
 
   await open(page, 'Organizations');
   await page.getByPlaceholder('Email...').fill(email);
@@ -52,6 +56,8 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   await page.getByText('Transfer users to this organization').click();
   await page.getByPlaceholder('Email...').fill((await ask(olaf, 'GET', 'users/me')).email);
   await page.keyboard.press('Enter');
+  await expect(page.getByText('Olaf', { exact: true })).toBeVisible();
+  await expectAccessible(page);
   await button(page, 'Transfer user to this organization').click();
   await button(page, 'Transfer').click();
   await expect(page.getByText('2 Members')).toBeVisible();
@@ -69,6 +75,21 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   await expectAccessible(page);
   await button(page, 'Create').click();
   await expect(tiles).toHaveCount(count + 1);
+  const newest = async () => (await olaf.request('GET', '/api/internal/admin/backgrounds')).body.at(-1);
+  const tile = page.getByTitle(`Background ${(await newest()).id}`, { exact: true });
+  await tile.click();
+  await page.getByText('Dark Theme').click();
+  await page.getByRole('dialog').getByText('Fendra').click();
+  await page.getByText('Visible', { exact: true }).click();
+  await button(page, 'Save').click();
+  await expect.poll(newest).toMatchObject({ theme: 'dark', fileId: expect.any(String), resourceTags: [{ appType: 'fendra' }] });
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await tile.click();
+  await button(page, 'Preview').click();
+  await expectAccessible(page);
+  await button(page, 'Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(tiles).toHaveCount(count);
 
   await open(page, 'OAuth');
   await expect(button(page, 'New client')).toBeVisible();
@@ -81,6 +102,100 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   expect((await ada.request('GET', '/api/v1/users/me')).status).toBe(401);
 });
 
+test('an operator transfers workspaces, adds a domain, disables 2FA and manages an OAuth client', async ({ page, service }) => {
+  const [olaf, ada, bob] = [await signUp(service, 'Olaf'), await signUp(service, 'Ada'), await signUp(service, 'Bob')];
+  await makeOperator(olaf);
+  const [paid, owned] = [await ask(bob, 'POST', 'workspaces', { name: 'Paid' }), await ask(bob, 'POST', 'workspaces', { name: 'Owned' })];
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const { email } = await ask(bob, 'GET', 'users/me');
+  const row = (text: string) => page.locator('.tavrin-ui-list__row', { hasText: text }).last();
+  await signIn(page, olaf);
+
+  await page.goto(`/admin/organizations/${organizationId}`);
+  await page.getByText('Show as organization', { exact: true }).click();
+  await button(page, 'Upgrade').click();
+  await expect(page.getByText('Shown as an organization', { exact: true })).toBeVisible();
+  await expectAccessible(page);
+  await page.getByText('Transfer workspaces to this organization').click();
+  await page.getByPlaceholder('Email...').fill(email);
+  await page.keyboard.press('Enter');
+  await row('Paid').getByRole('button', { name: 'Move here' }).click();
+  await button(page, 'Transfer').click();
+  await expect(row('Paid')).toContainText('In this organization');
+  await expectAccessible(page);
+  await row('Owned').getByRole('button', { name: 'Transfer ownership' }).click();
+  await button(page, 'Transfer').click();
+  await expect(row('Owned')).toContainText('Owner: Ada');
+  expect(await ask(ada, 'GET', `workspaces/${owned.id}`)).toMatchObject({ created_by: ada.id, organizationId });
+  expect(await ask(bob, 'GET', `workspaces/${paid.id}`)).toMatchObject({ created_by: bob.id, organizationId });
+
+  await page.getByText(/^\d+ Members/).click();
+  for (const domain of ['@ ', '@@example.com']) {
+    await page.getByText('Add all users from email domain').click();
+    await page.getByPlaceholder('example.com').fill(domain);
+    await button(page, 'Continue').click();
+    await expect(page.getByText(domain === '@ ' ? 'That is not an email domain.' : 'with a @example.com email')).toBeVisible();
+  }
+  await button(page, 'Add Users').click();
+  await expect(row('Olaf')).toBeVisible();
+  await expectAccessible(page);
+
+  const { secret } = await ask(bob, 'GET', 'users/me/twofactor/setup');
+  await ask(bob, 'PUT', 'users/me/twofactor/setup', { password, token: new TOTP({ secret }).generate() });
+  await open(page, 'Users');
+  await page.getByPlaceholder('Enter an email address or userId').fill(email);
+  await page.keyboard.press('Enter');
+  await expect(button(page, 'Disable 2FA')).toBeVisible();
+  await expectAccessible(page);
+  await button(page, 'Disable 2FA').click();
+  await button(page, 'Disable').click();
+  await expect(button(page, 'Disable 2FA')).toHaveCount(0);
+  expect((await ask(bob, 'GET', 'users/me')).isTwoFactorAuthenticationEnabled).toBe(false);
+
+  await open(page, 'OAuth');
+  await button(page, 'New client').click();
+  await page.getByLabel('Name', { exact: true }).fill('Tide <i>tables');
+  await page.getByLabel('Redirect URI').fill('https://tides.example/back');
+  await expectAccessible(page);
+  await button(page, 'Create').click();
+  await button(page, 'OK').click();
+  await expect(page.locator('input[readonly]')).toHaveCount(2);
+  await expectAccessible(page);
+  await button(page, 'Done').click();
+  await row('Tide <i>tables').click();
+  await button(page, 'Edit').click();
+  await page.getByLabel('Name', { exact: true }).fill('Tides');
+  await expectAccessible(page);
+  await button(page, 'Save').click();
+  await button(page, 'Reset the secret').click();
+  await button(page, 'OK').click();
+  await expect(page.getByRole('dialog')).toHaveCount(2);
+  await button(page, 'Done').click();
+  await expect(page.getByRole('dialog')).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  await expect(row('Tides')).toContainText('Not trusted');
+  await expectAccessible(page);
+  await row('Tides').click();
+  await button(page, 'Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByText('No first-party clients')).toBeVisible();
+});
+
+test('every page of the console is accessible in the dark theme', async ({ page, service }) => {
+  const olaf = await signUp(service, 'Olaf');
+  await makeOperator(olaf);
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await signIn(page, olaf);
+  await page.goto('/admin/summary');
+  const pages = ['Statistics', 'Active Users', 'Retention', 'Automations', 'Registrations', 'Cold Storage', 'Organizations', 'Backgrounds'];
+  for (const name of [...pages, 'Summary']) {
+    await open(page, name);
+    await expect(page).toHaveTitle(new RegExp(name));
+    await expect(page.locator('.tavrin-admin .fa-spin')).toHaveCount(0);
+    await expectAccessible(page);
+  }
+});
+
 test('others do not get the console, but the developer pages', async ({ page, service }) => {
   await signIn(page, await signUp(service));
   await page.goto('/admin/retention');
@@ -90,18 +205,23 @@ test('others do not get the console, but the developer pages', async ({ page, se
   await page.getByRole('link', { name: 'Connection' }).click();
   await button(page, 'Send request').click();
   await expect(page.getByText('Success! 1')).toBeVisible();
+  await expectAccessible(page);
   await page.goBack();
   await page.getByRole('link', { name: 'Icons' }).click();
   await page.getByRole('searchbox').fill(' ARCHIVE ');
   await expect(button(page, 'archive')).toBeVisible();
+  await expectAccessible(page);
   await page.goBack();
   await page.getByRole('link', { name: 'TavrinUiList' }).click();
   await button(page, '🍐 Pear').click();
+  await expectAccessible(page);
   await page.goBack();
   await page.getByRole('link', { name: 'TavrinUiDialog' }).click();
   await button(page, 'Modal').click();
   await expect(page.getByText(/^Time: \d+/)).toBeVisible();
+  await expectAccessible(page);
   await page.goto('/debug/routes');
   await page.getByText('Paths').click();
   await expect(page.getByText('organization-acquisition', { exact: true })).toBeVisible();
+  await expectAccessible(page);
 });

@@ -68,7 +68,9 @@ const stateClasses: Record<string, (state: string) => boolean> = {
   'tavrin-is-on-mobile-app-landing-page': oneOf('mobileAppLandingPage'),
   'tavrin-is-on-templates-page': oneOf('templates', 'templates.details', 'templates.categories'),
   'tavrin-is-on-integration-config-page': startsWith('msteams'),
-  'tavrin-is-on-inline-dialog-page': (state) => state === 'oauthClients' || startsWith('apiDocumentation', 'templates')(state),
+  'tavrin-is-on-inline-dialog-page': (state) =>
+    oneOf('oauthClients', 'debug.tavrinIcons', 'debug.connection', 'debug.routes')(state) ||
+    startsWith('apiDocumentation', 'templates')(state),
   'tavrin-keep-navigation-bar-background': oneOf(
     'login',
     'register',
