@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { urlOf } from '../fixtures/editions';
-import { makeForm, makeLoanForm, makeVessels, readEntries } from '../fixtures/forms';
+import { makeForm, makeLoanForm, makeVessels, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
@@ -43,6 +43,52 @@ async function addControl(page: Page, number: number, kind: string, title: strin
   await setUp();
   if (title) await top(page).getByRole('textbox', { name: 'Title' }).fill(title);
   await done(page);
+}
+
+/** A visitor answers the designed form without a pointer. The drawing needs one and stays empty. */
+async function fillInByKeyboard(page: Page) {
+  const question = (name: string) => top(page).getByRole('group', { name, exact: true });
+  async function press(target: Locator, ...keys: string[]) {
+    await expect(target).toBeVisible();
+    const hasFocus = () => target.evaluate((element) => element.contains(document.activeElement));
+    for (let stop = 0; stop < 40 && !(await hasFocus()); stop++) await page.keyboard.press('Tab');
+    expect(await hasFocus(), `Tab reaches ${target}`).toBe(true);
+    for (const key of keys) await page.keyboard.press(key);
+  }
+  await press(top(page).getByRole('textbox', { name: 'Object' }), ...'Compass');
+  await press(top(page).getByRole('textbox', { name: 'Address' }), ...'a@harbour.example');
+  await press(top(page).getByText('Collect').locator('xpath=ancestor::*[@role][1]'), 'Space');
+  await press(top(page).getByRole('slider'), 'ArrowUp', 'ArrowUp');
+  await press(button(top(page), 'Next'), 'Enter');
+
+  await press(button(top(page), 'Choose a date'), 'Enter');
+  await expect(windows(page)).toHaveCount(2);
+  await press(dialog(page).getByRole('button', { name: /Done|Save/ }), 'Enter');
+  await expect(windows(page)).toHaveCount(1);
+  const chooser = page.waitForEvent('filechooser');
+  await press(button(top(page), 'Add a file'), 'Enter');
+  await press(row(page, 'Choose a file'), 'Enter');
+  await (await chooser).setFiles({ name: 'compass.txt', mimeType: 'text/plain', buffer: Buffer.from('north') });
+  await expect(windows(page)).toHaveCount(1);
+  await press(question('Kind').getByRole('button'), 'Enter');
+  await expect(windows(page)).toHaveCount(2);
+  await expect(async () => {
+    await page.keyboard.press('ArrowDown');
+    await expect(row(page, 'Tools')).toHaveClass(/row--focused/, { timeout: 500 });
+  }).toPass({ timeout: 15_000 });
+  await page.keyboard.press('Enter');
+  await press(dialog(page).getByRole('button', { name: /Done|Close/ }), 'Enter');
+  await expect(windows(page)).toHaveCount(1);
+  await press(question('Vessel').getByRole('button'), 'Enter');
+  await press(top(page).getByRole('textbox', { name: 'Name of the vessel' }), ...'Astrid');
+  await press(button(top(page), 'Submit'), 'Enter');
+  await expect(question('Vessel')).toContainText('Astrid');
+  await press(button(top(page), 'Next'), 'Enter');
+
+  await press(top(page).getByRole('switch'), 'Space');
+  await press(top(page).getByRole('textbox', { name: 'Solution' }), ...(await readCaptcha(top(page).locator('.tavrin-form-captcha'))));
+  await press(button(top(page), 'Submit'), 'Enter');
+  await expect(top(page)).toContainText('Thank you');
 }
 
 test('a form of three pages with every control, rules and a subform is designed by clicks and published', async ({ page, service }) => {
@@ -108,6 +154,8 @@ test('a form of three pages with every control, rules and a subform is designed 
     await expect(top(page).getByRole('switch').first()).toBeDisabled();
     await page.keyboard.press('Escape');
     await expectAccessible(page);
+    // visitors who may only write cannot choose
+    await row(page, 'Allow choosing').click();
   });
   await addControl(page, 3, 'Text', 'Contact', () => choose(page, row(page, /^\s*Kind/), 'People'));
   await addControl(page, 3, 'Drawing', 'Signature');
@@ -153,7 +201,7 @@ test('a form of three pages with every control, rules and a subform is designed 
   await expectAccessible(page);
 
   const { pages } = await form.readSettings();
-  const elements: { id: number; name: string }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  const elements: { id: number; uuid: string; name: string }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
   const idOf = (name: string) => elements.find((element) => element.name === name)?.id ?? name;
   const bound = (type: string, title: string, settings = {}) => ({ type, title, elementId: idOf(title), ...settings });
   expect(JSON.stringify(pages)).not.toContain('"element"');
@@ -188,6 +236,18 @@ test('a form of three pages with every control, rules and a subform is designed 
     },
     { controls: [bound('personsInput', 'Contact'), bound('drawingInput', 'Signature'), bound('checkboxInput', 'Consent')] },
   ]);
+
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await fillInByKeyboard(page);
+  expect(await readEntries(ada, list)).toHaveLength(1);
+  const [entry] = await readEntries(ada, list);
+  const answer = (name: string, suffix: string) => entry[`${elements.find((element) => element.name === name)?.uuid}_${suffix}`];
+  expect([answer('Distance', 'number'), answer('Arrives', 'date'), answer('Consent', 'checked')]).toEqual([2, expect.any(String), true]);
+  expect([answer('Kind', 'categories_sort'), answer('Photographs', 'filesData'), answer('Vessel', 'references_sort')]).toMatchObject([
+    [{ name: 'Tools' }],
+    [{ fileName: 'compass.txt' }],
+    [{ displayString: 'Astrid' }],
+  ]);
 });
 
 async function drag(page: Page, handle: Locator, target: Locator, offset: { x: number; y: number }) {
@@ -205,6 +265,14 @@ test('controls and pages are dragged and deleted, and the preview makes an entry
     (await form.readSettings()).pages.map(({ key, controls }: { key: string; controls: unknown[] }) => `${key} ${controls.length}`);
   await signIn(page, ada);
   await page.goto(form.path);
+
+  await button(page, 'Edit: How would it travel?').click();
+  await expectAccessible(page);
+  await row(page, 'Collect it').hover();
+  await drag(page, row(page, 'Collect it').locator('[tavrin-form-options-dnd-item-handle]'), row(page, 'I bring it'), { x: 100, y: 2 });
+  await expect(row(page, /I bring it|Collect it/)).toContainText('Collect it');
+  await done(page);
+  await expect.poll(async () => (await form.readSettings()).pages[0].controls[2].options[0].value).toBe('Collect it');
 
   await drag(
     page,
