@@ -41,6 +41,8 @@ export interface ActionObject extends ActionParams, ActionOptions {
 
 export interface QueuedAction extends ActionObject {
   resource: ResourceKind;
+  /** Its transaction has been committed, so it is stored and will be sent. */
+  committed?: boolean;
   /** Null until it has failed. */
   error: any;
   timestamp?: unknown;
