@@ -15,7 +15,8 @@ const service = makeService({
   withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
 });
 
-const server = createServer({ maxHeaderSize: 128 * 1024 }, service.handle);
+// after a long import, the default of five seconds would close idle sockets on which a request is already waiting
+const server = createServer({ maxHeaderSize: 128 * 1024, keepAliveTimeout: 120_000 }, service.handle);
 server.on('upgrade', service.upgrade);
 server.on('error', (error: NodeJS.ErrnoException) => {
   console.error(error.code === 'EADDRINUSE' ? `Port ${process.env.PORT ?? 4300} is taken: name another one in PORT.` : error.message);
