@@ -39,9 +39,20 @@ const expectPlace = (page: Page, title: string, expected: [number, number]) =>
     )
     .toEqual(expected);
 
+/** Unlike `hover`, never scrolls the map to get at a node that is still gliding to its place. */
+async function pointAt(item: Locator) {
+  await expect(async () => {
+    const before = (await item.boundingBox())!;
+    await item.page().mouse.move(before.x + 60, before.y + 10);
+    await item.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+    expect(await item.boundingBox()).toEqual(before);
+    expect(await item.evaluate((element) => element.matches(':hover'))).toBe(true);
+  }).toPass({ timeout: 30_000 });
+}
+
 /** Leaves the button pressed. */
 async function drag(page: Page, item: Locator, to: Locator | [number, number]) {
-  await item.hover({ position: { x: 60, y: 10 } });
+  await pointAt(item);
   const from = (await item.boundingBox())!;
   const { x, y } = Array.isArray(to) ? { x: from.x + to[0], y: from.y + to[1] } : (await to.boundingBox())!;
   await page.mouse.down();
@@ -49,7 +60,7 @@ async function drag(page: Page, item: Locator, to: Locator | [number, number]) {
 }
 
 async function pressButton(item: Locator, name: string) {
-  await item.hover({ position: { x: 60, y: 10 } });
+  await pointAt(item);
   await item.getByRole('button', { name }).click();
 }
 
@@ -166,7 +177,7 @@ test('the mouse moves, re-parents, recolours and zooms, and the layout survives 
   await expect(node(page, 'Loans').locator('path')).toHaveAttribute('stroke', color ?? 'none');
 
   await drag(page, page.getByRole('img', { name: 'Overview of the map' }), [-80, 60]);
-  await expect(map(page).getByRole('treeitem')).toHaveCount(0);
+  await expect(root(page)).not.toBeInViewport();
   await page.keyboard.press('Escape');
   await page.mouse.up();
   await expect(root(page)).toBeInViewport();

@@ -23,7 +23,10 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
   const listId = map.list$.getValue().id;
   const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
   const followNudged = throttle(scrollIntoView, 500);
-  onScopeEnd(scope, followNudged.cancel);
+  // A late scroll would carry off the node that the pointer has taken meanwhile.
+  const stopFollowing = () => followNudged.cancel();
+  window.addEventListener('pointerdown', stopFollowing, true);
+  onScopeEnd(scope, stopFollowing, () => window.removeEventListener('pointerdown', stopFollowing, true));
 
   function select(uuid: Uuid) {
     selection.replaceSelection({ listId, selectedUuids: [uuid] });
