@@ -4,6 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import type { CurrentUser, ListEntry } from '../../shared/records';
+import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
 import { distinct } from './ganttData';
 import type { Gantt } from './timeline';
 
@@ -121,8 +122,8 @@ const makeController = ({ $injector, list, fields, rows, connectListEntry }: Par
           elementcategories: fields.elementcategories,
           currentUser: currentUser$.getValue(),
         }).length > 0,
-      findIndexOfListEntry: ({ sortOrder }: ListEntry) =>
-        listEntries.findIndex((entry) => entry && Number(entry.sortOrder) > Number(sortOrder)),
+      findIndexOfListEntry: (listEntry: ListEntry) =>
+        findPlaceAmongOthers(listEntries, listEntry, ({ sortOrder }) => Number(sortOrder) > Number(listEntry.sortOrder)),
       onListEntriesTotalChanged: (amount: number) => filteredTotal$.setValue(filteredTotal$.getValue() + amount),
     });
   });

@@ -5,6 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
 import { pathOf } from '../hierarchy/tree';
 import type { MapState } from './mapState';
 import type { TreeActions } from './treeActions';
@@ -127,7 +128,7 @@ const makeController = ({ $injector, map, canvas, attach, listEntries$ }: Option
         model.applyFilterSync({ listEntries: [listEntry], filter, currentUser, ...getFilterContext() }).length > 0,
       findIndexOfListEntry(listEntry: ListEntry) {
         const pathOfRow = (row: ListEntry) => pathOf(justChanged.get(row.uuid) ?? row, subentriesElement$.getValue()) ?? '';
-        return rows.findIndex((row) => row && pathOfRow(row) > pathOfRow(listEntry));
+        return findPlaceAmongOthers(rows, listEntry, (row) => pathOfRow(row) > pathOfRow(listEntry));
       },
       onListEntriesTotalChanged(amount: number) {
         filteredTotal$.setValue(filteredTotal$.getValue() + amount);

@@ -7,6 +7,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { allElementsFilterId } from '../../shared/constants/filters';
 import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { combineFilterTrees } from '../../shared/utils/filterTrees';
+import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
 import type { DialogPage, Drake } from '../../ui/contracts';
 
 const SEARCH_DELAY_MS = 500;
@@ -147,8 +148,8 @@ const makeController = ({ $injector, list, getConnectedListEntryUuids, splitElem
             excludeListEntryUUIDs: getConnectedListEntryUuids(),
           }),
         isListEntryValid: ({ listId, uuid }: ListEntry) => listId === list.id && !getConnectedListEntryUuids().includes(uuid),
-        findIndexOfListEntry: ({ sortOrder }: ListEntry) =>
-          listEntries.findIndex((entry) => entry && Number(entry.sortOrder) >= Number(sortOrder)),
+        findIndexOfListEntry: (listEntry: ListEntry) =>
+          findPlaceAmongOthers(listEntries, listEntry, ({ sortOrder }) => Number(sortOrder) >= Number(listEntry.sortOrder)),
         onListEntriesTotalChanged(amount: number, matchesFilter: boolean) {
           total$.setValue(total$.getValue() + amount);
           if (matchesFilter) filteredTotal$.setValue(filteredTotal$.getValue() + amount);
