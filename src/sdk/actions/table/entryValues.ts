@@ -84,7 +84,7 @@ export default (tools: FamilyTools) => {
   ): ErrorMessage | null {
     const message = titleMessage(data, identifiers);
     if (!message) return null;
-    const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && candidate);
+    const changed = Object.entries(payload ?? {}).find(([key, candidate]) => splitValueKey(key) && !key.endsWith('_textType') && candidate);
     const value = readable(data, changed?.[1]);
     // the entry is already called by its refused title
     const isTitle = typeof value === 'string' && shorten(value, 100) === message.translateValues?.displayString;
