@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { addLine } from '../../tests/fixtures/screens';
 import { ask } from '../../tests/fixtures/service';
 import type { ViewBenchmark } from '../frame/types';
 
@@ -43,9 +42,9 @@ export default {
   item: '.tavrin-kanban-view__entry',
   scrollsByWheel: true,
   isDraggable: true,
+  /** At the top: a card at the bottom would take the column to its end, and leave nothing to scroll. */
   async typeTitle(page, title) {
     await page.getByTitle('Add at the top').first().click();
-    await addLine(page).first().click();
     await page.keyboard.insertText(title);
   },
 } satisfies ViewBenchmark;

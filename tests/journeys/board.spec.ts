@@ -6,7 +6,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeEntry, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { details, phone, signIn } from '../fixtures/screens';
-import { signUp } from '../fixtures/service';
+import { ask, signUp } from '../fixtures/service';
 
 const cards = {
   Frames: { stage: 'To do', budget: 120 },
@@ -124,6 +124,7 @@ test('column menus add, rename, move and archive only what is in their column', 
   await expect(boardCell(page, 'No Stage').getByRole('textbox')).toBeFocused();
   await page.keyboard.type('<b>Idea</b>\n');
   await expect(count(boardCell(page, 'No Stage'))).toHaveText('2');
+  await expect(page.locator('.tavrin-ui-dialog')).toHaveCount(0);
   await boardCell(page, 'No Stage').getByTitle('Column', { exact: true }).click();
   await page.locator('.tavrin-ui-dialog').getByRole('textbox').fill('Ideas');
   await page.keyboard.press('Enter');
@@ -144,6 +145,10 @@ test('column menus add, rename, move and archive only what is in their column', 
   await page.getByRole('button', { name: 'Add to “Stage”' }).click();
   await page.keyboard.type('Review\n');
   await expect(boardCell(page, 'Review').getByRole('textbox')).toBeFocused();
+
+  await boardCell(page, 'Done').getByTitle('Add at the top').click();
+  await page.keyboard.type('First\n');
+  await expect(boardCell(page, 'Done').locator('.tavrin-badge-heading')).toHaveText(['First', 'Texts']);
 });
 
 test('counts and sums stay right while a second user edits cards that are not loaded', async ({ page, service }) => {
@@ -247,4 +252,70 @@ test('a card is moved through its menu, and a filter narrows cards and counts', 
   await expectBoard(page, ['To do (1 / 4): Piano', 'Doing (0 / 0):', 'Done (0 / 0):']);
   await board.update(ada, 'Frames', { stage: 'Done' });
   await expectBoard(page, ['To do (1 / 3): Piano', 'Doing (0 / 0):', 'Done (0 / 1):']);
+});
+
+test('in the dark theme: every dialog opens, a label is renamed and a member gets a column', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const board = await makeBoard(ada, cards);
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await signIn(page, ada);
+  await page.goto(board.path);
+  const toDo = boardCell(page, 'To do');
+  const dialogs = page.locator('.tavrin-ui-dialog');
+  async function checkAndClose(text: string) {
+    await expect(dialogs.last()).toContainText(text);
+    await expectAccessible(page);
+    await expect(async () => {
+      await page.keyboard.press('Escape');
+      await expect(dialogs).toHaveCount(0, { timeout: 1000 });
+    }).toPass();
+  }
+
+  for (const [row, text] of [
+    ['Move these', 'Done'],
+    ['Set a value', 'Stage'],
+    ['Create an automation', 'Stage'],
+    ['Delete', 'from the board?'],
+  ]) {
+    await chooseFromMenu(toDo, row);
+    await checkAndClose(text);
+  }
+  await count(toDo).click();
+  await checkAndClose('Count or add up');
+  await boardCard(page, 'Texts').hover();
+  await boardCard(page, 'Texts').getByTitle('Edit').click();
+  await page.getByText('Move on the board').click();
+  await checkAndClose('Position');
+
+  await toDo.getByTitle('Column', { exact: true }).click();
+  await dialogs.getByRole('textbox').fill('<i>Next</i>');
+  await page.keyboard.press('Enter');
+  await checkAndClose('Add at the bottom');
+  await expectBoard(page, ['<i>Next</i> (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
+
+  await page.getByTitle('View options').click();
+  await page.getByText('Columns', { exact: true }).click();
+  await dialogs.last().getByText('Owner', { exact: true }).click();
+  await checkAndClose('Swimlanes');
+  await page.getByRole('button', { name: 'Add somebody to the list' }).click();
+  await page.getByPlaceholder('Name or e-mail address').fill((await ask(bob, 'GET', 'users/me')).email);
+  await dialogs.getByText('Bob', { exact: true }).click();
+  await expect(boardCell(page, 'Bob')).toBeVisible();
+});
+
+test('a read-only member sees the board and changes nothing', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const board = await makeBoard(ada, cards, { columns: '' });
+  await shareList(ada, board.list, bob, 'readOnlyListUser');
+  await signIn(page, bob);
+  await page.goto(board.path);
+  const cells = ['To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):'];
+  await expectBoard(page, cells);
+  await pressKey(page, 'ArrowDown');
+  await expect(selected(page)).toHaveText('Frames');
+  await pressKey(page, 'Alt+ArrowRight');
+  await drag(page, await pointOf(boardCard(page, 'Piano')), await pointOf(boardCell(page, 'Done')));
+  await expect(page.locator('.tavrin-kanban-view').getByRole('textbox')).toHaveCount(0);
+  await expect(page.getByTitle('Column', { exact: true }).filter({ visible: true })).toHaveCount(0);
+  await expectBoard(page, cells);
 });

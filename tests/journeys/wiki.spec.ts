@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
+import { phone, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 async function makeWiki(user: TestUser) {
@@ -29,7 +30,7 @@ async function makeWiki(user: TestUser) {
     settings: {},
   });
   const readTours = async () => (await ask(user, 'GET', `lists/${list.id}/entries/${tours.uuid}`))[`${text.uuid}_text`];
-  return { list, tours, readTours, path: `${list.path}?v=${view.shortId}` };
+  return { list, text, tours, readTours, path: `${list.path}?v=${view.shortId}` };
 }
 
 const navigation = (page: Page) => page.getByRole('navigation', { name: 'Pages', exact: true });
@@ -114,4 +115,126 @@ test('with a subentries field the navigation follows the tree', async ({ page, s
   await navigation(page).getByText('Schools').click();
   await expect(rows(page)).toHaveText(['Start page', 'Tours', 'Schools']);
   await expect(page.locator('.tavrin-wiki-view__breadcrumb a')).toHaveText(['Start page', 'Tours']);
+});
+
+test('in the dark theme: every dialog opens, and the order and width are kept', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const wiki = await makeWiki(ada);
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await signIn(page, ada);
+  await page.goto(wiki.path);
+  await expect(body(page)).toContainText('This is the start page');
+  await expectAccessible(page);
+  await navigation(page).getByText('Tours').click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await expect(editor(page)).toBeFocused();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Discard' }).click();
+
+  await page.getByTitle('View options').click();
+  const dialog = page.locator('.tavrin-ui-dialog').last();
+  for (const [row, option] of [
+    ['Text of the pages', 'Text'],
+    ['Group by', 'Topic'],
+    ['Order of pages', 'Title'],
+    ['Direction', 'Descending'],
+  ]) {
+    await dialog.getByText(row, { exact: true }).click();
+    await expect(dialog.getByRole('slider')).toBeHidden();
+    await expectAccessible(page);
+    await dialog.getByText(option, { exact: true }).filter({ visible: true }).click();
+  }
+  await dialog.getByRole('slider').press('ArrowDown');
+  await expect(page.locator('.tavrin-wiki-view__page')).toHaveCSS('width', '799px');
+  await expectAccessible(page);
+  await dialog.getByText('Fields above the text').click();
+  await expect(dialog.getByRole('slider')).toBeHidden();
+  await expectAccessible(page);
+  await title(page).click({ position: { x: 1, y: 1 }, force: true });
+  await expect(page.getByText('Fields above the text')).toHaveCount(0);
+  await expect.poll(async () => JSON.stringify(await ask(ada, 'GET', `users/me/lists/${wiki.list.id}/views`))).toContain('799px');
+  await page.reload();
+  await expect(rows(page)).toHaveText(['Start page', 'Rooms', 'Salt', 'Harbour', 'Visitors', 'Tours']);
+  await expect(page.locator('.tavrin-wiki-view__page')).toHaveCSS('width', '799px');
+});
+
+test('a page follows a second user, and is edited offline', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const wiki = await makeWiki(ada);
+  await shareList(ada, wiki.list, bob);
+  const network = await startNetwork(service.url);
+  await signIn(page, ada, network.url);
+  await page.goto(network.url + wiki.path);
+  await navigation(page).getByText('Tours').click();
+  await expect(body(page)).toHaveText('At noon');
+  await ask(bob, 'PUT', `lists/${wiki.list.id}/entries/${wiki.tours.uuid}`, { [`${wiki.text.uuid}_text`]: 'At one' });
+  await expect(body(page)).toHaveText('At one');
+
+  await body(page).click();
+  await editor(page).fill('At four');
+  await makeEntry(bob, wiki.list, 'Shop');
+  await expect(navigation(page)).toContainText('Shop');
+  network.cut();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page)).toHaveText('At four');
+  await navigation(page).getByText('Start page').click();
+  await body(page).getByText('This is the start page').click();
+  await editor(page).fill('Offline');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page)).toHaveText('Offline');
+  network.mend();
+  await expect.poll(wiki.readTours).toBe('At four');
+  network.close();
+});
+
+test('a read-only member reads and searches, but cannot edit', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const wiki = await makeWiki(ada);
+  await shareList(ada, wiki.list, bob, 'readOnlyListUser');
+  await signIn(page, bob);
+  await page.goto(wiki.path);
+  await page.getByRole('searchbox').fill('tour');
+  await expect(rows(page)).toHaveText(['Start page', 'Visitors', 'Tours']);
+  await navigation(page).getByText('Tours').click();
+  await body(page).getByText('At noon').click();
+  await expect(page.getByRole('button', { name: /^(Edit|Save|Add a page)$/ })).toHaveCount(0);
+});
+
+test('a refused save names the text and keeps it on the page', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const wiki = await makeWiki(ada);
+  const access = await shareList(ada, wiki.list, bob);
+  await signIn(page, bob);
+  await page.goto(wiki.path);
+  await navigation(page).getByText('Tours').click();
+  await body(page).getByText('At noon').click();
+  await editor(page).fill('At six');
+  await ask(ada, 'PUT', `lists/${wiki.list.id}/accesses/${access.uuid}`, { roleId: 'readOnlyListUser' });
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('“Tours” could not be changed to “At six”');
+  await expect(body(page)).toHaveText('At six');
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a page is reached through the navigation and edited full screen', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const wiki = await makeWiki(ada);
+    await signIn(page, ada);
+    await page.goto(wiki.path);
+    await page.getByTitle('Show the navigation').tap();
+    await expect(navigation(page)).toBeVisible();
+    await expectAccessible(page);
+    await navigation(page).getByText('Tours').tap();
+    await expect(body(page)).toHaveText('At noon');
+    await body(page).getByText('At noon').tap();
+    await page.getByRole('dialog').getByRole('textbox').fill('At five');
+    await expectAccessible(page);
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /Save|Done/ })
+      .tap();
+    await expect.poll(wiki.readTours).toBe('At five');
+  });
 });

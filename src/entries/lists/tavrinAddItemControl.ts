@@ -123,6 +123,7 @@ module('tavrin.viewModi')
         const isListSelectionDropdownOpen$ = ObservableValue(false);
         const showSpinnerDuringCreation = isSwitchedOn($attrs.showSpinner);
         const identifier = `${namespace}-${uniqueId()}`;
+        let focusedAt = 0;
 
         const findInput = () => $element.find('.tavrin-ui-dynamic-input');
         const focus = () => void findInput().trigger('focus');
@@ -456,6 +457,8 @@ module('tavrin.viewModi')
           onClickOutside(event: Event) {
             const isInDialog = (event.target as Element).closest?.('.tavrin-ui-dialog-window');
             if (isInDialog || isListSelectionDropdownOpen$.getValue()) return;
+            // this very click has put the focus here, as an "Add" button beside the line does
+            if (focusedAt > event.timeStamp) return;
             // a click on what can be neither selected nor focused, such as an entry just made, leaves the focus here
             findInput().filter(':focus').trigger('blur');
             if (text$.getValue()) return;
@@ -470,7 +473,10 @@ module('tavrin.viewModi')
           dropFiles: (files: readonly File[]) => void createEntriesForFiles(files).catch(() => {}),
         });
 
-        $element.on('focusin', () => $scope.$evalAsync(() => active$.setValue(true)));
+        $element.on('focusin', () => {
+          focusedAt = performance.now();
+          $scope.$evalAsync(() => active$.setValue(true));
+        });
         $element.data(data.api, { setSelectedList });
         // a control that goes with the focus in it
         onScopeEnd($scope, () => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier));
