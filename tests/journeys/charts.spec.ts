@@ -61,6 +61,7 @@ test('a user installs the project edition in the switcher and reaches its screen
 
   const screens = {
     Dashboard: '.tavrin-widget',
+    Board: '.tavrin-generic-kanban',
     'Bar chart': '.tavrin-grouped-chart .tavrin-ui-content-placeholder',
     'Pie chart': '.tavrin-sunburst .tavrin-ui-content-placeholder',
     'Resource planning': '.tavrin-resource-planning__rows .tavrin-workload__row',

@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
+import Papa from 'papaparse';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
-import { makeField, makeList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { answerConsent } from '../fixtures/outsideServices';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
@@ -68,6 +70,36 @@ test('a CSV file and pasted rows become lists', async ({ page, service }) => {
   await expect(page).toHaveURL(/\/c\/.*shop/);
   await expect(titles(page)).toHaveText([/Poster; "large"\s+blue/, '<b>Tar soap</b>']);
   await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
+test('the CSV export of a list imports to the same values', async ({ page, service }) => {
+  const { mara, list } = await start(page, service);
+  const price = await makeField(mara, list, 'Price', 'Number');
+  const delivery = await makeField(mara, list, 'Delivery', 'Date');
+  await makeEntry(mara, list, 'Poster; "large",\nblue', { [`${price.uuid}_number`]: 1240, [`${delivery.uuid}_date`]: '2026-10-30' });
+  await makeEntry(mara, list, '=Crème brûlée', { [`${price.uuid}_number`]: -7, [`${delivery.uuid}_date`]: '2026-02-03' });
+  async function exportCsv() {
+    await button(page, 'List settings').click();
+    await button(page, 'Export as CSV').click();
+    await button(page, 'Generate CSV').click();
+    const download = page.waitForEvent('download');
+    await button(page, /^Download$/).click();
+    return readFileSync(await (await download).path(), 'utf8');
+  }
+  await page.goto(list.path);
+  const exported = await exportCsv();
+  const valuesOf = (csv: string) =>
+    Papa.parse<Record<string, string>>(csv, { header: true }).data.map(({ Title, Price, Delivery }) => [Title, Price, Delivery]);
+  expect(valuesOf(exported)[0]).toEqual(['Poster; "large",\nblue', '1,240.00', '10/30/2026']);
+
+  await page.goto('/');
+  await showImporters(page);
+  await button(page, 'CSV').click();
+  await chooseFile(page, 'copy.csv', exported);
+  await importButton(page).click();
+  await expect(page).toHaveURL(/\/c\/.*copy/);
+  await expect(titles(page)).toHaveText([/Poster; "large",\s+blue/, '=Crème brûlée']);
+  expect(valuesOf(await exportCsv())).toEqual(valuesOf(exported));
 });
 
 test('10,000 rows are added to a list once no cell fails', async ({ page, service }) => {

@@ -31,7 +31,7 @@ async function confirmPassword(page: Page) {
 
 test.beforeEach(() => test.slow());
 
-test('a user changes the primary address, reads the personal data, and chooses formats, theme and language', async ({ page, service }) => {
+test('a user changes the primary address, reads the personal data, and chooses formats and language', async ({ page, service }) => {
   const ada = await signUp(service);
   const me = () => ask(ada, 'GET', 'users/me');
   const email = `second.${ada.id}@example.com`;
@@ -71,6 +71,35 @@ test('a user changes the primary address, reads the personal data, and chooses f
   await page.goto('/profile?tab=profile');
   await expect(text(page, 'Sprache')).toBeVisible();
   await expectAccessible(page);
+});
+
+test('a backup code signs in once, and the chosen theme outlasts a reload', async ({ page, browser, service }) => {
+  const ada = await signUp(service);
+  const { email } = await ask(ada, 'GET', 'users/me');
+  const { secret } = await ask(ada, 'GET', 'users/me/twofactor/setup');
+  const { backupCodes } = await ask(ada, 'PUT', 'users/me/twofactor/setup', { token: new TOTP({ secret }).generate(), password });
+  await ask(ada, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
+  async function enterBackupCode(tab: Page) {
+    await tab.goto(`${service.url}/login`);
+    await tab.getByRole('textbox').first().fill(email);
+    await tab.locator('input[type=password]').fill(password);
+    await tab.keyboard.press('Enter');
+    await tab.getByLabel('Code').fill(backupCodes[0]);
+    await tab.keyboard.press('Enter');
+  }
+  await enterBackupCode(page);
+  await openProfile(page);
+  await click(page, 'Theme');
+  await click(page, 'Dark');
+  await expect(page.locator('body')).toHaveClass(/tavrin-dark-theme/);
+  await page.reload();
+  await expect(page.locator('body')).toHaveClass(/tavrin-dark-theme/);
+
+  const other = await browser.newPage();
+  await enterBackupCode(other);
+  await expect(other.getByText('Your code could not be verified.')).toBeVisible();
+  await expect(other.getByLabel('Code')).toBeVisible();
+  await other.close();
 });
 
 test('a user signs in with a 2FA code and switches 2FA off; a wrong password deletes nothing', async ({ page, service }) => {
