@@ -49,8 +49,20 @@ module('tavrin.ui').directive(
       if (tavrinIsOnMobile && attributes.timeoutBeforeFocusOnMobile !== undefined) delays.unshift(attributes.timeoutBeforeFocusOnMobile);
       const delay = Math.max(Number.parseInt(delays[0], 10) || 0, tavrinIsInsideAnIframe ? 1 : 0);
       if (delay === 0) return focus();
-      const timer = $timeout(() => isCoveredByFocusedDialog(element[0]) || focus(), delay, false);
-      onScopeEnd(scope, () => $timeout.cancel(timer));
+      // whoever is typing in the dialog already may be in its next field by the end of the delay
+      let hasTyped = false;
+      function noteTyping({ target, isTrusted }: Event) {
+        hasTyped ||= isTrusted && Boolean(element[0].closest('.tavrin-ui-dialog-window')?.contains(target as Node));
+      }
+      const stopListening = () => document.removeEventListener('input', noteTyping, true);
+      document.addEventListener('input', noteTyping, true);
+      function focusUnlessBusy() {
+        stopListening();
+        const isTyping = hasTyped && document.activeElement?.matches(fields);
+        if (!isTyping && !isCoveredByFocusedDialog(element[0])) focus();
+      }
+      const timer = $timeout(focusUnlessBusy, delay, false);
+      onScopeEnd(scope, stopListening, () => $timeout.cancel(timer));
     },
   })),
 );
