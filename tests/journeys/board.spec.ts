@@ -34,6 +34,8 @@ async function pressKey(page: Page, key: string) {
 }
 
 async function chooseFromMenu(cell: Locator, row: string) {
+  // the menu of the step before may still be closing
+  await expect(cell.page().getByText(row)).toHaveCount(0);
   await cell.getByTitle('Column', { exact: true }).click();
   await cell.page().getByText(row).click();
 }

@@ -62,6 +62,7 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await expect(row(page, 'Design')).toBeVisible();
   await row(page, 'Product').click();
   await row(page, 'Add a subgroup').click();
+  await expect(row(page, 'Add a subgroup')).toHaveCount(0);
   await row(page, 'Design').click({ position: { x: 60, y: 10 } });
   await expect(row(page, 'Design').getByTitle('Remove')).toBeAttached();
   await press(page, 'Back');
@@ -171,7 +172,7 @@ test('users are imported and exported, and the switches follow the server', asyn
 
   await openPage(page, 'Sign-in and security');
   await row(page, 'other accounts').click();
-  await toggle(page, 'Google', false);
+  await toggle(page, /^\s*Google\s*$/, false);
   await press(page, 'Back');
   await row(page, 'IP restrictions').click();
   await input(page, 'IP address or range').fill(' 2001:DB8::1 ');

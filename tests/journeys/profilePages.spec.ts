@@ -238,7 +238,7 @@ test('a developer edits and deletes an OAuth client, whose request a user denies
   await expectAccessible(page);
   await button(page, 'Done').click();
   await click(page, 'Delete');
-  await button(page, 'Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click();
   await expect(page.getByText('You have no OAuth clients.')).toBeVisible();
 });
 
