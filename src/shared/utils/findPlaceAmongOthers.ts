@@ -1,12 +1,13 @@
 /**
- * The index at which an entry belongs in a partly loaded, ordered array; -1 is the end.
+ * The index at which an entry belongs in a partly loaded, ordered array.
  * An edited entry is in the array already and must not count as its own predecessor.
  */
-export const findPlaceAmongOthers = <Entry extends { uuid: string }>(
+export function findPlaceAmongOthers<Entry extends { uuid: string }>(
   entries: readonly (Entry | undefined)[],
   { uuid }: Entry,
   comesLater: (other: Entry) => boolean,
-) =>
-  Array.from(entries)
-    .filter((other) => other?.uuid !== uuid)
-    .findIndex((other) => other && comesLater(other));
+) {
+  const others = Array.from(entries).filter((other) => other?.uuid !== uuid);
+  const index = others.findIndex((other) => other && comesLater(other));
+  return index === -1 ? others.length : index;
+}

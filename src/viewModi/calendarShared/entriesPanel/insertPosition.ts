@@ -1,5 +1,6 @@
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry } from '../../../shared/records';
+import { findPlaceAmongOthers } from '../../../shared/utils/findPlaceAmongOthers';
 
 type ReadDate = (entry: ListEntry) => string | null | undefined;
 
@@ -16,7 +17,5 @@ function goesBefore(entry: ListEntry, other: ListEntry, readDate: ReadDate): boo
 
 /** Where a new or changed entry goes among the loaded ones. Pages that are not loaded are gaps in the array. */
 export function findInsertPosition(listEntries: readonly (ListEntry | undefined)[], entry: ListEntry, readDate: ReadDate): number {
-  const others = Array.from(listEntries).filter((other) => other?.uuid !== entry.uuid);
-  const index = others.findIndex((other) => other && goesBefore(entry, other, readDate));
-  return index === -1 ? others.length : index;
+  return findPlaceAmongOthers(listEntries, entry, (other) => goesBefore(entry, other, readDate));
 }
