@@ -164,7 +164,10 @@ test.describe('on a phone', () => {
     await expectAccessible(page);
 
     await button(page, 'Set a value').tap();
-    for (const name of [/^Field/, 'Area', 'Choose', /^Action/, 'Add', 'Choose']) await button(page, name).tap();
+    // the page behind the dialogs has an "Add" button too
+    for (const name of [/^Field/, 'Area', 'Choose', /^Action/, 'Add', 'Choose']) {
+      await page.locator('.tavrin-ui-dialog-window').getByRole('button', { name, exact: true }).last().tap();
+    }
     await page.getByRole('checkbox', { name: 'Press' }).tap();
     await expectAccessible(page);
     await button(page, 'Change').tap();

@@ -217,7 +217,7 @@ test('a developer edits and deletes an OAuth client, whose request a user denies
   await expectAccessible(page);
   await page.getByLabel('Website').fill('example.com');
   await button(page, 'Back').click();
-  await button(page, 'Save').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save', exact: true }).click();
   await expect(text(page, 'Your clients')).toBeVisible();
   await expect(page.getByText('Not trusted')).toHaveCount(0);
 
