@@ -221,6 +221,14 @@ test('the board moves tasks of several lists between stages and people', async (
   await drag(page, card('Water the roses'), column('Jon'), { x: 150, y: 200 });
   await expect(rows(column('Jon'))).toHaveText(['Water the roses']);
   await expect.poll(async () => (await garden.load('Water the roses'))[`${garden.field('assignments').uuid}_persons`]).toEqual([jon.id]);
+
+  const otherTab = await page.context().newPage();
+  await otherTab.goto(page.url());
+  await expect(otherTab.getByRole('heading', { level: 1 })).toHaveText('Board');
+  await button(page, 'View options').click();
+  await button(page.getByRole('dialog', { name: 'Board' }), 'Delete').click();
+  await button(page.getByRole('alertdialog', { name: 'Delete the view' }), 'Delete').click();
+  for (const tab of [page, otherTab]) await expect(tab.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 });
 
 test('the add-ons lead to assignments, favourites, files and the calendar of all lists', async ({ page, service }) => {

@@ -174,7 +174,7 @@ lazyModule('tavrin.dialogs')
             {
               key: 'workspaceIds',
               iconClassNames: 'tvi tvi-folder-open',
-              title: $translate.instant('WORKSPACES.WORKSPACES'),
+              title: $translate.instant('WORKSPACES.WORKSPACES', { workspaceType: 'workspace' }),
               options: workspaces.map(({ id, name, lists }) => ({ id, name, subTitle: joinNames(lists) })),
             },
             {

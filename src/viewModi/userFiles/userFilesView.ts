@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { userAddons } from '../../shared/constants/addons';
 import { makeFilesOption, uploadIntoList } from '../genericFilesView/filesTools';
-import { distinct, followView, leaveWithAddon } from '../userViewShared/userViewFrame';
+import { distinct, followView, leaveWithAddon, leaveWithView } from '../userViewShared/userViewFrame';
 
 /** The files of all the view's lists. */
 lazyModule('tavrin.viewModi.userFiles').controller(
@@ -24,6 +24,7 @@ lazyModule('tavrin.viewModi.userFiles').controller(
     ($injector, $scope, appConfig, globals, NavigationBarParameterService, sources, { workspaces$ }, initialView) => {
       const { view, view$ } = followView($scope, initialView!);
       leaveWithAddon({ $injector, $scope }, userAddons.USER_FILES.key);
+      leaveWithView({ $injector, $scope }, view);
       onScopeEnd($scope, NavigationBarParameterService.pretendPrimaryScrollerIsActive());
       // the notes edition does not show its lists as such
       const showsLists = globals.appType !== 'quillory';

@@ -66,6 +66,7 @@ export function setUpUserView({ $injector, $scope, view, fields, initialFilterTr
   const VirtualElementsService = $injector.get('VirtualElementsService');
   const { workspaces$ } = $injector.get('WorkspacesAndListsLiveCache');
   const record = followView($scope, view);
+  leaveWithView({ $injector, $scope }, view);
   const elementcategories = Object.values(TavrinStore.getEcMap());
   const getCategoryName = ({ elementcategory }: { elementcategory?: number }): ElementCategoryName | undefined =>
     TavrinStore.getEcMap()[elementcategory as number]?.name;
@@ -189,6 +190,16 @@ export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: strin
     $scope,
     isOn$.onChange((isOn) => {
       if (!isOn && currentUser$.getValue()) void $injector.get('$state').go('index');
+    }),
+  );
+}
+
+/** Goes to the home screen when the user deletes the view, also in another tab. A workspace shows its next view by itself. */
+export function leaveWithView({ $injector, $scope }: Screen, view: ViewModel) {
+  onScopeEnd(
+    $scope,
+    view.onChange(() => {
+      if (view.deprecated_at && !view.workspaceId) void $injector.get('$state').go('index');
     }),
   );
 }
