@@ -1,9 +1,9 @@
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
-import { makeList, makeView } from '../fixtures/lists';
+import { makeList, makeView, shareList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
-import { signUp } from '../fixtures/service';
+import { ask, signUp } from '../fixtures/service';
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><circle cx="45" cy="30" r="30" fill="teal"/></svg>';
 const file = (name: string, mimeType: string, content: string) => ({ name, mimeType, buffer: Buffer.from(content) });
@@ -48,4 +48,22 @@ test('files are uploaded, sorted, grouped, searched and previewed', async ({ pag
   await expect(names).toHaveText(['notes.txt']);
   await names.click();
   await expect(page.locator('.tavrin-file-preview-dialog__content')).toHaveText('Salt and sail');
+});
+
+test('a refused upload is kept until it is tried again', async ({ page, service }) => {
+  const [owner, reader] = [await signUp(service), await signUp(service)];
+  const list = await makeList(owner);
+  const access = await shareList(owner, list, reader, 'readOnlyListUser');
+  await signIn(page, reader);
+  await page.goto(await makeView(owner, list, listViewModi.FILES, 'Files'));
+  await page.getByRole('button', { name: 'Upload files' }).click();
+  await page.locator('.tavrin-ui-files-select__file-row input').setInputFiles(file('notes.txt', 'text/plain', 'Salt and sail'));
+  const refusal = page.getByRole('alertdialog', { name: 'A change could not be saved' });
+  await expect(refusal).toContainText('“notes.txt” could not be uploaded.');
+
+  await ask(owner, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'listAdmin' });
+  await page.reload();
+  await expect(page.getByText('No files found')).toBeVisible();
+  await refusal.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.locator('.tavrin-file-tile__name')).toHaveText('notes.txt');
 });

@@ -80,6 +80,18 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
       );
       $scope.$on('tavrin-files-view:reload-files', reload);
 
+      // Whoever uploads from this page tells when it is done, but nobody waits any more for what an earlier page has left.
+      let leftUploads = TavrinStore.getQueue().filter(({ action }) => action === 'UPLOAD_LIST_FILE');
+      onScopeEnd(
+        $scope,
+        TavrinStore.onQueueChange((queue) => {
+          const remaining = leftUploads.filter(({ uuid }) => queue.some((waiting) => waiting.uuid === uuid));
+          const hasEnded = remaining.length < leftUploads.length;
+          leftUploads = remaining;
+          if (hasEnded) reload();
+        }),
+      );
+
       /* ------------------------------------------------------------------------ rows */
 
       const { workspaces$ } = $injector.get('WorkspacesAndListsLiveCache');
