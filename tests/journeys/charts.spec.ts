@@ -274,6 +274,12 @@ test("a workspace's dashboard counts, shows entries, chats, and keeps its widget
   await expectAccessible(page);
   await button(page, 'Done').click();
   await expect(widget('<i>Hours</i>').locator('.tavrin-chart__total')).toHaveText(['23', '12', '2.5']);
+  // one of them lies in a list without tags
+  await widget('<i>Hours</i>')
+    .getByRole('button', { name: /^Ada.*No Tags/ })
+    .click();
+  await expect(cards(page)).toHaveText(['Survey the bed', 'Build shelves']);
+  await button(panel(page), 'Close').click();
   await button(page, 'Options of Tasks by status').click();
   await row(page, 'Edit').click();
   await page.getByLabel('Title', { exact: true }).fill('Status');

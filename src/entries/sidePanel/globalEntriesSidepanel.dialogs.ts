@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { shorten } from '../../shared/utils/text';
+import { withoutMissingFields } from './missingFields';
 
 const MAX_NAMED_LISTS = 5;
 /** Milliseconds of quiet before a changed filter reloads the entries. */
@@ -42,13 +43,15 @@ lazyModule('tavrin.dialogs').factory(
               return !listIds?.length || listIds.includes(id);
             }
 
-            const getFilter = (list: List, listElements: readonly ListElement[]) =>
-              VirtualElementsService.concretizeVirtualFilterTree({
-                virtualFilterTree: virtualFilter$.getValue() ?? {},
-                virtualElements: virtualElements$.getValue() ?? [],
-                list,
-                listElements,
-              });
+            function getFilter(list: List, listElements: readonly ListElement[]) {
+              const virtualElements = virtualElements$.getValue() ?? [];
+              const isMissing = (elementKey: unknown) => {
+                const virtualElement = virtualElements.find(({ key }) => key === elementKey);
+                return !!virtualElement && !VirtualElementsService.concretizeVirtualElement({ list, listElements, virtualElement });
+              };
+              const virtualFilterTree = withoutMissingFields(virtualFilter$.getValue() ?? {}, isMissing);
+              return VirtualElementsService.concretizeVirtualFilterTree({ virtualFilterTree, virtualElements, list, listElements });
+            }
 
             function getAddEntryDialog() {
               const workspaces = offeredWorkspaces$

@@ -9,7 +9,7 @@ import type { ElementCategoryName, List, ListEntry } from '../../shared/records'
 import { entryValueKey } from '../../shared/utils/entryValue';
 import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
 import { type ElementsByListId, memoizePerEntry } from './allEntries';
-import { type ChartElement, type ChartUser, makeGrouping, type Translate, type VirtualEntry } from './grouping';
+import { type ChartElement, type ChartUser, type GroupingContext, makeGrouping, type Translate, type VirtualEntry } from './grouping';
 
 /** A role without a field is offered nowhere. */
 export type ChartRoles = Record<'list' | 'organization' | 'count', ChartElement> &
@@ -113,8 +113,8 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     roles$,
     lookups$,
     makeVirtualizer,
-    getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement) =>
-      makeGrouping({ ...lookups, translate, today, aggregateBy, workloadElement: roles.workload }),
+    getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
+      makeGrouping({ ...lookups, ...options, translate, today, aggregateBy, workloadElement: roles.workload }),
 
     /** Entries of other lists, which live changes can bring, are left out. */
     followVirtualEntries(

@@ -8,7 +8,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
 import { followAllEntries, followViewSources } from './allEntries';
 import { chartFields, distinctElements, followChartData, getAggregateOptions, getGroupByOptions } from './chartData';
-import { getVirtualTermForGroup, isGroupWithoutValue } from './groupFilter';
+import { getVirtualTermsForGroup, isGroupWithoutValue } from './groupFilter';
 import { type ChartElement, type ChartGroup, NO_VALUE_KEY } from './grouping';
 import type { EntriesPanel } from './tavrinChartEntriesPanel';
 
@@ -67,8 +67,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
     const TERMS = selectedGroups$
       .getValue()
       .filter((group) => !isGroupWithoutValue(group) || frame.findListElement(group.element.virtualElement, source))
-      .map((group) => getVirtualTermForGroup(group, data.today))
-      .filter((term) => term !== null);
+      .flatMap((group) => getVirtualTermsForGroup(group, data.today));
     return combineFilterTrees(frame.concretizeFilter(source, { AND: { TERMS } }), frame.concretizeFilter(source));
   }
 

@@ -15,20 +15,32 @@ export const makeDateTerm = (elementKey: string, dateType: FilterTerm['dateType'
   ...(to && { dateTo: to.toISOString() }),
 });
 
-/** The term over virtual elements that a group's entries match. Lists and organizations have none: they choose sources. */
-export function getVirtualTermForGroup({ key, element }: ChartGroup, today: Moment): FilterTerm | null {
+const not = (term: FilterTerm): FilterTerm => ({ ...term, negated: true });
+
+/**
+ * The terms over virtual elements that a group's entries match together. Lists and organizations have none: they choose sources.
+ * `categoryModus`: CONTAINS where an entry counts in each of its categories.
+ */
+export function getVirtualTermsForGroup(
+  { key, element }: ChartGroup,
+  today: Moment,
+  categoryModus: FilterTerm['modus'] = EQUALS,
+): FilterTerm[] {
   const term = { elementKey: element.key, negated: false };
   const values = key === NO_VALUE_KEY ? [] : [key as number];
-  if (element.kind === 'categories') return { ...term, modus: EQUALS, filterCategories: values };
-  if (element.kind === 'persons') return { ...term, modus: values.length > 0 ? CONTAINS : EQUALS, filterPersons: values };
-  if (element.kind !== 'date') return null;
+  if (element.kind === 'categories') return [{ ...term, modus: values.length > 0 ? categoryModus : EQUALS, filterCategories: values }];
+  if (element.kind === 'persons') return [{ ...term, modus: values.length > 0 ? CONTAINS : EQUALS, filterPersons: values }];
+  if (element.kind !== 'date') return [];
 
+  // An entry counts where it begins, while a date filter also matches what reaches into its time.
   const { EMPTY, OVERDUE, CUSTOM } = dateTimeFilterModi;
+  const makeTerm = (dateType: FilterTerm['dateType'], from?: Moment, to?: Moment) => makeDateTerm(element.key, dateType, from, to);
+  const endOfThisWeek = getEndOfThisWeek(today);
   return {
-    UNSCHEDULED: makeDateTerm(element.key, EMPTY),
-    OVERDUE: makeDateTerm(element.key, OVERDUE),
-    DUE_THIS_WEEK: makeDateTerm(element.key, CUSTOM, today, getEndOfThisWeek(today)),
-    FUTURE: makeDateTerm(element.key, CUSTOM, today.clone().add(7, 'days')),
+    UNSCHEDULED: [makeTerm(EMPTY)],
+    OVERDUE: [makeTerm(OVERDUE)],
+    DUE_THIS_WEEK: [makeTerm(CUSTOM, today, endOfThisWeek), not(makeTerm(OVERDUE))],
+    FUTURE: [makeTerm(CUSTOM, today.clone().add(7, 'days')), not(makeTerm(CUSTOM, undefined, endOfThisWeek))],
   }[key as DateGroupKey];
 }
 

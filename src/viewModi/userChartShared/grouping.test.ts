@@ -29,8 +29,9 @@ const entry = (listId: number, people_persons: number[], hours_number: number | 
   ({ uuid: crypto.randomUUID(), listId, people_persons, hours_number, stage_categories }) as VirtualEntry;
 const entries = [entry(1, [], 1234.5, ['b', 'a']), entry(1, [7, 3, 99], 1, ['a']), entry(2, [7], null, [null, 'a'])];
 
-const groupingBy = (aggregateBy: ChartElement) =>
+const groupingBy = (aggregateBy: ChartElement, options?: object) =>
   makeGrouping({
+    ...options,
     translate: (id, values) => (id === 'ENTRIES_COUNT' ? `${(values as { count: number }).count} tasks` : id),
     today: moment(),
     aggregateBy,
@@ -54,12 +55,18 @@ test('people share the workload of an entry down the tree, but each counts it wh
   expect(shared.find(({ key }) => key === 7)?.subgroups.map(({ titleForSunburst }) => titleForSunburst)).toEqual(['0.33h', '0h']);
 });
 
-test('an entry counts in its first category only, unknown organizations are one group, and a number groups nothing', () => {
+test('an entry counts in its first category only unless asked otherwise, unknown organizations are one group, and a number groups nothing', () => {
   const { getGroups } = groupingBy(count);
   expect(keysOf(getGroups(entries, stage))).toEqual(['b', 'a', NO_VALUE_KEY]);
   expect(keysOf(getGroups(entries, stage, naturalOrder))).toEqual([NO_VALUE_KEY, 'a', 'b']);
   expect(getGroups(entries, element('organizationId', 'organization')).map(({ name }) => name)).toEqual(['Guild', 'ERRORS.NOT_FOUND.NAME']);
   expect(() => getGroups(entries, hours)).toThrow('Group by not supported');
+  const inEach = groupingBy(hours, { countsEveryCategory: true }).getGroups(entries, stage);
+  expect(inEach.map(({ key, titleForSunburst }) => [key, titleForSunburst])).toEqual([
+    ['a', '618.25h'],
+    ['b', '617.25h'],
+    [NO_VALUE_KEY, '0h'],
+  ]);
 });
 
 test.each([

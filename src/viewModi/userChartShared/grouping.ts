@@ -75,6 +75,8 @@ export interface GroupingContext {
   today: Moment;
   aggregateBy: ChartElement;
   workloadElement: ChartElement | undefined;
+  /** An entry counts in the group of each of its categories, not only in that of the first. */
+  countsEveryCategory?: boolean;
   usersById: ById<ChartUser>;
   listsById: ById<List>;
   workspacesById: ById<Pick<Workspace, 'organizationId'>>;
@@ -109,7 +111,8 @@ export const isSameGroup = (one: ChartGroup, other: ChartGroup | undefined) =>
   one.key === other?.key && one.element.key === other.element.key;
 
 export function makeGrouping(context: GroupingContext) {
-  const { translate, today, aggregateBy, workloadElement, usersById, listsById, workspacesById, organizationsById } = context;
+  const { translate, today, aggregateBy, workloadElement, countsEveryCategory, usersById, listsById, workspacesById, organizationsById } =
+    context;
   const isCounting = aggregateBy.kind === 'count';
   const getDateKey = memoize((date: string | null | undefined) => getDateGroupKey(date, today));
   const getCountText = memoize((count: number) => translate('ENTRIES_COUNT', { count, entryType: 'task' }));
@@ -146,11 +149,12 @@ export function makeGrouping(context: GroupingContext) {
     const [personsKey, dateKey, categoriesKey] = [`${key}_persons`, `${key}_date`, `${key}_categories`] as const;
     const numberKey = `${aggregateBy.key}_number` as const;
 
-    function addForEachAssignee(entry: VirtualEntry) {
-      const userIds = entry[personsKey] ?? [];
-      if (userIds.length <= 1) return add(userIds[0] ?? NO_VALUE_KEY, entry);
-      const share = isCounting ? {} : { [numberKey]: (Number(entry[numberKey]) || 0) / userIds.length };
-      for (const userId of userIds) add(userId, { ...entry, [personsKey]: [userId], ...share });
+    /** Each of its groups gets a copy with that value alone, and its share of the workload. */
+    function addForEachValue(entry: VirtualEntry, valuesKey: typeof personsKey | typeof categoriesKey) {
+      const values = entry[valuesKey] ?? [];
+      if (values.length <= 1) return add(values[0] ?? NO_VALUE_KEY, entry);
+      const share = isCounting ? {} : { [numberKey]: (Number(entry[numberKey]) || 0) / values.length };
+      for (const value of values) add(value ?? NO_VALUE_KEY, { ...entry, [valuesKey]: [value], ...share });
     }
     function getOrganizationKey({ listId }: VirtualEntry) {
       const organizationId = workspacesById[listsById[listId]?.workspaceId ?? -1]?.organizationId;
@@ -160,9 +164,10 @@ export function makeGrouping(context: GroupingContext) {
     const adders: Partial<Record<ChartElement['kind'], (entry: VirtualEntry) => void>> = {
       list: (entry) => add(entry.listId, entry),
       organization: (entry) => add(getOrganizationKey(entry), entry),
-      categories: (entry) => add(entry[categoriesKey]?.[0] ?? NO_VALUE_KEY, entry),
+      categories: (entry) =>
+        countsEveryCategory ? addForEachValue(entry, categoriesKey) : add(entry[categoriesKey]?.[0] ?? NO_VALUE_KEY, entry),
       date: (entry) => add(getDateKey(entry[dateKey]), entry),
-      persons: addForEachAssignee,
+      persons: (entry) => addForEachValue(entry, personsKey),
     };
     const addEntry = adders[kind];
     if (!addEntry) throw new Error('Group by not supported');

@@ -32,7 +32,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinChartWidget', {
       const level1 = widgetData.findGroupBy(roles, settings.groupByLevel1ElementKey) ?? roles.list;
       const level2 = isDoughnut ? undefined : widgetData.findGroupBy(roles, settings.groupByLevel2ElementKey);
       const aggregateBy = getAggregateOptions(roles).find(({ key }) => key === settings.aggregateByKey) ?? roles.count;
-      const { getGroups, getTotals } = chartData.getGrouping(lookups, aggregateBy);
+      const { getGroups, getTotals } = chartData.getGrouping(lookups, aggregateBy, { countsEveryCategory: true });
       const hasSize = ({ aggregation }: ChartGroup) => aggregation > 0;
 
       const seriesGroups = getGroups(entries, level2 ?? level1, naturalOrder).filter(hasSize);

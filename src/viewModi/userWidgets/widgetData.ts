@@ -12,7 +12,7 @@ import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/tasks';
 import { getTimeSpan, type TimeSpan } from '../timeAxis/days';
 import { buildSources, followAllEntries, memoizePerEntry } from '../userChartShared/allEntries';
 import { type ChartRoles, distinctElements, followChartData, getGroupByOptions } from '../userChartShared/chartData';
-import { getVirtualTermForGroup, makeDateTerm } from '../userChartShared/groupFilter';
+import { getVirtualTermsForGroup, makeDateTerm } from '../userChartShared/groupFilter';
 import { type ChartElement, type ChartGroup, NO_VALUE_KEY, type VirtualEntry } from '../userChartShared/grouping';
 import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 import type { DashboardWidget, ShowEntriesRequest, WidgetSettings } from './contracts';
@@ -159,8 +159,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
       const filters = groups.map((group): FilterTree | null => {
         if (group.element.key === STATUS_KEY)
           return group.key === NO_VALUE_KEY ? null : getStatusFilter(group.key as CompletionStatus, roles$.getValue()!);
-        const term = getVirtualTermForGroup(group, chartData.today);
-        return term && { AND: { TERMS: [term] } };
+        return { AND: { TERMS: getVirtualTermsForGroup(group, chartData.today, filterTermModi.CONTAINS) } };
       });
       return {
         filter: filters.reduce((all, filter) => combineFilterTrees(all, filter), settings.virtualFilterTree ?? null),
