@@ -73,8 +73,11 @@ export function fromClipboardText(text: string, { listEntry, listElement, catego
 }
 
 /** The pasted plain text; undefined when the clipboard holds only files, which are handled elsewhere. */
-export const readPastedText = ({ clipboardData }: ClipboardEvent) =>
-  [...(clipboardData?.items ?? [])].some(({ kind }) => kind !== 'file') ? clipboardData?.getData('text/plain') : undefined;
+export function readPastedText({ clipboardData }: ClipboardEvent): string | undefined {
+  const hasText = [...(clipboardData?.items ?? [])].some(({ kind }) => kind !== 'file');
+  // Spreadsheets end each copied row with a line break, also that of a single cell.
+  return hasText ? clipboardData?.getData('text/plain').replace(/\r?\n$/, '') : undefined;
+}
 
 /** Undefined for keys such as Enter, and for shortcuts. */
 export const getPrintableCharacter = ({ key, metaKey }: KeyboardEvent) => (key.length === 1 && !metaKey ? key : undefined);
