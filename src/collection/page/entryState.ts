@@ -53,6 +53,8 @@ export function followEntryState(page: ListPage, view: ViewModel) {
         return;
       }
       await dialog.open({
+        // the page closes it below; a container that is still asking about the change of state would not listen
+        shouldCloseOnStateChange: () => false,
         dockableAs: 'entryDetails',
         preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
         onToggle({ isOpen }) {

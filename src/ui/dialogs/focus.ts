@@ -1,8 +1,9 @@
 import { findTabStops, getFocused, isUsingKeyboard } from '../../binding/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
-/** Toasts, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */
-const alwaysWithinReach = '.tavrin-ui-toasts-container, .tavrin-ui-dialog-window--within-reach, [stays-above-dialogs]';
+/** Toasts, the bar above a phone's keyboard, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */
+const alwaysWithinReach =
+  '.tavrin-ui-toasts-container, tavrin-mobile-accessory-bar, .tavrin-ui-dialog-window--within-reach, [stays-above-dialogs]';
 
 const mostFramesUntilShown = 60;
 
