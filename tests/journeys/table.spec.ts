@@ -8,7 +8,7 @@ import { type FilledList, makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, signIn } from '../fixtures/screens';
+import { details, phone, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
@@ -152,6 +152,13 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
   await stored(ada, list, 4, 'Title', 'text').toBe('Entry 1');
   await press(page, 'ControlOrMeta+z');
   await expect(cell(4, 'Title')).toHaveText('Entry 4');
+
+  // A spreadsheet ends its cells with a line break.
+  await page.evaluate(() => navigator.clipboard.writeText('From a sheet\r\n'));
+  await press(page, 'ControlOrMeta+v');
+  await expect(cursor.getByRole('textbox')).toHaveValue('From a sheet');
+  await press(page, 'Enter');
+  await expect(cell(1, 'Title')).toHaveText('From a sheet');
 
   await page.locator('[virtual-scroller-index="3"] .tavrin-collection-details').click();
   await expect(details(page)).toContainText('Entry 3');
@@ -376,4 +383,27 @@ test('offline, cells are edited and rows added, and the server gets both later',
   await stored(ada, list, 4, 'Title', 'text').toBe('Nails');
   await expect(column('Budget')).toHaveText(['100.00', '137.00', '1,740.00', '26.00']);
   network.close();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('cells are edited by touch, and Back closes an opened row', async ({ page, service }) => {
+    const { ada, list, cell, column, dialog } = await openTable(page, service, 2);
+    await cell(1, 'Title').tap();
+    await expect(dialog.getByRole('textbox')).toBeFocused();
+    await page.keyboard.type('a');
+    await page.locator('.tavrin-mobile-accessory-bar').getByRole('button').tap();
+    await expect(dialog.getByRole('textbox')).not.toBeFocused();
+    await dialog.getByRole('button', { name: 'Done' }).tap();
+    await expect(cell(1, 'Title')).toHaveText('Entry 1a');
+    await dialogHasClosed(page);
+
+    await page.locator('.tavrin-collection-row--add-entry .tvi-add').tap();
+    await expect(details(page)).toBeVisible();
+    await page.goBack();
+    await dialogHasClosed(page);
+    await expect(column('Title')).toHaveCount(3);
+    await expect.poll(async () => (await loadEntries(ada, list)).length).toBe(3);
+  });
 });

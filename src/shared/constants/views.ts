@@ -56,5 +56,5 @@ export const userViewModi = {
   USER_WIDGETS,
 };
 
-/** Views that phones and tablets show: all but the table, which is too wide. */
-export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes).filter((type) => type !== TABLE);
+/** Views that phones and tablets show. */
+export const mobileViewTypes: readonly ViewType[] = Object.values(viewTypes);

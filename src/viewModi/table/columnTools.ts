@@ -50,9 +50,10 @@ export function resizableColumns({ $injector, scope, grid, view$, columns$, getW
   onScopeEnd(scope, () => listeners.abort());
 
   /** Only the padding of a cell counts: its content has its own use for the pointer. */
-  function findColumnAtEdge({ target, clientX }: PointerEvent) {
+  function findColumnAtEdge({ target, clientX, pointerType }: PointerEvent) {
     const cell = target as Element;
-    if (!cell.matches('.tavrin-collection-cell')) return undefined;
+    // A finger scrolls by the other cells, and would change widths by accident.
+    if (!cell.matches(pointerType === 'touch' ? '.tavrin-collection-header-cell' : '.tavrin-collection-cell')) return undefined;
     const { left, right } = cell.getBoundingClientRect();
     if (clientX < left + EDGE_ZONE) return findColumn(columns$.getValue(), cell.previousElementSibling);
     return clientX >= right - EDGE_ZONE ? findColumn(columns$.getValue(), cell) : undefined;
