@@ -89,6 +89,17 @@ describe('records', () => {
     expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual([entry(7, 'a'), entry(7, 'b')]);
   });
 
+  it('lets a write through while it reads a long list', async () => {
+    const long = Array.from({ length: 2500 }, (_, index) => entry(7, `${10_000 + index}`));
+    await store.setAllFor(LIST_ENTRIES, 7, long);
+    const order: string[] = [];
+    const reading = store.getAllFor(LIST_ENTRIES, 7).finally(() => order.push('read'));
+    const writing = store.setItem(LIST_ENTRIES, entry(8, 'a'), entry(8, 'a')).finally(() => order.push('written'));
+    expect(await reading).toEqual(long);
+    await writing;
+    expect(order).toEqual(['written', 'read']);
+  });
+
   it('fails when the disk is full at the commit', async () => {
     await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a')]);
     fillDisk();

@@ -204,21 +204,16 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
 
     async getAllFor(store, firstKey) {
       if (isSupported === false) return [];
-      const records = (await open()).transaction(store.name, 'readonly').objectStore(store.name);
+      const database = await open();
       const chunks: unknown[][] = [];
-      return new Promise((resolve, reject) => {
-        function readChunk(range: IDBKeyRange) {
-          const request = records.getAll(range, CHUNK_SIZE);
-          request.onerror = () => reject(request.error ?? unknownError());
-          request.onsuccess = () => {
-            const chunk = request.result;
-            chunks.push(chunk);
-            if (chunk.length < CHUNK_SIZE) resolve(chunks.flat());
-            else readChunk(IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true));
-          };
-        }
-        readChunk(rangeOf(firstKey));
-      });
+      for (let range = rangeOf(firstKey); ; ) {
+        // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
+        const records = database.transaction(store.name, 'readonly').objectStore(store.name);
+        const chunk = await answerOf(records.getAll(range, CHUNK_SIZE));
+        chunks.push(chunk);
+        if (chunk.length < CHUNK_SIZE) return chunks.flat();
+        range = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true);
+      }
     },
     hasMoreThan: async (store, firstKey, count) =>
       (await read<unknown[]>(store.name, [], (records) => records.getAllKeys(rangeOf(firstKey), count + 1))).length > count,
