@@ -223,6 +223,26 @@ test('nothing behind a modal can be reached, toasts can, and the focus comes bac
   expect([opener, undo].map(canFocus)).toEqual([true, true]);
 });
 
+test('a dialog that is closing cannot take the focus back, such as by a delayed autofocus', async () => {
+  const kit = dialogKit();
+  document.body.innerHTML = '<input>';
+  const field = document.querySelector('input')!;
+  const dialog = kit.open({ template: '<textarea></textarea>' });
+  await kit.settle();
+  let focused: Element | null = null;
+  new MutationObserver((_, observer) => {
+    const own = document.querySelector<HTMLElement>('.tavrin-ui-dialog-window--leave textarea');
+    if (!own) return;
+    observer.disconnect();
+    field.focus();
+    own.focus();
+    focused = document.activeElement;
+  }).observe(document.body, { subtree: true, attributes: true });
+  dialog.submit();
+  await kit.closed();
+  expect(focused).toBe(field);
+});
+
 test('a question stays within reach when a dialog opens beneath it', async () => {
   const kit = dialogKit();
   const question = kit.open({ mode: 'alert' });

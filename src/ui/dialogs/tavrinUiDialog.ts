@@ -329,7 +329,8 @@ module('tavrin.ui').directive(
           focus.leave(toggleElement?.[0]);
           // The keys go back with the focus: what is typed during the closing animation must not be lost.
           releaseKeys();
-          windowElement.addClass(`${windowClass}--leave`);
+          // Nor may a delayed autofocus of the closing dialog take the focus from whoever types in the one beneath.
+          windowElement.prop('inert', true).addClass(`${windowClass}--leave`);
           if (!isInline) await awaitTransition(box[0]);
 
           stack.clear();
