@@ -38,13 +38,15 @@ const loseResponse: Fault = async (send) => {
 /** A tab of Ada that keeps the list offline. It gets no pushes unless it has a socket, and then no faults. */
 async function openTab(list: TestList, { store = makeStore(), hasSocket = false } = {}) {
   const listId = list.id;
-  const line = { isOnline: true, faults: [] as Fault[], areLookUpsRefused: false };
+  const line = { isOnline: true, faults: [] as Fault[], areLookUpsRefused: false, onResponse: async (_url: string) => {} };
   const faultyFetch: typeof fetch = async (url, request) => {
     if (!line.isOnline) throw new TypeError('Failed to fetch');
     const send = () => fetch(url, request);
     if (line.areLookUpsRefused && String(url).includes('idempotency-keys')) return refuse(send);
     const fault = new Headers(request?.headers).has('idempotency-key') && line.faults.shift();
-    return fault ? fault(send) : send();
+    const response = await (fault ? fault(send) : send());
+    await line.onResponse(String(url));
+    return response;
   };
   const sdk = startSdk({ store, url: service.url, ...(!hasSocket && { fetch: faultyFetch }) });
   running.push(sdk);
@@ -193,6 +195,19 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenSent();
     await device.synchronize();
     expect(device.data().entriesPerList[listId][fern.uuid].deprecated_at).toBeTruthy();
+  },
+
+  async 'what another user changes during the first download reaches the copy'({ tab }) {
+    const list = await makeList(ada, [], { workspaceId });
+    const entry = await list.add('Fern');
+    tab.line.onResponse = async (url) => {
+      if (!url.endsWith(`${list.path}/entries/sync`)) return;
+      tab.line.onResponse = async () => {};
+      await ask(ben, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: 'Ben' });
+      tab.sdk.push({ messagetype: 'sync', modelName: 'entries', action: 'update', listIdentifier: list.id });
+    };
+    await tab.sdk.components.synchronization.createListSynchronization({ listId: list.id });
+    await until(() => expect(tab.data().entriesPerList[list.id]?.[entry.uuid].displayString).toBe('Ben'));
   },
 
   async 'a late response leaves newer fields, views and comments'({ tab, list, listId, fern, view, byBen }) {

@@ -58,18 +58,27 @@ export function initSocketHandlers(options: Options): void {
     handler.publish({ identifiers: {}, publishType: 'CHANGED', resource: handler.get(optimisticState.getData(), {}) });
   }
 
+  /** The first download of a list may have passed what has changed, and once it is complete the pages read nothing else. */
+  function followFirstDownload(listId: number) {
+    const isDownloading = inMemoryDb.getListSynchronization({ listId }) && !inMemoryDb.isListAvailableOffline({ listId });
+    if (isDownloading) synchronization.eventuallyTriggerListSynchronization({ listId });
+  }
+
   const handlers: Record<string, (message: SocketMessage) => unknown> = {
     'socket::sync::entries'({ listIdentifier: listId }) {
-      if (inMemoryDb.isListAvailableOffline({ listId })) synchronization.eventuallySynchronizeListEntries({ listId });
-      else tellPages('tavrin-entries-might-be-outdated', { listId });
+      if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallySynchronizeListEntries({ listId });
+      tellPages('tavrin-entries-might-be-outdated', { listId });
+      followFirstDownload(listId);
     },
     'socket::sync::elements'({ listIdentifier: listId }) {
-      if (inMemoryDb.isListAvailableOffline({ listId })) synchronization.eventuallyTriggerListSynchronization({ listId });
-      else tellPages('tavrin-elements-might-be-outdated', { listId });
+      if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
+      tellPages('tavrin-elements-might-be-outdated', { listId });
+      followFirstDownload(listId);
     },
     async 'socket::sync::list-rights'({ listIdentifier: listId }) {
       // The synchronization downloads the list again if its restrictions have changed.
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
+      followFirstDownload(listId);
       resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
       const listElements = await tavrinFetch.get(tavrinFetch.buildUrl('lists/:listId/elements', { listId }));
       await optimisticState.onListElementsArrived({ listId, listElements, publishChanges: true });
@@ -79,6 +88,7 @@ export function initSocketHandlers(options: Options): void {
       if (Number.isFinite(listId)) {
         const isOffline = inMemoryDb.isListAvailableOffline({ listId });
         if (isOffline) synchronization.eventuallySynchronizeListActivities({ listId });
+        else followFirstDownload(listId);
         if (!isOffline || !inMemoryDb.areAllListActivitiesAvailableOffline({ listId })) {
           tellPages('tavrin-activities-might-be-outdated', { listId });
         }
