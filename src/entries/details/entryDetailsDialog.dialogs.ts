@@ -6,6 +6,7 @@ import { activityTypes } from '../../shared/constants/activities';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
 import { createDetailsDialog, type DetailsParameters, setUpDetails } from './detailsFrame';
+import { followEntry } from './followEntry';
 import { makeTitles } from './titles';
 
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
@@ -73,27 +74,14 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
 
       /* ------------------------------------------------------------ the entry, its list and its fields */
 
-      const listEntry$ = ObservableValue<ListEntry>(initialListEntry);
       const { listId, uuid } = initialListEntry;
-      const entryModel = TavrinStore.entry({ listId, uuid });
-      onScopeEnd(
-        $scope,
-        entryModel.subscribe((entry) => listEntry$.setValue(entry)),
-      );
+      const { listEntry$, reload } = followEntry($scope, TavrinStore.entry({ listId, uuid }), initialListEntry);
 
       const list$ = ObservableValue<List>(list as List);
       onScopeEnd(
         $scope,
         TavrinStore.list({ id: list$.getValue().id }).subscribe((changed) => list$.setValue(changed)),
       );
-
-      const reloadListEntry = async () => {
-        try {
-          listEntry$.setValue(await entryModel.load());
-        } catch (error) {
-          console.info(error); // what is shown stays
-        }
-      };
 
       const chooseElements = (elements: readonly ListElement[]) =>
         sortBy(
@@ -107,7 +95,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
         TavrinStore.elements({ listId }).subscribe(({ elements, added }) => {
           listElements$.setValue(chooseElements(elements));
           // so that the entry has the keys of the new fields
-          if (added?.length) void reloadListEntry();
+          if (added?.length) void reload();
         }),
       );
       const listElementsWithoutPrimary$ = computed($scope, [listElements$], (elements) => elements.filter(({ isPrimary }) => !isPrimary));
@@ -194,7 +182,6 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
         list$,
         listElements$,
         listElementsWithoutPrimary$,
-        reloadListEntry,
         listElementHandler,
         uploadFilesForEntry,
         canConfigureElements$: $scope.setupObservableValue<boolean>(

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { draw, testInjector } from '../../framework/testing';
+import type { ListEntry } from '../../shared/records';
+import { followEntry } from './followEntry';
+
+test('a response that a change has overtaken does not put back the old values', async () => {
+  const { scope, release } = draw(testInjector({ modules: [] }), '<p></p>');
+  const entry = (displayString: string) => ({ displayString }) as ListEntry;
+  const responses: ((entry: ListEntry) => void)[] = [];
+  let tell = (_entry: ListEntry) => {};
+  const model = {
+    load: () => new Promise<ListEntry>((resolve) => responses.push(resolve)),
+    subscribe(callback: typeof tell) {
+      tell = callback;
+      return () => {};
+    },
+  };
+  const { listEntry$, reload } = followEntry(scope, model, entry('first'));
+  void reload();
+  tell(entry('second'));
+  responses[0](entry('first'));
+  await expect.poll(() => responses.length).toBe(2);
+  expect(listEntry$.getValue()).toEqual(entry('second'));
+
+  // asked for again during the load: that response may lack what the second request is for
+  void reload();
+  responses[1](entry('second'));
+  await expect.poll(() => responses.length).toBe(3);
+  responses[2](entry('third'));
+  await expect.poll(() => listEntry$.getValue()).toEqual(entry('third'));
+  release();
+});

@@ -1,0 +1,42 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { ListEntry } from '../../shared/records';
+
+interface EntryModel {
+  load(): PromiseLike<ListEntry>;
+  subscribe(callback: (entry: ListEntry) => void): () => void;
+}
+
+/** The entry as it changes, and a way to load what no event has brought, such as the values of a new field. */
+export function followEntry(scope: angular.IScope, model: EntryModel, initial: ListEntry) {
+  const listEntry$ = ObservableValue<ListEntry>(initial);
+  let isReloading = false;
+  let isOutdated = false;
+
+  onScopeEnd(
+    scope,
+    model.subscribe((entry) => {
+      isOutdated = true;
+      listEntry$.setValue(entry);
+    }),
+  );
+
+  async function reload() {
+    isOutdated = true;
+    if (isReloading) return;
+    isReloading = true;
+    try {
+      while (isOutdated) {
+        isOutdated = false;
+        const loaded = await model.load();
+        // The response may have been read before a change that has arrived meanwhile.
+        if (!isOutdated) listEntry$.setValue(loaded);
+      }
+    } catch (error) {
+      console.info(error); // what is shown stays
+    }
+    isReloading = false;
+  }
+
+  return { listEntry$, reload };
+}
