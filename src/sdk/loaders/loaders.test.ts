@@ -418,4 +418,9 @@ test('views of workspaces and of the user', async () => {
   // a removed view is not opened
   answers['users/me/views/preferred?viewType=5'] = view(8);
   expect(await ask('USER_VIEWS', {}, { viewType: 5 }, 'loadPreferred')).toMatchObject({ id: 8 });
+  // and what the server has answered is there without a connection
+  answers['users/me/views/preferred?viewType=9'] = view(9);
+  await ask('USER_VIEWS', {}, { viewType: 9 }, 'loadPreferred');
+  delete answers['users/me/views/preferred?viewType=9'];
+  expect(await ask('USER_VIEWS', {}, { viewType: 9 }, 'loadPreferred')).toMatchObject({ id: 9 });
 });

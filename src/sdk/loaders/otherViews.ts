@@ -12,6 +12,12 @@ export default (tools: LoaderTools): Loaders => {
   const rules = makeLoaderRules(tools);
 
   const getUserViews = () => Object.values<View>(rules.peek('USER_VIEWS') ?? {});
+  /** The server makes a view when it is first opened. It is kept, so that it opens again when the connection is lost before the next sync. */
+  const askForUserView = (path: string, options?: { query: Record<string, unknown> }) =>
+    rules.askAndKeep<View>(
+      () => tavrinFetch.get(path, options),
+      (view) => inMemoryDb.update('USER_VIEW', { uuid: view.uuid }, view),
+    );
 
   return {
     WORKSPACE_VIEWS: {
@@ -52,10 +58,10 @@ export default (tools: LoaderTools): Loaders => {
       load: () => rules.cacheOnly(getUserViews),
       loadUsingAllId: async (_identifiers, { viewAllId }) =>
         (await rules.cacheOnly(() => findByAllId(getUserViews(), viewAllId))) ??
-        tavrinFetch.get(tavrinFetch.buildUrl('users/me/views/:viewAllId', { viewAllId })),
+        askForUserView(tavrinFetch.buildUrl('users/me/views/:viewAllId', { viewAllId })),
       loadPreferred: async (_identifiers, { viewType }) =>
         (await rules.cacheOnly(() => getUserViews().find(({ type, deprecated_at }) => type === viewType && !deprecated_at))) ??
-        tavrinFetch.get('users/me/views/preferred', { query: { viewType } }),
+        askForUserView('users/me/views/preferred', { query: { viewType } }),
     },
   };
 };
