@@ -158,6 +158,14 @@ test('the mouse moves, re-parents, recolours and zooms, and the layout survives 
   await expect(root(page)).toHaveClass(/dropzone--over/);
   await page.mouse.up();
   await expectNodes(page, 'Cases- Floor- Loans Model Rooms');
+
+  await drag(page, node(page, 'Rooms'), node(page, 'Loans'));
+  await page.mouse.up();
+  await expectNodes(page, 'Cases-- Floor-- Loans Model Rooms-');
+  await page.keyboard.press('Control+z');
+  await expectNodes(page, 'Cases- Floor- Loans Model Rooms');
+  await expectPlace(page, 'Rooms', [300, -200]);
+
   await pressButton(root(page), 'Add a branch');
   await typeTitle(page, 'Texts');
   await pressButton(node(page, 'Texts'), 'Edit title');

@@ -2,6 +2,7 @@ import { debounce, isString, omitBy, pickBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Uuid } from '../../shared/records';
+import type { Transaction } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { BranchColors, NodePositions, Point } from './geometry';
 
@@ -26,6 +27,8 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
   const nodePositions$ = ObservableValue.withOptions<NodePositions>({}, { distinctUntilChanged: true });
   const branchColors$ = ObservableValue.withOptions<BranchColors>({}, { distinctUntilChanged: true });
   let unsaved: Changes = {};
+  /** Not for what only places new nodes or zooms: undoing that would look like nothing. */
+  let addToUndoStack = false;
 
   function read() {
     const { nodePositions, branchColors } = view.getSettings();
@@ -33,12 +36,14 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     branchColors$.setValue({ ...pickBy<string>(branchColors, isString), ...unsaved.branchColors });
   }
 
-  async function save() {
+  async function save(transactionId?: string) {
     for (const timer of Object.values(timers)) timer.cancel();
     const sent = unsaved;
+    const options = { addToUndoStack, transactionId };
+    addToUndoStack = false;
     view.extendSettings({ ...sent, nodePositions: nodePositions$.getValue(), branchColors: branchColors$.getValue() });
     // The store reports a failed action.
-    await view.save().catch(console.warn);
+    await view.save(options).catch(console.warn);
     // A reader's layout lasts as long as the view is open.
     if (!maySave()) return;
     unsaved = {
@@ -47,25 +52,37 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
       ...(unsaved.zoomFactor !== sent.zoomFactor && { zoomFactor: unsaved.zoomFactor }),
     };
   }
-  const timers = { soon: debounce(save, 100), whenIdle: debounce(save, 500) };
+  const timers = { soon: debounce(() => save(), 100), whenIdle: debounce(() => save(), 500) };
 
   read();
   onScopeEnd(scope, view.onChange(read), timers.soon.flush, timers.whenIdle.flush);
+
+  function show({ nodePositions, branchColors, ...rest }: Changes) {
+    unsaved = {
+      ...unsaved,
+      ...rest,
+      nodePositions: { ...unsaved.nodePositions, ...nodePositions },
+      branchColors: { ...unsaved.branchColors, ...branchColors },
+    };
+    read();
+  }
 
   return {
     nodePositions$: nodePositions$.readOnly(),
     branchColors$: branchColors$.readOnly(),
 
-    /** Shows the changes at once. `whenIdle` is for repeated input, such as a held key. */
-    change({ nodePositions, branchColors, ...rest }: Changes, when: 'now' | keyof typeof timers) {
-      unsaved = {
-        ...unsaved,
-        ...rest,
-        nodePositions: { ...unsaved.nodePositions, ...nodePositions },
-        branchColors: { ...unsaved.branchColors, ...branchColors },
-      };
-      read();
+    /** Shows the changes at once. `soon` is for what the map adds by itself, `whenIdle` for repeated input, such as a held key. */
+    change(changes: Changes, when: 'now' | keyof typeof timers) {
+      addToUndoStack ||= when !== 'soon' && Boolean(changes.nodePositions ?? changes.branchColors);
+      show(changes);
       void (when === 'now' ? save() : timers[when]());
+    },
+
+    /** One undo then takes back these changes with the others of the transaction. */
+    changeInTransaction(changes: Changes, { transactionId }: Transaction) {
+      addToUndoStack = true;
+      show(changes);
+      return save(transactionId);
     },
 
     /** Forgets the entries that have left the map. The next save carries that. */

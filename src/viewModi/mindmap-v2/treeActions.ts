@@ -41,12 +41,12 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
   }
 
   /** Takes the entry out of its parent, which leaves it unconnected, and then sets the flag. */
-  async function moveToTopLevel({ uuid, ancestors }: MapNode, connected: boolean) {
+  async function moveToTopLevel({ uuid, ancestors }: MapNode, connected: boolean, transactionId?: string) {
     const field = getField();
     const parentUuid = ancestors.at(-1);
     // The parent of an unconnected entry is not on the map.
     const parent = parentUuid && (map.tree$.getValue().get(parentUuid) ?? toNode(await modelOf(parentUuid).load(), field));
-    await TavrinStore.runInTransaction(async ({ transactionId }) => {
+    await TavrinStore.useOrCreateTransaction(transactionId, async ({ transactionId }) => {
       if (parent) {
         const references = parent.children.filter((child) => child !== uuid);
         await TavrinStore.dispatch(modelOf(parent.uuid).update(toEntryValues(field, { references })), { transactionId });
@@ -55,22 +55,27 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     });
   }
 
-  /** Makes an entry, on the map or not, the last child of the parent, or a top-level node. */
+  /** Makes an entry, on the map or not, the last child of the parent, or a top-level node. One undo takes back the place too. */
   async function attach(entry: ListEntry, parent?: MapNode) {
-    const node = toNode(entry, getField());
-    if (parent) {
-      const references = [...new Set([...parent.children, node.uuid])];
-      await TavrinStore.dispatch(modelOf(parent.uuid).update(toEntryValues(getField(), { references })));
-    } else {
-      await moveToTopLevel(node, true);
-    }
-    const context = map.getPlacementContext();
-    const descendants = descendantsOf(context.tree, node);
-    // The branch moves along, so it is no obstacle.
-    const tree = new Map(context.tree);
-    for (const { uuid } of descendants) tree.delete(uuid);
-    const offset = findPositionForEntry(node.uuid, parent, { ...context, tree });
-    map.layout.change({ nodePositions: moveBranch(context.positions, node.uuid, descendants, offset) }, 'now');
+    await TavrinStore.runInTransaction(async ({ transactionId }) => {
+      const node = toNode(entry, getField());
+      if (parent) {
+        const references = [...new Set([...parent.children, node.uuid])];
+        await TavrinStore.dispatch(modelOf(parent.uuid).update(toEntryValues(getField(), { references })), { transactionId });
+      } else {
+        await moveToTopLevel(node, true, transactionId);
+      }
+      const context = map.getPlacementContext();
+      const descendants = descendantsOf(context.tree, node);
+      // The branch moves along, so it is no obstacle.
+      const tree = new Map(context.tree);
+      for (const { uuid } of descendants) tree.delete(uuid);
+      const offset = findPositionForEntry(node.uuid, parent, { ...context, tree });
+      await map.layout.changeInTransaction(
+        { nodePositions: moveBranch(context.positions, node.uuid, descendants, offset) },
+        { transactionId },
+      );
+    });
   }
 
   async function removeFromMap({ uuid, children }: MapNode) {

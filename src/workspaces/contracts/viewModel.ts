@@ -1,5 +1,6 @@
 import type { Unsubscribe } from '../../binding/contracts';
 import type { ListElement, Uuid, View } from '../../shared/records';
+import type { DispatchOptions } from '../../shell/contracts';
 
 /** How a view shows one field; view modes add keys of their own. */
 export interface ElementConfig {
@@ -30,7 +31,7 @@ export interface ViewModel extends Omit<View, 'settings'> {
   setWidthOfElement(element: ListElement, width: string, shouldEmit?: boolean): void;
   getWidthOfElement(element: ListElement): string | undefined;
   /** Sends nothing for a guest or when nothing has changed since the last save. */
-  save(): angular.IPromise<ViewModel>;
+  save(options?: DispatchOptions): angular.IPromise<ViewModel>;
   /**
    * `save` for settings that were replaced because their field is missing. A shared view is not saved by a member with field
    * restrictions: the field may only be withheld, and the others would lose their settings.

@@ -54,7 +54,7 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   view.extendSettings({ groupBy: 'x' });
   await Promise.all([view.save(), view.save()]);
   expect(dispatch).toHaveBeenCalledOnce();
-  expect(dispatch).toHaveBeenCalledWith({
+  expect(dispatch.mock.calls[0][0]).toEqual({
     kind: 'list',
     identifiers: { listId: 7, uuid: 'v' },
     payload: { settings: { groupBy: 'x' }, name: 'Table' },

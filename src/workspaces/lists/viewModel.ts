@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { DispatchOptions } from '../../shell/contracts';
 import type { ElementConfig, ViewModelConstructor } from '../contracts';
 
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
@@ -135,7 +136,7 @@ module('kelbro.models').factory(
         return this.settings[element.uuid]?.width;
       }
 
-      async save() {
+      async save(options?: DispatchOptions) {
         if (AuthenticationService.isGuest()) return this;
         const values = this.#storedValues();
         const savedBefore = this.#savedValues;
@@ -146,7 +147,7 @@ module('kelbro.models').factory(
         try {
           if (this.isPublic && this.listId && (await isVisitorOf(this.listId))) return this;
           if (this.listId && !(await mayUpdateViewsOf(this.listId))) return this;
-          await TavrinStore.dispatch(this.getModel().update(values));
+          await TavrinStore.dispatch(this.getModel().update(values), options);
         } catch (error) {
           // the next save tries again, unless something newer has been saved or has arrived
           if (this.#savedValues === values) this.#savedValues = savedBefore;

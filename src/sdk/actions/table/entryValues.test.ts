@@ -44,6 +44,17 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect(told(trial.mergeEvents)).toEqual(expected);
   });
 
+  it('brings children back to where they were when it is undone', async () => {
+    const before = holdLists({ entries: makeTree('1(3,4),2,5') });
+    const references = (...ids: number[]) => withKeys({ Subentries_references: ids.map(uuidOf) });
+    const undoOf = async (id: number, ...ids: number[]) => (await change(id, references(...ids), before)).undo?.followUps;
+    const [action, connected] = ['UPDATE_LIST_ENTRY', withKeys({ Subentries_connected: true })];
+    expect(await undoOf(1, 3)).toBeUndefined();
+    expect(await undoOf(1, 3, 4, 2)).toEqual([{ action, identifiers: { listId: 1, uuid: uuidOf(2) }, payload: connected }]);
+    const ofParent = { identifiers: { listId: 1, uuid: uuidOf(1) }, payload: references(3, 4), formerValues: references(4) };
+    expect(await undoOf(2, 3)).toEqual([{ action, ...ofParent }]);
+  });
+
   it('waits for the service when the value names entries of a list that is not kept here', async () => {
     const elements = oneElementOfEachType.map((element) =>
       element.name === 'References' ? { ...element, elementData: { childList: { id: 2 } as any } } : element,

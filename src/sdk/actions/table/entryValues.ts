@@ -1,8 +1,8 @@
-import { difference, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
+import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
-import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, NewAction, StateTree, UndoAction } from '../../types';
 import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -53,6 +53,28 @@ export default (tools: FamilyTools) => {
       if (parent) _markListEntryAsUpdated(data, withoutReference(parent, listElement.uuid, uuid), 'CHANGED', mark);
     }
     return removed.length > 0;
+  }
+
+  /** Children that an entry takes from elsewhere go back there when that is undone, instead of staying at the top, unconnected. */
+  function movesOfChildrenBack(data: StateTree, { listId, uuid }: Identifiers, payload: Entry): Pick<UndoAction, 'followUps'> {
+    const followUps = getElementsOfCategory(data, listId, 'Subentries').flatMap((listElement) => {
+      const keys = treeKeysOf(listElement);
+      const added: Uuid[] = difference(payload[keys.children] ?? [], findEntry(data, listId, uuid)?.[keys.children] ?? []);
+      const byParent = groupBy(added, (child) => findEntry(data, listId, child)?.[keys.parents]?.at(-1) ?? '');
+      return Object.entries(byParent).flatMap(([parentUuid, children]) => {
+        const update = (entryUuid: Uuid, values: Entry, formerValues?: Entry): NewAction => ({
+          action: 'UPDATE_LIST_ENTRY',
+          identifiers: { listId, uuid: entryUuid },
+          payload: values,
+          ...(formerValues && { formerValues }),
+        });
+        const siblings: Uuid[] | undefined = parentUuid ? findEntry(data, listId, parentUuid)?.[keys.children] : undefined;
+        if (siblings) return update(parentUuid, { [keys.children]: siblings }, { [keys.children]: difference(siblings, children) });
+        const connected = children.filter((child) => findEntry(data, listId, child)?.[keys.connected]);
+        return connected.map((child) => update(child, { [keys.connected]: true }));
+      });
+    });
+    return followUps.length > 0 ? { followUps } : {};
   }
 
   const titleMessage = (data: StateTree, { listId, uuid }: Identifiers): ErrorMessage | null => {
@@ -201,6 +223,7 @@ export default (tools: FamilyTools) => {
           identifiers,
           payload: mapValues(undone, formerValue),
           ...(isEmpty(adjusted) ? {} : { formerValues: adjusted }),
+          ...movesOfChildrenBack(data, identifiers, payload),
         };
       },
       getErrorMessage: valueMessage,
