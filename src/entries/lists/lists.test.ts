@@ -48,7 +48,7 @@ function makeKit(provide = {}) {
     },
     ListModelService: { getListElementMapSuggestions: async () => ({ suggestionsMap: { a: 'b' } }) },
     TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(true) },
-    ToastService: { create: vi.fn() },
+    ToastService: { create: vi.fn(() => ({ dismiss: vi.fn() })) },
     ...provide,
   });
 }
@@ -113,15 +113,18 @@ test('a field that is added while the list is shown is there for its groups', as
   await expect.poll(texts).toEqual(['2', 'Bread']);
 });
 
-test('a list that cannot be loaded is not called empty', async () => {
+test('a list that cannot be loaded is not called empty, and its message leaves with it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { element, digest, injector } = await showList([], '', { isOutOfReach: true });
+  const { element, digest, injector, scope } = await showList([], '', { isOutOfReach: true });
   const isShown = (part: string) => {
     digest();
     return element.find(`.tavrin-grouped-list-entries__${part}`).length > 0;
   };
   await expect.poll(() => isShown('scroll-container')).toBe(true);
-  expect([isShown('placeholder'), vi.mocked(injector.get('ToastService').create).mock.calls.length]).toEqual([false, 1]);
+  const toasts = vi.mocked(injector.get('ToastService').create).mock.results;
+  expect([isShown('placeholder'), toasts.length]).toEqual([false, 1]);
+  scope.$destroy();
+  expect(toasts[0].value.dismiss).toHaveBeenCalled();
   vi.restoreAllMocks();
 });
 

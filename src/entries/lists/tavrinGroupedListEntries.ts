@@ -206,7 +206,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       function tellLoadingFailed() {
         if (isDestroyed) return;
-        ToastService.create({
+        const toast = ToastService.create({
           type: 'error',
           message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', {
             entryNamePlural: $translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
@@ -214,6 +214,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           showReloadButton: true,
           uniqueKey: 'tavrin-grouped-list-entries--loading-failed',
         });
+        follow(() => toast.dismiss());
       }
       function onLoadingFailed(error: unknown): never {
         if (!isDestroyed) console.error(error);

@@ -57,7 +57,7 @@ lazyModule('tavrin.viewModi.userCalendar')
                     const dateElement = await chooseDateElement(list);
                     if (dateElement) choose({ list: { ...list, workspaceName: workspace.name }, dateElement });
                   } catch (error) {
-                    reportLoadingFailure($injector, error);
+                    reportLoadingFailure({ $injector, $scope }, error);
                   }
                 },
               });

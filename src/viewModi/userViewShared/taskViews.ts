@@ -61,7 +61,7 @@ function followAccessCounts({ $injector, $scope }: Screen, lists$: ReadOnlyObser
       const counts = Object.fromEntries(await Promise.all(lists.map(count)));
       if (request === latestRequest) counts$.setValue(counts);
     } catch (error) {
-      if (request === latestRequest) reportLoadingFailure($injector, error);
+      if (request === latestRequest) reportLoadingFailure({ $injector, $scope }, error);
     }
   }
   onScopeEnd($scope, lists$.stream(reload), () => latestRequest++);

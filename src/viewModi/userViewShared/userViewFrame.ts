@@ -148,7 +148,7 @@ export function followListElements({ $injector, $scope }: Screen, lists$: ReadOn
       );
       if (request === latestRequest) elementsByListId$.setValue(Object.fromEntries(pairs));
     } catch (error) {
-      if (request === latestRequest) reportLoadingFailure($injector, error);
+      if (request === latestRequest) reportLoadingFailure({ $injector, $scope }, error);
     }
   }
   function unsubscribe() {
@@ -164,14 +164,16 @@ export function followListElements({ $injector, $scope }: Screen, lists$: ReadOn
   return elementsByListId$.readOnly();
 }
 
-export function reportLoadingFailure($injector: Injector, error: unknown) {
+export function reportLoadingFailure({ $injector, $scope }: Screen, error: unknown) {
   console.error('The view could not be loaded.', error);
-  $injector.get('ToastService').create({
+  const toast = $injector.get('ToastService').create({
     type: 'error',
     message: $injector.get('$translate').instant('USER_VIEWS.LOADING_FAILED'),
     showReloadButton: true,
     uniqueKey: 'tavrin-user-view--loading-failed',
   });
+  // the next view may well have loaded
+  onScopeEnd($scope, () => toast.dismiss());
 }
 
 /** While the screen is shown, the server pushes changes of entries in all the user's lists. */
