@@ -183,7 +183,8 @@ const makeController = (parameters: Parameters) =>
 
       /* ------------------------------------------------------------- screen */
 
-      const focus = (name: string) => $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus'), 0, false);
+      /** What is typed replaces the present value. */
+      const focus = (name: string) => $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus').trigger('select'), 0, false);
 
       const dateTimePickerModuleIsLoading$ = ObservableValue<boolean>(true);
       tavrinLazyLoad
