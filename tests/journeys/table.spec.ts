@@ -4,6 +4,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
+import { boardCell } from '../fixtures/board';
 import { type FilledList, makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField, shareList } from '../fixtures/lists';
@@ -86,8 +87,9 @@ test('every kind of value is edited by keyboard alone', async ({ page, service }
   await dialogHasClosed(page);
 
   await press(page, 'ArrowRight', 'Enter');
-  await expect(dialog).toContainText('Due');
-  await press(page, 'Escape');
+  await expect(dialog.getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('03/04/2031\n');
+  await expect(cell(2, 'Due')).toHaveText('03/04/2031');
   await dialogHasClosed(page);
 
   await press(page, 'ArrowRight', 'Enter');
@@ -228,6 +230,13 @@ test('columns are resized, moved, hidden, sorted and filtered, and stay so', asy
   await dialogHasClosed(page);
   await expect(names.last()).toHaveText('Lender');
   await expect(cursor).toBeInViewport();
+
+  // The list has no board yet.
+  await page.mouse.wheel(-2000, 0);
+  await header('Stage').hover();
+  await page.getByTitle('Options for Stage').click();
+  await dialog.getByRole('button', { name: 'Show as a board' }).click();
+  await expect(boardCell(page, 'Doing')).toBeVisible();
 });
 
 test('rows are added, selected by dragging and archived', async ({ page, service }) => {

@@ -93,7 +93,9 @@ lazyModule('tavrin.dialogs').factory(
               setElementAsPrimary: closeAnd(() => TavrinStore.dispatch(model.setAsPrimary())),
               useElementAsKanbanGrouping: closeAnd(async () => {
                 const ViewModel = $injector.get('ViewModel');
-                const board = new ViewModel(await TavrinStore.listViews({ listId }).loadPreferred({ viewType: listViewModi.KANBAN }));
+                // Without a board, the preferred view would be of another type.
+                const preferred = { viewType: listViewModi.KANBAN, autoCreatePreferredViewType: true };
+                const board = new ViewModel(await TavrinStore.listViews({ listId }).loadPreferred(preferred));
                 board.extendSettings({ sortByX: listElement.shortId, sortByY: null });
                 await board.save();
                 await $injector.get('TavrinUrlService').goToViewState({ viewShortId: board.shortId });
