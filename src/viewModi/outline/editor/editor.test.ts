@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { removeImage } from './renderedContent';
 import { arrangeChildren, findRowsBetween, toOffsets } from './rowWindow';
 import { findCandidates } from './suggestions';
 import { wrapWithBlanks } from './toolbar';
@@ -41,3 +42,9 @@ test('findCandidates lists what begins with the query first, the shortest before
   expect(findCandidates(titles, String, 'LIGHT')).toEqual(['Light test', 'Light and climate', 'Northern light', 'Daylight']);
   expect(findCandidates(titles, String, '')).not.toContain('');
 });
+
+test.each([
+  ['a ![x \\[y\\]](/files/1) b', 'a  b'],
+  ['![x](/files/2) ![](/files/1)', '![x](/files/2) '],
+  ['[x](/files/1) ![x](/files/12)', '[x](/files/1) ![x](/files/12)'],
+])('removeImage from %j', (text, expected) => expect(removeImage(text, '/files/1')).toBe(expected));

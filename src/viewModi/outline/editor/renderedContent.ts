@@ -13,6 +13,14 @@ function changeText($injector: Injector, listEntry: ListEntry, change: (text: st
   return updateEntryTitle({ listEntry, title: change(getLatestText(current)) });
 }
 
+/** Found by its URL: an annotated picture has another file name than its markdown says. */
+export function removeImage(text: string, url: string): string {
+  const target = `](${url})`;
+  const end = text.indexOf(target);
+  const start = text.lastIndexOf('![', end);
+  return end < 0 || start < 0 ? text : text.slice(0, start) + text.slice(end + target.length);
+}
+
 /** Nothing for a picture that is not one of the block's files. */
 export function previewImage($injector: Injector, listEntry: ListEntry, url: string): Promise<void> | undefined {
   const TavrinFileService = $injector.get('TavrinFileService');
@@ -34,8 +42,7 @@ export function previewImage($injector: Injector, listEntry: ListEntry, url: str
   const preview = TavrinFileService.openPreview({ file, files, ...(mayEdit() && { handleAnnotations }) });
   return Promise.resolve(preview).then(async (reason) => {
     if (reason !== 'file-deleted') return;
-    const markdown = $injector.get('MarkdownService').getMarkdownForInlineFile({ file });
-    await changeText($injector, listEntry, (text) => text.replace(markdown, ''));
+    await changeText($injector, listEntry, (text) => removeImage(text, toUrl(file)));
   });
 }
 
