@@ -32,7 +32,12 @@ export function makeDragAndDrop({ $injector, scope, element, blocks, availableWi
     insetPerLevel: INSET_PER_LEVEL,
     minWidthOfDomElements: $injector.get('tavrinIsOnMobile') ? 250 : 300,
     getListEntryForDomElement: (row) => entries.find(row.getAttribute(names.uuid)),
-    applyInsetToDomElementClone: ({ clone, inset }) => (clone as HTMLElement).style.setProperty('padding-inline-start', inset),
+    applyInsetToDomElementClone({ clone, inset }) {
+      const copy = clone as HTMLElement;
+      // It is dragged outside the outline.
+      copy.dir = directionOfWriting$.getValue();
+      copy.style.setProperty('padding-inline-start', inset);
+    },
     isListEntryCollapsed: blocks.isListEntryCollapsed,
     collapseListEntry: blocks.collapseListEntry,
     openCollapsedListEntry: blocks.openCollapsedListEntry,
