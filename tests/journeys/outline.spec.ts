@@ -315,6 +315,31 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
     .toEqual(['  line 0. more', '  offline', '    deeper', '  from Ben']);
 });
 
+test('nothing typed is lost to a click, an input method or a colleague who removes the block', async ({ page, service }) => {
+  const link = `[quay](https://example.org/${'long/'.repeat(40)})`;
+  const { user, notebook } = await openPage(page, service, [link, 'second', 'third', 'fourth']);
+  await row(page, 'quay').click();
+  await expect(editor(page)).toContainText('long/');
+  // The first block becomes shorter, and the others move up.
+  await row(page, 'second').click();
+  await expect(editor(page)).toHaveText('second');
+
+  const devices = await page.context().newCDPSession(page);
+  await write(page, '{End}{Shift+Enter}');
+  for (const text of ['k', 'か', 'かn']) {
+    await devices.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  }
+  await devices.send('Input.insertText', { text: '漢' });
+  await write(page, '字{ArrowDown}{End} and');
+  await expectRows(page, ['quay', 'second', '漢字', 'third and', 'fourth']);
+
+  const uuid = await row(page, 'third').getAttribute('outline-list-entry-uuid');
+  await ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${uuid}`);
+  await expect(main(page).locator(`[outline-list-entry-uuid="${uuid}"]`)).toHaveCount(0);
+  await write(page, ' more{ArrowUp}');
+  await expect.poll(notebook.read).toEqual(['Harbour', `  ${link}`, '  second', '  漢字', '  third and more', '  fourth']);
+});
+
 test('the remaining keys, colours, the diary date and what a reader may do', async ({ page, service }) => {
   const { user, notebook, path } = await openPage(page, service, ['one', '  two', 'three'], { 'March 3, 2026': [] });
   await button(page, 'More actions').click();

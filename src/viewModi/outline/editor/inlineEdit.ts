@@ -8,7 +8,7 @@ import type { Blocks } from './blocks';
 import { type EditedText, makeEditedText } from './editedText';
 import { names } from './names';
 import type { Rows } from './rows';
-import { hasCommandKey } from './typeAhead';
+import { hasCommandKey, holdKeysDuring, whenComposed } from './typeAhead';
 
 /** Until a new block has its row. As long as a list is not available offline, that takes the server's response. */
 const LONGEST_WAIT_FOR_ROW = 5000;
@@ -120,6 +120,23 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     text.input.addEventListener('beforeinput', (event) => event.inputType.startsWith('format') && event.preventDefault());
 
     let isKeptOpen = false;
+    // The rows below move when a long text closes. While the mouse is pressed they stay, or the click would miss its target.
+    function stayUntilReleased({ button, target }: MouseEvent) {
+      if (button !== 0 || host.contains(target as Node)) return;
+      const released = new AbortController();
+      handle.setKeepOpen(true);
+      const release = () =>
+        // After the click.
+        setTimeout(() => {
+          released.abort();
+          if (ending.signal.aborted || isKeptOpen) return;
+          handle.setKeepOpen(false);
+          if (document.activeElement !== text.input) handle.end();
+        });
+      for (const name of ['mouseup', 'dragend']) window.addEventListener(name, release, { capture: true, signal: released.signal });
+    }
+    window.addEventListener('mousedown', stayUntilReleased, { capture: true, signal: ending.signal });
+
     function close(value?: string) {
       handle.setKeepOpen(false);
       handle.end({ value });
@@ -168,15 +185,16 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     focusedListEntryUuid$.setValue(uuid);
     blocks.keptUuid$.setValue(uuid);
     rows.draw();
-    const place = entries.isListEntryAPage(entry)
+    const textElement = entries.isListEntryAPage(entry)
       ? element.querySelector<HTMLElement>(`.${names.pageTitle}`)
       : rows.getElement(uuid)?.querySelector<HTMLElement>(`.${names.text}`);
-    if (!place) {
+    if (!textElement) {
       focusedListEntryUuid$.setValue(null);
       return undefined;
     }
-    current = open(entry, place, caretPosition);
-    place.scrollIntoView({ block: 'nearest' });
+    current = open(entry, textElement, caretPosition);
+    notePlace(uuid);
+    textElement.scrollIntoView({ block: 'nearest' });
     onStart(current);
     return current;
   }
@@ -194,13 +212,52 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     });
 
   const end = () => current?.end();
+
+  /** Where the edited block was last seen. */
+  let place: { parents: Uuid[]; beforeAnchorUuid: Uuid | null } | undefined;
+  function notePlace(uuid: Uuid) {
+    const parents = entries.findAll([uuid]).flatMap(entries.getParentUuids);
+    const siblings = entries.findAll(parents.slice(-1)).flatMap(entries.getChildUuids);
+    // The parent's list of children may lose the block a moment earlier.
+    if (siblings.includes(uuid)) place = { parents, beforeAnchorUuid: siblings[siblings.indexOf(uuid) - 1] ?? null };
+  }
+
+  /** Somebody else has removed the block while the user was writing in it: the text goes on in a new one. */
+  function continueInNewBlock({ getText, getSelection, abort }: Edit) {
+    const [title, { end: caret }] = [getText(), getSelection()];
+    const parentUuid = place?.parents.findLast((parent) => entries.find(parent));
+    const isInPlace = parentUuid === place?.parents.at(-1);
+    abort();
+    if (!parentUuid) return;
+    holdKeysDuring(async () => {
+      const created = await OutlineService.createBlock({
+        parentUuid,
+        title,
+        ...(isInPlace && { beforeAnchorUuid: place?.beforeAnchorUuid }),
+      });
+      await startWhenShown(created, caret);
+    });
+  }
+
+  function followRow() {
+    if (!current) return;
+    if (current.isPage ? blocks.isRoot(current) : blocks.indexOf(current.uuid) >= 0) notePlace(current.uuid);
+    else if (!current.isPage && current.isChanged() && !entries.find(current.uuid)) continueInNewBlock(current);
+    else end();
+  }
+
+  /** For a block that has just been dispatched. */
+  async function startWhenShown(uuid: Uuid, caretPosition?: number) {
+    await waitUntil(() => entries.find(uuid));
+    await whenComposed();
+    startInlineEditForBlock(uuid, caretPosition);
+  }
+
   onScopeEnd(
     scope,
     $injector.get('$rootScope').$on('$stateChangeStart', end),
     // Before its row goes: collapsed, or removed by somebody else.
-    blocks.visibleListEntries$.onChange(() => {
-      if (current && (current.isPage ? !blocks.isRoot(current) : blocks.indexOf(current.uuid) < 0)) end();
-    }),
+    blocks.visibleListEntries$.onChange(followRow),
     end,
   );
 
@@ -208,11 +265,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     getCurrent: () => current,
     end,
     startInlineEditForBlock,
-    /** For a block that has just been dispatched. */
-    async startWhenShown(uuid: Uuid, caretPosition?: number) {
-      await waitUntil(() => entries.find(uuid));
-      startInlineEditForBlock(uuid, caretPosition);
-    },
+    startWhenShown,
     /** A change of the route ends the edit; it goes on once the new root shows. */
     async resumeBelow(root: ListEntry, uuid: Uuid, caretPosition: number) {
       await waitUntil(() => blocks.isRoot(root));

@@ -1,6 +1,7 @@
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
+import { whenComposed } from './typeAhead';
 
 /**
  * The steps of editing that write. Each first saves what was typed, outside its transaction: undoing a split or a join then brings
@@ -40,6 +41,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
       : { parentUuid: getParentUuid(listEntry), beforeAnchorUuid: uuid };
     if (!after.trim()) return edits.startWhenShown(await OutlineService.createBlock(place));
 
+    await whenComposed();
     edit.setSavedText(before, caret);
     try {
       const created = await TavrinStore.runInTransaction(async ({ transactionId }) => {

@@ -69,6 +69,11 @@ function copyClipboard(source: DataTransfer) {
   return copy;
 }
 
+/** What an input method has begun to compose during a step. It cannot be held back, and it ends when the focus moves. */
+let composition: Promise<void> | undefined;
+/** For a step that is about to change the edited text or to move the focus. */
+export const whenComposed = async () => composition;
+
 const queue: (() => void)[] = [];
 let runningSteps = 0;
 let listening: AbortController | undefined;
@@ -87,6 +92,24 @@ function listen() {
   window.addEventListener(
     'beforeinput',
     (event) => event.inputType === 'insertText' && holdBack(event, () => runEditCommand('insertText', event.data ?? '')),
+    options,
+  );
+  window.addEventListener(
+    'compositionstart',
+    () => {
+      if (runningSteps === 0) return;
+      composition = new Promise((resolve) => {
+        const finish = ({ data }: CompositionEvent) => {
+          composition = undefined;
+          // It belongs where the caret is after the step.
+          for (const _character of data) document.getSelection()?.modify('extend', 'backward', 'character');
+          if (data) runEditCommand('delete');
+          if (data) queue.push(() => runEditCommand('insertText', data));
+          resolve();
+        };
+        window.addEventListener('compositionend', finish, { ...options, once: true });
+      });
+    },
     options,
   );
   window.addEventListener(
@@ -110,6 +133,7 @@ export function holdKeysDuring(step: () => PromiseLike<unknown>): void {
     } catch (error) {
       console.warn('A step in the outline has failed.', error);
     }
+    await composition;
     runningSteps--;
     // A key that is played may start the next step.
     while (runningSteps === 0 && queue.length > 0) queue.shift()?.();
