@@ -3,6 +3,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
 import { signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -69,8 +70,9 @@ test('entries are folded, indented and reordered, offline too, and a second user
   const { user, list, path } = await makeTree(service);
   const member = await signUp(service);
   await shareList(user, list, member);
-  await signIn(page, user);
-  await page.goto(path);
+  const network = await startNetwork(service.url);
+  await signIn(page, user, network.url);
+  await page.goto(network.url + path);
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
 
   await row(page, 'Loans').getByRole('button', { name: 'Collapse' }).click();
@@ -85,7 +87,7 @@ test('entries are folded, indented and reordered, offline too, and a second user
   await other.goto(service.url + path);
   await expectTree(other, 'Rooms -Floor -Cases Loans -Texts -Model');
 
-  await page.context().setOffline(true);
+  network.cut();
   await page.locator('.tavrin-hierarchy-view .tavrin-ui-dynamic-input').click();
   await page.keyboard.type('Party\n');
   await expectTree(page, 'Party Rooms -Floor -Cases Loans -Texts -Model');
@@ -102,9 +104,11 @@ test('entries are folded, indented and reordered, offline too, and a second user
   await page.keyboard.press('Home');
   await page.keyboard.press('Control+ArrowLeft');
   await expectTree(page, 'Rooms Loans -Texts -Model');
-  await page.context().setOffline(false);
+  await expectTree(other, 'Rooms -Floor -Cases Loans -Texts -Model');
+  network.mend();
   await expectTree(other, 'Rooms -Floor -Party -Cases Loans -Texts -Model');
   await other.close();
+  network.close();
 });
 
 test('entries are dragged between levels, and into and out of the tree', async ({ page, service }) => {

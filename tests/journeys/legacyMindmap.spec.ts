@@ -4,6 +4,7 @@ import { meet } from '../fixtures/api';
 import { expect, test } from '../fixtures/journey';
 import { type Branch, makeLegacyMindmap } from '../fixtures/legacyMindmap';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
+import { startNetwork } from '../fixtures/network';
 import { addLine, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -57,13 +58,13 @@ const plan: Branch = [
 ];
 const stored = 'Plan(Loans Rooms(Cases Floor) Texts)';
 
-async function openMap(page: Page, service: { url: string }) {
+async function openMap(page: Page, service: { url: string }, url = service.url) {
   const user = await signUp(service);
   const list = await makeList(user, { name: 'Exhibition' });
   const map = await makeLegacyMindmap(user, list, plan);
   for (const title of ['Piano', 'Bench']) await makeEntry(user, list, title);
-  await signIn(page, user);
-  await page.goto(map.path);
+  await signIn(page, user, url);
+  await page.goto(url + map.path);
   await expectMap(page, stored);
   return { user, list, map };
 }
@@ -71,7 +72,8 @@ async function openMap(page: Page, service: { url: string }) {
 test.use({ viewport: { width: 1700, height: 900 } });
 
 test('a stored map is edited with undo and redo, and a second user follows without writing', async ({ page, browser, service }) => {
-  const { user, list, map } = await openMap(page, service);
+  const network = await startNetwork(service.url);
+  const { user, list, map } = await openMap(page, service, network.url);
   const member = await signUp(service);
   await shareList(user, list, member);
   const other = await browser.newPage();
@@ -109,12 +111,13 @@ test('a stored map is edited with undo and redo, and a second user follows witho
 
   await drag(page, unconnected(page).filter({ hasText: 'Piano' }), card(page, 'Texts'));
   await expectBoth('Plan(Loans Texts(Piano))');
-  await page.context().setOffline(true);
+  network.cut();
   await pressNodeButton(page, 'Loans', 'Add a node below it');
   await expect(area(page).locator(':read-write')).toBeFocused();
   await page.keyboard.type('Ship <b> & sea\n');
   await expectMap(page, 'Plan(Loans(Ship <b> & sea) Texts(Piano))');
-  await page.context().setOffline(false);
+  await expectMap(other, 'Plan(Loans Texts(Piano))');
+  network.mend();
   await expectBoth('Plan(Loans(Ship <b> & sea) Texts(Piano))');
   await expect(unconnected(page)).toHaveText(['Rooms', 'Floor', 'Cases', 'Bench']);
 
@@ -131,6 +134,7 @@ test('a stored map is edited with undo and redo, and a second user follows witho
   await expect(unconnected(page).filter({ hasText: 'Queued' })).toBeVisible();
   expect(await map.read()).toEqual(received);
   await other.close();
+  network.close();
 });
 
 test('the keyboard selects, moves, folds, adds and removes nodes, and zoom and places survive a reload', async ({ page, service }) => {
