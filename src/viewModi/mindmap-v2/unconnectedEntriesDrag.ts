@@ -2,7 +2,7 @@ import { onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig } from '../../entries/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
-import type { Drake } from '../../ui/contracts';
+import { getOutOfTheWay } from './getOutOfTheWay';
 
 const dropzone = '.tavrin-mindmap-view-v2__dropzone';
 const overClass = 'tavrin-mindmap-view-v2__dropzone--over';
@@ -24,46 +24,8 @@ function markDropzone(container?: Element) {
   container?.classList.add(overClass);
 }
 
-/** On a phone the dialog covers the map: it leaves when a row reaches the top edge, and returns when it reaches the bottom. */
-function getOutOfTheWay(drake: Drake, { $injector, scope, dialog, canvas }: Options) {
-  const { events } = $injector.get('TavrinUiDragAndDropScrollInterface');
-  let isAway = false;
-  let wasDropped = false;
-  /** A modal dialog makes the page inert, and no drop target is found in an inert page. */
-  let coveredPage: HTMLElement | null = null;
-  let stopFollowing = () => {};
-
-  function setAway(shouldBeAway: boolean) {
-    if (shouldBeAway === isAway) return;
-    isAway = shouldBeAway;
-    dialog.element.closest(`.${windowClass}`).toggleClass(`${windowClass}--get-out-of-the-way`, isAway);
-    if (coveredPage) coveredPage.inert = !isAway;
-    canvas.trigger(isAway ? events.start : events.end);
-  }
-
-  drake.on('drag', () => {
-    const height = dialog.element.closest('.tavrin-mindmap-view-unconnected-entries-dialog-v2').outerHeight() ?? 0;
-    wasDropped = false;
-    coveredPage = canvas[0].closest('[inert]');
-    stopFollowing = $injector.get('TavrinGlobalEventService').clientY$.onChange((y) => {
-      if (y !== undefined) setAway(isAway ? y <= height - 50 : y < 100);
-    });
-  });
-  drake.on('drop', () => {
-    wasDropped = true;
-  });
-  drake.on('dragend', () => {
-    stopFollowing();
-    if (!wasDropped) return setAway(false);
-    canvas.trigger(events.end);
-    dialog.close();
-  });
-  onScopeEnd(scope, () => stopFollowing());
-}
-
 /** Rows of the dialog are dragged onto a node or the root. */
-export function makeUnconnectedEntriesDrag(options: Options): ListEntriesDndConfig {
-  const { $injector, scope, dialog, mayDrag, drop } = options;
+export function makeUnconnectedEntriesDrag({ $injector, scope, dialog, canvas, mayDrag, drop }: Options): ListEntriesDndConfig {
   function cleanUp() {
     markDropzone();
     document.body.classList.remove(inProgressClass);
@@ -84,7 +46,18 @@ export function makeUnconnectedEntriesDrag(options: Options): ListEntriesDndConf
       dragInstance.on('over', (_item: Element, container: Element) => markDropzone(container));
       dragInstance.on('out', () => markDropzone());
       dragInstance.on('dragend', cleanUp);
-      if ($injector.get('tavrinIsOnMobilePhone')) getOutOfTheWay(dragInstance, options);
+      if (!$injector.get('tavrinIsOnMobilePhone')) return;
+      getOutOfTheWay({
+        $injector,
+        scope,
+        drake: dragInstance,
+        element: dialog.element,
+        dialogClass: 'tavrin-mindmap-view-unconnected-entries-dialog-v2',
+        windowClass,
+        awayClass: `${windowClass}--get-out-of-the-way`,
+        canvas,
+        close: () => dialog.close(),
+      });
     },
     drop({ listEntryIdentifier, listEntryElement, targetElement }) {
       listEntryElement.remove();

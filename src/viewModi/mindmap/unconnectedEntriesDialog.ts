@@ -4,11 +4,13 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { ListEntriesDndConfig } from '../../entries/contracts';
 import { type Injector, inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { allElementsFilterId } from '../../shared/constants/filters';
 import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { combineFilterTrees } from '../../shared/utils/filterTrees';
 import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
-import type { DialogPage, Drake } from '../../ui/contracts';
+import { getOutOfTheWay } from '../mindmap-v2/getOutOfTheWay';
+import { getScrollContainer } from './bravinet/page';
 
 const SEARCH_DELAY_MS = 500;
 const DIALOG_CLASS = 'mindmap-view-unconnected-entries-dialog';
@@ -28,26 +30,6 @@ interface Options {
 function markDropTarget(container?: Element) {
   for (const marked of document.querySelectorAll(`.${OVER_CLASS}`)) marked.classList.remove(OVER_CLASS);
   container?.classList.add(OVER_CLASS);
-}
-
-/** On a phone the dialog covers the map, so it slides away when an entry is dragged to the top. */
-function getOutOfTheWay(drake: Drake, $dialog: DialogPage) {
-  const setAway = (isAway: boolean) =>
-    document.querySelector(`.${DIALOG_CLASS}__window`)?.classList.toggle(`${DIALOG_CLASS}--get-out-of-the-way`, isAway);
-  let drag: AbortController | undefined;
-  let hasDropped = false;
-  drake.on('drag', () => {
-    const height = document.querySelector(`.${DIALOG_CLASS}`)?.clientHeight ?? 0;
-    const onMove = ({ touches: [{ clientY }] }: TouchEvent) => (clientY < 100 || clientY > height - 50) && setAway(clientY < 100);
-    drag = new AbortController();
-    document.addEventListener('touchmove', onMove, { signal: drag.signal, capture: true });
-  });
-  drake.on('drop', () => (hasDropped = true));
-  drake.on('dragend', () => {
-    drag?.abort();
-    if (hasDropped) $dialog.submit();
-    else setAway(false);
-  });
 }
 
 const makeController = ({ $injector, list, getConnectedListEntryUuids, splitElementsFilter, mayEdit, onListEntryDropped }: Options) =>
@@ -106,7 +88,18 @@ const makeController = ({ $injector, list, getConnectedListEntryUuids, splitElem
         onDragInstanceReady({ dragInstance }) {
           dragInstance.on('over', (_item: Element, container: Element) => markDropTarget(container));
           for (const name of ['out', 'dragend']) dragInstance.on(name, () => markDropTarget());
-          if ($injector.get('tavrinIsOnMobilePhone')) getOutOfTheWay(dragInstance, $dialog);
+          if (!$injector.get('tavrinIsOnMobilePhone')) return;
+          getOutOfTheWay({
+            $injector,
+            scope: $scope,
+            drake: dragInstance,
+            element: $element,
+            dialogClass: DIALOG_CLASS,
+            windowClass: `${DIALOG_CLASS}__window`,
+            awayClass: `${DIALOG_CLASS}--get-out-of-the-way`,
+            canvas: jQuery(getScrollContainer()),
+            close: () => $dialog.submit(),
+          });
         },
         drop({ listEntryIdentifier, listEntryElement, targetElement }) {
           listEntryElement.remove();

@@ -25,6 +25,21 @@ export function markHoveredNode(drawingArea: HTMLElement, signal: AbortSignal) {
   for (const name of ['mouseover', 'mouseout'] as const) drawingArea.addEventListener(name, onCrossing, { signal });
 }
 
+/** For browsers without events of their own for it. A step for each tenth of the way to half or double the distance. */
+function measurePinches({ signal, container, zoomBy }: { signal: AbortSignal; container: HTMLElement; zoomBy(direction: 1 | -1): void }) {
+  let startDistance = 0;
+  let steps = 0;
+  const distanceOf = ([one, other]: TouchList) => Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
+  function onTouch({ type, touches }: TouchEvent) {
+    if (touches.length !== 2) return;
+    if (type === 'touchstart') [startDistance, steps] = [distanceOf(touches), 0];
+    const wanted = Math.round(10 * Math.log2(distanceOf(touches) / startDistance));
+    for (; steps < wanted; steps++) zoomBy(1);
+    for (; steps > wanted; steps--) zoomBy(-1);
+  }
+  for (const name of ['touchstart', 'touchmove'] as const) container.addEventListener(name, onTouch, { signal, passive: true });
+}
+
 export function listenToZoomGestures(
   container: HTMLElement,
   signal: AbortSignal,
@@ -40,6 +55,8 @@ export function listenToZoomGestures(
   }
   if (config.scrollToZoom) container.addEventListener('wheel', onWheel, options);
   if (!isOnTouchScreen) return;
-  container.addEventListener('gesturechange', (event) => view.pinchToZoom?.((event as Event & { scale: number }).scale), options);
+  if ('ongesturechange' in window) {
+    container.addEventListener('gesturechange', (event) => view.pinchToZoom?.((event as Event & { scale: number }).scale), options);
+  } else measurePinches({ signal, container, zoomBy: (direction) => view.mouseWheeled?.(direction) });
   container.addEventListener('touchstart', (event) => event.touches.length > 1 && event.preventDefault(), options);
 }

@@ -30,6 +30,8 @@ export function makePanning(container: HTMLElement, drawingArea: HTMLElement, si
     pan = new AbortController();
 
     onPointer(window, 'move', pan.signal, (event) => {
+      // Two fingers zoom.
+      if ('touches' in event && !isPrimary(event)) return;
       const point = getClientPoint(event);
       const [dx, dy] = [point.x - last.x, point.y - last.y];
       if (Math.abs(dx) + Math.abs(dy) > CLICK_TOLERANCE) isClick = false;
