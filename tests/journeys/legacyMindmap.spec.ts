@@ -5,7 +5,7 @@ import { expect, test } from '../fixtures/journey';
 import { type Branch, makeLegacyMindmap } from '../fixtures/legacyMindmap';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, signIn } from '../fixtures/screens';
+import { addLine, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const area = (page: Page) => page.locator('#tavrin-mindmap-view-drawing-area');
@@ -251,4 +251,32 @@ test('a reader folds, filters and opens entries, and changes nothing', async ({ 
     'Loans',
     'Texts',
   ]);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a map is pinched, and its dialog makes way for an entry that is dragged onto a node', async ({ page, service }) => {
+    await openMap(page, service);
+    const devTools = await page.context().newCDPSession(page);
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
+      devTools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) });
+
+    await touch('touchStart', [100, 300], [300, 300]);
+    await touch('touchMove', [150, 300], [250, 300]);
+    await touch('touchEnd');
+    await expect(card(page, 'Plan')).toHaveCSS('width', '100px');
+
+    const target = (await card(page, 'Plan').boundingBox())!;
+    await button(page, 'Unconnected').tap();
+    await unconnected(page).getByText('Piano').tap({ trial: true });
+    const row = (await unconnected(page).getByText('Piano').boundingBox())!;
+    await touch('touchStart', [195, row.y + 8]);
+    await expect(page.locator('body')).toHaveClass(/tavrin-ui-dragging/);
+    for (const y of [row.y - 30, 90, target.y + 8]) await touch('touchMove', [195, y]);
+    await expect(card(page, 'Plan')).toHaveClass(/dropzone-over/);
+    await touch('touchEnd');
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await expectMap(page, 'Plan(Loans Piano Rooms(Cases Floor) Texts)');
+  });
 });
