@@ -626,6 +626,8 @@ export interface MergeHandlers {
   onListElementsArrived(params: Arrival & { listId: number; listElements: ListElement[] }): Promise<unknown>;
   onListViewsArrived(params: Arrival & { listId: number; listViews: View[] }): Promise<unknown>;
   onUserViewsArrived(params: Arrival & { userViews: View[] }): Promise<unknown>;
+  /** All views of the workspace: those that it has no longer are missing. */
+  onWorkspaceViewsArrived(params: Arrival & { workspaceId: number; workspaceViews: View[] }): Promise<unknown>;
   onCategorySortOrdersArrived(params: Arrival & { listId: number; categorySortOrders: CategorySortOrder[] }): Promise<unknown>;
   onWorkspacesWithListsArrived(params: { workspacesWithLists: WorkspaceWithLists[] }): Promise<unknown>;
   onAccessChanged(params: {

@@ -322,5 +322,11 @@ test("a workspace's dashboard counts, shows entries, chats, and keeps its widget
   await other.goto(path);
   await expect(other.locator('.tavrin-chart__sum')).toBeVisible();
   await expect(button(other, /^(Add a widget|Options of|Move ).*/)).toHaveCount(0);
+
+  await button(page, 'Options of Status').click();
+  await row(page, 'Edit').click();
+  await page.getByLabel('Title', { exact: true }).fill('For everybody');
+  await page.keyboard.press('Enter');
+  await expect(other.getByRole('region', { name: 'For everybody' })).toBeVisible();
   await other.context().close();
 });

@@ -98,6 +98,19 @@ describe('views', () => {
     await state.onUserViewsArrived({ userViews: [record('b'), record('c')] });
     expect(told(events)).toEqual(['USER_VIEWS added c', 'USER_VIEWS changed b', 'USER_VIEWS removed a']);
   });
+
+  it('of a workspace replace the set, and only the differences are told', async () => {
+    const { state, events, inMemoryDb } = startState();
+    const inWorkspace = (uuid: string, further = {}) => record(uuid, { workspaceId: 1, ...further });
+    await inMemoryDb.update(
+      'WORKSPACE_VIEWS',
+      { workspaceId: 1 },
+      ['a', 'b', 'd'].map((uuid) => inWorkspace(uuid)),
+    );
+    const workspaceViews = [inWorkspace('b', { name: 'New' }), inWorkspace('c'), inWorkspace('d')];
+    await state.onWorkspaceViewsArrived({ workspaceId: 1, workspaceViews });
+    expect(told(events)).toEqual(['WORKSPACE_VIEWS added c', 'WORKSPACE_VIEWS changed b', 'WORKSPACE_VIEWS removed a']);
+  });
 });
 
 it('tells of board orders that differ', async () => {

@@ -245,6 +245,25 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       publishGroups('USER_VIEWS', {}, { ADDED: added.map(asShown), CHANGED: changed.map(asShown), REMOVED: removed }, user);
     },
 
+    async onWorkspaceViewsArrived(params) {
+      const { workspaceId, workspaceViews, user, forcePersist, publishChanges } = validateParameters(params, {
+        workspaceId: number,
+        workspaceViews: array,
+        ...arrival,
+      });
+      await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+      const former = held('WORKSPACE_VIEWS', { workspaceId }) ?? {};
+      const groups = makeGroups<any>();
+      for (const view of workspaceViews) {
+        if (!isEqual(former[view.uuid], view)) groups[kindOfChange(view, former[view.uuid])].push(view);
+      }
+      groups.REMOVED.push(...differenceBy(Object.values(former), workspaceViews, 'uuid'));
+      await inMemoryDb.update('WORKSPACE_VIEWS', { workspaceId }, workspaceViews, { forcePersist });
+      if (!publishChanges) return;
+      const asShown = (view: any) => shown('WORKSPACE_VIEW', { workspaceId, uuid: view.uuid }) ?? view;
+      publishGroups('WORKSPACE_VIEWS', { workspaceId }, mapGroups(groups, asShown), user);
+    },
+
     async onCategorySortOrdersArrived(params) {
       const { listId, categorySortOrders, forcePersist } = validateParameters(params, {
         listId: number,

@@ -1,4 +1,4 @@
-import type { Access, OrganizationGroup, Stamp, User, WorkspaceTimestamps } from '../../../shared/records';
+import type { Access, OrganizationGroup, Stamp, User, View, WorkspaceTimestamps } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
 import type { SynchronizationTools, WorkspaceSynchronization } from '../../types';
@@ -38,7 +38,7 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
       kind: ResourceKind,
       mark: keyof WorkspaceSynchronization,
       template: string,
-      store = (workspaceId: number, answer: any): Promise<unknown> => inMemoryDb.update(kind, { workspaceId }, answer, forced),
+      store: (workspaceId: number, answer: any) => Promise<unknown>,
     ) =>
     (download: WorkspaceDownload, updatedAt: Stamp | null | undefined) => {
       const workspaceId = download.id;
@@ -62,7 +62,13 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
         inMemoryDb.update('ACCESSES_PER_WORKSPACE', { workspaceId }, accesses, forced),
       ]),
   );
-  const synchronizeWorkspaceViews = whole('WORKSPACE_VIEWS', 'nextViewWatermark', 'workspaces/:workspaceAllId/views');
+  const synchronizeWorkspaceViews = whole(
+    'WORKSPACE_VIEWS',
+    'nextViewWatermark',
+    'workspaces/:workspaceAllId/views',
+    (workspaceId, workspaceViews: View[]) =>
+      optimisticState.onWorkspaceViewsArrived({ workspaceId, workspaceViews, forcePersist: true, publishChanges: true }),
+  );
 
   async function synchronizeWorkspace(download: WorkspaceDownload, timestamps: Partial<WorkspaceTimestamps>) {
     const { id: workspaceId, record } = download;
