@@ -132,7 +132,18 @@ test('column menus add, rename, move and archive only what is in their column', 
   await page.keyboard.press('Enter');
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
 
-  await chooseFromMenu(boardCell(page, 'Doing'), 'Move these');
+  // A name that the server refuses is taken back, in the menu too.
+  const disturb = (disturbances: object[]) => ada.request('PUT', '/test/disturbances', { disturbances });
+  const name = page.locator('.tavrin-ui-dialog-window--dropdown').getByRole('textbox');
+  await disturb([{ request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' }]);
+  await boardCell(page, 'Doing').getByTitle('Column', { exact: true }).click();
+  await name.fill('In work');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await expect(name).toHaveValue('Doing');
+  await disturb([]);
+
+  await page.getByText('Move these').click();
   await page.locator('.tavrin-ui-dialog').getByText('Done').click();
   await expect(count(boardCell(page, 'Done'))).toHaveText('1');
 

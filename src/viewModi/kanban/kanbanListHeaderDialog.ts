@@ -34,6 +34,14 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   }
   /** Enter and the blur that follows it must not rename twice. */
   let savedName = joinedName$.getValue();
+  // Others rename it too, and the store takes back a name that the server refuses.
+  onScopeEnd(
+    scope,
+    joinedName$.onChange((name) => {
+      if (name$.getValue() === savedName) name$.setValue(name);
+      savedName = name;
+    }),
+  );
 
   function renameCategory(name: string) {
     const { uuid, elementData } = element$.getValue();
