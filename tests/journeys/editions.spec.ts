@@ -5,7 +5,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { inEdition, openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { clientRuns, details, titles } from '../fixtures/screens';
+import { addLine, clientRuns, details, titles } from '../fixtures/screens';
 import { ask as request, signUp } from '../fixtures/service';
 
 const ask = async <Answer>(page: Page, key: string, context: object = {}): Promise<Answer> => {
@@ -24,11 +24,22 @@ const installed = async (user: Awaited<ReturnType<typeof signUp>>) => {
   return (body.user ?? body).appInstances?.map(({ appType }: { appType: string }) => appType);
 };
 
-test('the first edition of a user is installed at once', async ({ page, service }) => {
+test('the first edition of a user is installed at once, and its views take entries as soon as there is a list', async ({
+  page,
+  service,
+}) => {
   const newcomer = await signUp(service, 'Grace', { skipsFirstRun: false });
+  await request(newcomer, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   await page.goto(`${urlOf(service, 'pemmo')}/login?token=${newcomer.token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   expect(await installed(newcomer)).toEqual(['pemmo']);
+  await page.getByRole('link', { name: 'Today' }).click();
+  await expect(page.getByText('Nothing is due today')).toBeVisible();
+  await expect(addLine(page)).toHaveCount(0);
+  await makeList(inEdition(newcomer, 'pemmo'));
+  await addLine(page).click();
+  await page.keyboard.type('Water the roses\n');
+  await expect(titles(page)).toHaveText(['Water the roses']);
 });
 
 test('a link to another edition takes the sign-in along, and asks before it installs that edition', async ({ page, service }) => {

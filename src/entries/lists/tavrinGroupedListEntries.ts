@@ -443,11 +443,14 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           const answers = Object.values(permissions ?? {});
           const mayCreate = permissions && (answers.length === 0 || answers.includes(true));
           if (!mayCreate || !config || isLoading) return null;
+          const initialList =
+            listsById$.getValue()[sources$.getValue()[0]?.listId] ??
+            lists$.getValue()[0] ??
+            WorkspacesAndListsLiveCache.workspaces$.getValue().find(({ lists }) => lists.length > 0)?.lists[0];
+          // a new user has no list yet
+          if (!config.initialList && !initialList) return null;
           return {
-            initialList:
-              listsById$.getValue()[sources$.getValue()[0]?.listId] ??
-              lists$.getValue()[0] ??
-              WorkspacesAndListsLiveCache.workspaces$.getValue()[0]?.lists[0],
+            initialList,
             createListEntryPrototype: defaultCreateListEntryPrototype,
             getFilter: defaultGetFilter,
             getRecentLists: () => [],
