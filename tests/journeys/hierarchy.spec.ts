@@ -185,8 +185,19 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
   await signIn(page, user);
   await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
   await expect(row(page, 'Entry 0.')).toBeVisible();
-  await page.keyboard.press('End');
-  await expect(row(page, 'Entry 1099.')).toBeInViewport({ ratio: 0.9 });
+  // Rows that have scrolled away serve other entries from here on.
+  await tree(page).hover();
+  for (let turn = 0; turn < 5; turn += 1) {
+    const first = tree(page).getByRole('treeitem').first();
+    const last = await first.getAttribute('selection-key');
+    await page.mouse.wheel(0, 900);
+    await expect(first).not.toHaveAttribute('selection-key', last!);
+  }
+  // The rest of the tree loads while its beginning is shown.
+  await expect(async () => {
+    await page.keyboard.press('End');
+    await expect(row(page, 'Entry 1099.')).toBeInViewport({ ratio: 0.9, timeout: 500 });
+  }).toPass();
   expect(await tree(page).getByRole('treeitem').count()).toBeLessThan(50);
   await row(page, 'Entry 1098.').hover();
   await row(page, 'Entry 1098.').getByRole('button', { name: 'Archive' }).click();

@@ -10,6 +10,7 @@ export type EntryScroller = ReturnType<typeof makeEntryScroller>;
 /** A virtually scrolled list of rows. It keeps its rows while it is not mounted; a drag moves them in place. */
 export function makeEntryScroller($injector: Injector, pool: RowPool) {
   const VirtualScroller = $injector.get('VirtualScroller');
+  const rowHeight = $injector.get('TavrinBadgeUtils').getMinHeightForBadge();
   let rows: ListEntry[] = [];
   let scroller: VirtualScrollerApi | undefined;
   let container: Wrapper | undefined;
@@ -20,14 +21,22 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
   let revealedUuid: Uuid | undefined;
 
   const contains = (element: Element) => Boolean(container?.[0].contains(element));
+  /** Of the rows that are taller than others. The observer tells them: asking the page would make it lay out in the middle of a scroll. */
+  const heights = new Map<Uuid, number>();
+  const heightOf = (uuid: Uuid | undefined) => heights.get(uuid ?? '') ?? rowHeight;
   const resizeObserver = new ResizeObserver((resized) => {
-    const isOutdated = ({ target, borderBoxSize: [{ blockSize }] }: ResizeObserverEntry) => {
-      if (target === container?.[0]) return true;
-      const rowIndex = Number(target.getAttribute(VirtualScroller.ATTRIBUTES.index));
-      return contains(target) && blockSize > 0 && Math.abs((scroller?.getSize({ rowIndex }) ?? 0) - blockSize) >= 1;
-    };
+    let isOutdated = false;
+    for (const { target, borderBoxSize } of resized) {
+      const [{ blockSize }] = borderBoxSize;
+      const uuid = pool.uuidOf(target);
+      if (target === container?.[0]) isOutdated = true;
+      else if (contains(target) && blockSize > 0 && Math.abs(heightOf(uuid) - blockSize) >= 1) {
+        heights.set(uuid, blockSize);
+        isOutdated = true;
+      }
+    }
     // In the next frame: measuring renders more rows, which the observer may not report within this one.
-    if (revealedUuid || resized.some(isOutdated)) requestAnimationFrame(measure);
+    if (revealedUuid || isOutdated) requestAnimationFrame(measure);
   });
 
   function scrollToRevealed() {
@@ -90,8 +99,9 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
       const config: ScrollerConfig = {
         container: element,
         rowCount: rows.length,
-        rowHeight: $injector.get('TavrinBadgeUtils').getMinHeightForBadge(),
+        rowHeight,
         dynamicRowHeight: true,
+        getDynamicRowHeight: ({ rowIndex }) => heightOf(rows[rowIndex]?.uuid),
         preRenderRows: 5,
         minHeightScrollbarY: 20,
         skipParameterValidation: true,
@@ -116,6 +126,12 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
         revealedUuid = undefined;
       };
       for (const type of ['wheel', 'pointerdown']) element[0].addEventListener(type, forgetRevealed, { capture: true, passive: true });
+      const markAsUsed = ({ target }: Event) => {
+        const row = (target as Element).closest('[selection-key]');
+        if (row) pool.markAsUsed(row);
+      };
+      for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
+        element[0].addEventListener(type, markAsUsed, { capture: true, passive: true });
       return () => {
         pool.discardRowsIn(element[0]);
         mounted.destroy({ clearDOM: false });

@@ -5,13 +5,17 @@ import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';
 
-/** Rows kept outside the page. The oldest are destroyed, so that memory does not grow with the list. */
+/** Rows kept outside the page as they are, for folding and scrolling back. Older ones serve other entries: filling a card costs a fifth of making one. */
+const KEPT_ROWS = 30;
+/** Beyond this the oldest are destroyed, so that memory does not grow with the list. */
 const MAX_PARKED_ROWS = 100;
 
 interface Row {
   element: Wrapper;
   scope: angular.IScope;
   listEntry$: Observable<ListEntry>;
+  /** The user has touched it: it may have a menu open, or work running, that is about its entry. */
+  isUsed: boolean;
 }
 
 export type RowPool = ReturnType<typeof makeRowPool>;
@@ -21,6 +25,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
   const linkRow = $injector.get('$compile')(
     '<div class="tavrin-badge-with-subentries tavrin-hierarchy-view-item" role="treeitem"><div tavrin-hierarchy-view-row></div></div>',
   );
+  const badgeEvents = $injector.get('TavrinBadgeEvents');
   const rows = new Map<Uuid, Row>();
   const parked = new Set<Uuid>();
   const uuidOf = (element: Element) => element.getAttribute('selection-key') ?? '';
@@ -31,7 +36,20 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     const element = linkRow(scope, (clone) => clone?.attr('selection-key', entry.uuid));
     // The scroller asks for rows outside the digest.
     scope.$evalAsync();
-    return { element: jQuery(element[0]), scope, listEntry$ };
+    return { element: jQuery(element[0]), scope, listEntry$, isUsed: false };
+  }
+
+  /** The row that left the page first, now for another entry. */
+  function reuse(entry: ListEntry): Row | undefined {
+    const uuid = parked.size > KEPT_ROWS ? [...parked].find((candidate) => !rows.get(candidate)?.isUsed) : undefined;
+    const row = uuid && rows.get(uuid);
+    if (!row) return undefined;
+    rows.delete(uuid);
+    parked.delete(uuid);
+    row.element.attr('selection-key', entry.uuid);
+    row.listEntry$.setValue(entry);
+    row.scope.$broadcast(badgeEvents.rerender, entry);
+    return row;
   }
 
   function discard(uuid: Uuid) {
@@ -52,11 +70,15 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     uuidOf,
     entryOf: (element: Element) => rows.get(uuidOf(element))?.listEntry$.getValue(),
     take(entry: ListEntry) {
-      const row = rows.get(entry.uuid) ?? create(entry);
+      const row = rows.get(entry.uuid) ?? reuse(entry) ?? create(entry);
       rows.set(entry.uuid, row);
       parked.delete(entry.uuid);
       update(entry);
       return row.element;
+    },
+    markAsUsed(element: Element) {
+      const row = rows.get(uuidOf(element));
+      if (row) row.isUsed = true;
     },
     park(element: Element) {
       element.remove();

@@ -96,7 +96,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         return value && primary ? [makeFilterTreeBuilder({ listElements, elementcategories }).term({ elementId: primary.id, value })] : [];
       }
       const source = { $injector, scope: $scope, listId, selectedElement$, listElements$ };
-      const connected = followTreeEntries({ ...source, connected: true });
+      // A filter folds the tree around its matches, which needs all entries.
+      const connected = followTreeEntries({ ...source, connected: true, beginsEarly: () => !hasFilter() });
       const unconnected = followTreeEntries({ ...source, connected: false, getTerms: getQueryTerms });
 
       // The timeline and the mind map of this list use the same key.
@@ -203,8 +204,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       });
 
       function onLoadStateChanged(state: string) {
-        if (state === 'loaded') {
-          if (hasFilter()) collapseByFilter(connected.entries$.getValue());
+        if (state === 'begun' || state === 'loaded') {
+          if (hasFilter() && state === 'loaded') collapseByFilter(connected.entries$.getValue());
           if (!tree.getApi()) onScopeEnd($scope, tree.mount($element.find('.tavrin-hierarchy-view__scroller')));
         } else if (state === 'failed') {
           const ToastService = $injector.get('ToastService');

@@ -8,6 +8,8 @@ import type { EntryChanges } from '../../shell/contracts';
 import { isConnected, sortByPath } from './tree';
 
 const PAGE_SIZE = 1000;
+/** More than a screen shows. */
+const FIRST_PAGE_SIZE = 250;
 
 interface Options {
   $injector: Injector;
@@ -18,16 +20,27 @@ interface Options {
   connected: boolean;
   /** Further conditions, read at each load. */
   getTerms?(): FilterTerm[];
+  /** Whether the first entries may be shown while the others load. */
+  beginsEarly?(): boolean;
 }
 
 export type TreeEntries = ReturnType<typeof followTreeEntries>;
 
 /** All entries inside the tree, or all outside it, in path order. Nothing is loaded or followed before the first `reload`. */
-export function followTreeEntries({ $injector, scope, listId, selectedElement$, listElements$, connected, getTerms }: Options) {
+export function followTreeEntries({
+  $injector,
+  scope,
+  listId,
+  selectedElement$,
+  listElements$,
+  connected,
+  getTerms,
+  beginsEarly,
+}: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   const model = TavrinStore.entries({ listId });
   const entries$ = ObservableValue<ListEntry[]>([]);
-  const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
+  const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'begun' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
   let latestLoad = 0;
   /** Changes that arrived during the running load, whose pages may be older. */
   let missed: EntryChanges[] | undefined;
@@ -62,9 +75,16 @@ export function followTreeEntries({ $injector, scope, listId, selectedElement$, 
     missed = [];
     if (state$.getValue() !== 'loaded') state$.setValue('loading');
     try {
-      for (let skip = 0; skip === loaded.length; skip += PAGE_SIZE) {
-        loaded.push(...(await model.load({ filter, skip, limit: PAGE_SIZE, orderBy: [{ elementId, direction: 'asc' }] })));
+      const isFirstLoad = state$.getValue() === 'loading' && beginsEarly?.();
+      for (let limit = isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE; limit > 0; ) {
+        const page = await model.load({ filter, skip: loaded.length, limit, orderBy: [{ elementId, direction: 'asc' }] });
         if (load !== latestLoad) return;
+        loaded.push(...page);
+        limit = page.length < limit ? 0 : PAGE_SIZE;
+        if (isFirstLoad && limit > 0 && state$.getValue() === 'loading') {
+          entries$.setValue(merge(loaded, missed));
+          state$.setValue('begun');
+        }
       }
     } catch (error) {
       if (load !== latestLoad) return;
@@ -87,7 +107,7 @@ export function followTreeEntries({ $injector, scope, listId, selectedElement$, 
     scope,
     model.subscribe((changes) => {
       missed?.push(changes);
-      if (state$.getValue() === 'loaded') entries$.setValue(merge(entries$.getValue(), [changes]));
+      if (['begun', 'loaded'].includes(state$.getValue())) entries$.setValue(merge(entries$.getValue(), [changes]));
     }),
     model.onReloadNeeded(reloadIfStarted),
     selectedElement$.onChange(reloadIfStarted),
