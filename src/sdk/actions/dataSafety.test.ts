@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../service/testing';
-import type { TestService, TestUser } from '../../../tests/fixtures/service';
+import { request, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import { CODES } from '../../shared/records';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
@@ -351,6 +351,16 @@ const stories: Record<string, (world: World) => Promise<void>> = {
 };
 
 test.each(Object.keys(stories))('%s', async (name) => stories[name](await setUp()));
+
+test('what was changed between the first synchronization and the first socket is caught up', async () => {
+  const refuseSockets = (refuse: boolean) => request(service.url, 'PUT', '/test/sockets', { refuse });
+  await refuseSockets(true);
+  const { tab, list, fern, byBen } = await setUp({ hasSocket: true });
+  await byBen('PUT', `entries/${fern.uuid}`, { [list.title]: 'Ben' });
+  await refuseSockets(false);
+  tab.sdk.components.SocketService.reconnect();
+  await until(() => expect(tab.titleOf(fern)).toBe('Ben'));
+});
 
 test('what was pushed during a short socket loss is caught up, and the pages are not told of the loss', async () => {
   const { tab, list, fern, byBen } = await setUp({ hasSocket: true });

@@ -178,7 +178,10 @@ export function initSocketHandlers(options: Options): void {
     });
   }
 
-  /** Nothing is pushed again that was pushed while the socket was down, however short that was. */
+  /**
+   * Nothing is pushed again that was pushed while the socket was down, however short that was. Nor is what changed between
+   * the first synchronization and the first connection, which takes seconds after a start without a network.
+   */
   function catchUp() {
     const { currentUser, elementsPerList } = inMemoryDb.getData();
     for (const listId of Object.keys(elementsPerList).map(Number)) {
@@ -189,12 +192,10 @@ export function initSocketHandlers(options: Options): void {
     synchronization.triggerBackgroundSynchronization().catch(() => {});
     commands.syncAllUserResources().catch(() => {});
   }
-  let wasConnected = false;
   let catchUpTimer: ReturnType<typeof setTimeout> | undefined;
   SocketService.on('online', () => {
     clearTimeout(catchUpTimer);
-    if (wasConnected) catchUpTimer = setTimeout(catchUp, CATCH_UP_DELAY);
-    wasConnected = true;
+    catchUpTimer = setTimeout(catchUp, CATCH_UP_DELAY);
   });
 
   SocketService.on('reconnected', () => emitEvent({ name: 'reconnectSucceeded' }));

@@ -9,6 +9,7 @@ interface Dependencies extends Pick<SynchronizationTools, 'tavrinFetch' | 'conne
   status: SyncStatusHandler;
   runListSync(params: { listId: number; timestamps?: Partial<ListTimestamps> }): Promise<void>;
   runWorkspaceSync(params: { workspaceId: number; timestamps?: Partial<WorkspaceTimestamps> }): Promise<void>;
+  onRunEnded(hasFailed: boolean): void;
 }
 
 /** Works off what is queued, in the order of the list, so many at a time. */
@@ -24,7 +25,7 @@ async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item
  * Starts a run whenever something is queued and none is under way. Make it before anybody else follows the status: it is
  * called with every change, also with those that a run makes itself.
  */
-export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync }: Dependencies) {
+export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync, onRunEnded }: Dependencies) {
   let currentSynchronizationRun: Promise<null> | null = null;
   let itemsOfRun: SyncItem[] = [];
 
@@ -68,6 +69,7 @@ export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync
 
     currentSynchronizationRun = null;
     itemsOfRun = [];
+    onRunEnded(!isAnswered || status.getStatus().failed.length > 0);
     if (isAnswered && status.getStatus().todo.length) start();
     else status.onSyncEnded();
     return null;

@@ -73,11 +73,12 @@ test('a long list comes in pages, and after a cut connection and a restart it go
   await ask(user, 'POST', `${list.path}/entries-bulk`, titles);
 
   const sdk = await start();
-  disturb = (path) => (path.endsWith('entries/sync') && sentTo('/entries/sync').length === 3 ? cut() : undefined);
+  disturb = () => (sentTo('/entries/sync').length === 3 ? cut() : undefined);
   await sdk.command('createListSynchronization', { listId: list.id });
   await whenIdle(sdk);
   expect(await recordOf(sdk, list)).toMatchObject({ wasSynchronizedAtLeastOnce: false, error: { message: 'Failed to fetch' } });
   sdk.close();
+  disturb = () => undefined;
 
   const next = await start();
   await next.command('startBackgroundSynchronization');
@@ -290,6 +291,28 @@ test('what others change while the list waits in a run that has already asked ar
   const namesOf = (records: object) => Object.values<any>(records).map(({ displayString, name }) => displayString ?? name);
   await vi.waitFor(async () => expect(namesOf(await entriesOf(sdk, list))).toContain('Late'));
   await vi.waitFor(() => expect(namesOf(inMemoryDb.getData().elementsPerList[list.id])).toContain('Late field'));
+});
+
+test('what could not be asked for after a push is asked for again soon, not only by the next background pass', async () => {
+  const list = await makeList(user);
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const entry = await list.add('New');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    let failures = 0;
+    disturb = (path) => (path.endsWith('updated-at') && ++failures < 3 ? cut() : undefined);
+    await sdk.command('triggerListSynchronization', { listId: list.id });
+    for (let seconds = 0; seconds < 60 && !(await entriesOf(sdk, list))[entry.uuid]; seconds++) {
+      await vi.advanceTimersByTimeAsync(1000);
+      // what is on its way arrives in real time
+      await new Promise((resolve) => setImmediate(resolve));
+    }
+    await vi.waitFor(async () => expect(await entriesOf(sdk, list)).toHaveProperty(entry.uuid), { timeout: 20_000 });
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('a list that cannot be brought up to date is marked and left alone; the others go on', async () => {

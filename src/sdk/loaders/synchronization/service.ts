@@ -12,6 +12,7 @@ import { makeWorkspaceSync } from './workspaceSync';
 
 const { FILTER } = activityTypes;
 const BETWEEN_BACKGROUND_PASSES = 300_000;
+const BEFORE_FIRST_RETRY = 10_000;
 
 /** Keeps lists and workspaces of the user downloaded, so that they can be read and changed without a connection. */
 export function makeSynchronization(tools: SynchronizationTools): Synchronization {
@@ -22,8 +23,31 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
   const listSync = makeListSync({ ...tools, status, records: lists });
   const workspaceSync = makeWorkspaceSync({ ...tools, status, records: workspaces });
   // first to follow the status
-  const runner = makeRunner({ ...tools, status, runListSync: listSync.runListSync, runWorkspaceSync: workspaceSync.runWorkspaceSync });
+  const runner = makeRunner({
+    ...tools,
+    status,
+    runListSync: listSync.runListSync,
+    runWorkspaceSync: workspaceSync.runWorkspaceSync,
+    onRunEnded(hasFailed) {
+      if (hasFailed) retryLater();
+      else failuresInARow = 0;
+    },
+  });
   const { runThrottledByKey } = makeThrottle();
+
+  let failuresInARow = 0;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Nobody pushes a change twice, and the next background pass is minutes away. While it keeps failing, the pauses grow. */
+  function retryLater() {
+    if (retryTimer) return;
+    const pause = Math.min(BEFORE_FIRST_RETRY * 2 ** failuresInARow++, BETWEEN_BACKGROUND_PASSES);
+    retryTimer = setTimeout(() => {
+      retryTimer = undefined;
+      // without a connection its return starts the next pass
+      synchronizeAllDownloadedListsAndWorkspaces().catch(noop);
+    }, pause);
+  }
 
   /* ---------------------------------------------------------- the records */
 
@@ -150,8 +174,8 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     ({ listId }: { listId: number }) => {
       const item = listItem(listId);
       if (isComing(item)) return;
-      // a failure is made good by the next run: the watermark has not moved
-      const work = () => isComing(item) || synchronize(listId).catch(noop);
+      // the watermark has not moved: the next run makes a failure good
+      const work = () => isComing(item) || synchronize(listId).catch(retryLater);
       runThrottledByKey(work, { key: `${item.key}-${what}` });
     };
 
