@@ -88,7 +88,7 @@ lazyModule('tavrin.dialogs').factory(
                     selectedListElementInDialog: element$.getValue(),
                     elementcategories: Object.values(TavrinStore.getEcMap()),
                   }),
-                ),
+                ).catch((reason) => console.warn('The entries were not changed.', reason)),
               ),
               setElementAsPrimary: closeAnd(() => TavrinStore.dispatch(model.setAsPrimary())),
               useElementAsKanbanGrouping: closeAnd(async () => {

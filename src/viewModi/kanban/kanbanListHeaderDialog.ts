@@ -122,7 +122,11 @@ lazyModule('tavrin.viewModi.kanban').factory(
             const isPersons = TavrinStore.getEcMap()[element$.getValue().elementcategory].name === 'Persons';
             const entries = utils.getListEntryNameForList({ list, plural: true });
             const actionText = (id: string) => $translate.instant(`KANBAN_VIEW.KANBAN_ACTIONS.${id}`, { entries });
-            const closeAfter = (operation: PromiseLike<unknown>) => ignoreCancel(Promise.resolve(operation).then(() => $dialog.submit()));
+            /** The store itself tells of a change that is refused. The menu stays for another attempt. */
+            const closeAfter = (operation: PromiseLike<unknown>) =>
+              ignoreCancel(Promise.resolve(operation).then(() => $dialog.submit())).catch((reason) =>
+                console.warn('The entries were not changed.', reason),
+              );
 
             function hide() {
               $dialog.submit();

@@ -18,6 +18,9 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const container = table.domBuilder.getContainer();
   const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
 
+  /** The store tells of a refused save; the cursor stays where it is. */
+  const warn = (reason: unknown) => console.warn('A key in the table had no effect.', reason);
+
   /** Each action starts from the state that the previous one left, however fast the user types. */
   let queue: Promise<unknown> = Promise.resolve();
   let queuedCount = 0;
@@ -26,8 +29,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     queuedCount += 1;
     queue = queue
       .then(action)
-      // The store tells of a refused save; the cursor stays where it is.
-      .catch((reason) => console.warn('A key in the table had no effect.', reason))
+      .catch(warn)
       .finally(() => {
         queuedCount -= 1;
         $rootScope.$applyAsync();
@@ -44,7 +46,9 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     if (allowBulkAction && countSelected() > 1) {
       if (!cursor.mayEdit()) return undefined;
       // The queue does not wait for the dialog.
-      return void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(cursor.getCursorElement()));
+      return void ignoreCancel(
+        $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(cursor.getCursorElement()),
+      ).catch(warn);
     }
     const cell = cursor.revealSelected();
     return cell && cursor.setFocused(cell);
