@@ -192,10 +192,15 @@ export function initSocketHandlers(options: Options): void {
     synchronization.triggerBackgroundSynchronization().catch(() => {});
     commands.syncAllUserResources().catch(() => {});
   }
+  let mayHaveMissedChanges = false;
+  synchronization.onSyncStatusChanged(() => {
+    mayHaveMissedChanges = true;
+  });
   let catchUpTimer: ReturnType<typeof setTimeout> | undefined;
   SocketService.on('online', () => {
     clearTimeout(catchUpTimer);
-    catchUpTimer = setTimeout(catchUp, CATCH_UP_DELAY);
+    if (mayHaveMissedChanges) catchUpTimer = setTimeout(catchUp, CATCH_UP_DELAY);
+    mayHaveMissedChanges = true;
   });
 
   SocketService.on('reconnected', () => emitEvent({ name: 'reconnectSucceeded' }));
