@@ -350,9 +350,10 @@ test('Today works offline, and the menu of a column names the other views that u
   await openView(page, 'Agenda');
   await expect(titles(page)).toHaveCount(2);
   network.cut();
-  await openView(page, 'Today');
   await addLine(page).click();
   await page.keyboard.type('Rake leaves\n');
+  await expect(titles(page)).toHaveCount(3);
+  await openView(page, 'Today');
   await expect(titles(page)).toHaveText(['Rake leaves', 'Water the roses']);
   network.close();
 });

@@ -11,6 +11,7 @@ import {
   type ListEntry,
 } from '../records';
 import { categoryOf, makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../testing/listFixture';
+import { toDayString } from './dates';
 import { filterListEntries, matchesSearchQuery, tryToMatchEntryForFilter } from './filterEntries';
 import { matchesInModus } from './matchesInModus';
 import { formatSubentryPath, getDisplayStringForHierarchyValue, subentryPathToDepth } from './subentryPaths';
@@ -203,7 +204,8 @@ test('a new entry is filled so that it matches', () => {
     ['Categories', { modus: modi.EQUALS, filterCategories: [3, 5] }, {}, { Categories_categories: [3, 5] }],
     ['Persons', { modus: modi.CONTAINS_CURRENT_USER }, {}, { Persons_persons: [7] }],
     ['Checkbox', { checked: 'selected' }, { Checkbox_checked: false }, { Checkbox_checked: true }],
-    ['Date', { dateType: dates.NEXT_MONTH }, {}, { Date_date: '2024-04-07T02:00:00.000Z' }],
+    ['Date', { dateType: dates.NEXT_MONTH }, {}, { Date_date: toDayString('2024-04-07T02:00:00Z') }],
+    ['Date', { dateType: dates.NEXT_MONTH }, { Date_hasTime: true }, { Date_date: '2024-04-07T02:00:00.000Z' }],
     ['Subentries', { connected: true }, {}, { Subentries_connected: true }],
     ['Created_at', { dateType: dates.TODAY }, {}, {}],
     ['Files', { text: 'x' }, {}, {}],

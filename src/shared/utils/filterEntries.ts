@@ -1,6 +1,7 @@
 import { castArray, isEmpty, minBy } from 'lodash-es';
 import { allElementsFilterId, dateTimeFilterModi, filterTermModi } from '../constants/filters';
 import type { DateFilterModus, ElementCategory, FilterTerm, FilterTermModus, FilterTree, ListElement, ListEntry } from '../records';
+import { toISODateString } from '../workerUtils/entryDefaults';
 import { type FilterContext, getPrimaryKey, makeFilterTest, makeSearchTest } from './entryMatchers';
 import { getAllFilterTerms, getFilterKeyForTerm, isFilterEmpty } from './filterTrees';
 import { getUniversalMoment } from './universalMoment';
@@ -140,7 +141,10 @@ export function tryToMatchEntryForFilter<Entry extends object>(parameters: {
       continue;
     }
     const value = getValueForTerm(term, element, elementcategory, userId);
-    if (value !== undefined) filled[valueKey] = value;
+    if (value === undefined) continue;
+    const isDate = elementcategory.name === 'Date' && value !== null;
+    // a day stored as an instant would be another day in other time zones
+    filled[valueKey] = isDate ? toISODateString({ date: value as string, hasTime: filled[`${element.uuid}_hasTime`] }) : value;
   }
   return filled as Entry;
 }

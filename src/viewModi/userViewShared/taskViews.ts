@@ -3,10 +3,12 @@ import { uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import type { AddItemControlConfig } from '../../entries/contracts';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { type Moment, moment } from '../../shared/dateTime';
 import { type Access, CODES, type List } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { toDayString } from '../../shared/utils/dates';
+import { entryValueKey, getEntryValue } from '../../shared/utils/entryValue';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { EntryListConfig } from './entryList';
 import { distinct, reportLoadingFailure, type Screen, setUpUserView } from './userViewFrame';
@@ -102,7 +104,15 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     getTerms,
     dependencies: [filterByUserId$, accessCounts$, range$],
     isReady$: computed($scope, [accessCounts$], Boolean),
-    addItemControlConfig$: ObservableValue({}),
+    addItemControlConfig$: ObservableValue({
+      // the last day of the range would satisfy the filter as well
+      async createListEntryPrototype({ list, text }) {
+        const listElements = await $injector.get('TavrinStore').elements({ listId: list.id }).load();
+        const date = listElements.find((element) => frame.getCategoryName(element) === 'Date');
+        const values = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({ text, list, listElements });
+        return { ...values, ...(date && { [entryValueKey(date, 'date')]: toDayString(moment()) }) };
+      },
+    } satisfies AddItemControlConfig),
     // a date says something new only when it is overdue
     splitElementsFilter({ listElement, listEntry }) {
       if (frame.getCategoryName(listElement) !== 'Date') return true;
