@@ -234,3 +234,49 @@ test('documents are saved to the browser and opened from it, and the cloud says 
   new FilePicker(eventBus, model).open({ error });
   expect(error).toHaveBeenCalledWith('Cannot access cloud, it appears you are offline.');
 });
+
+test('a first visit is guided step by step', async () => {
+  localStorage.removeItem('bravinet.tutorial.done');
+  onTestFinished(() => localStorage.removeItem('bravinet.tutorial.done'));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { eventBus, commandRegistry, model, map, node } = start();
+  new HelpController(eventBus, commandRegistry);
+  map.setDocument(stored);
+  const titles = () => [...document.querySelectorAll('.bravinet-bubble h2')].map((title) => title.textContent);
+  const expectTitles = (...expected: string[]) => vi.waitFor(() => expect(titles()).toEqual(expected));
+
+  vi.advanceTimersByTime(3000);
+  await expectTitles('Welcome to bravinet', 'This is where you start - your main idea');
+  model.changeNodeCaption(node('root'), 'Plan');
+  vi.advanceTimersByTime(900);
+  await expectTitles('Welcome to bravinet', 'Creating new ideas');
+  map.createNode(node('a'));
+  vi.advanceTimersByTime(900);
+  await expectTitles('Your first branch');
+  map.moveNodeTo(node('a'), { x: 200, y: 0 });
+  vi.advanceTimersByTime(20_000);
+  expect(localStorage.getItem('bravinet.tutorial.done')).toBe('1');
+});
+
+test('a map is printed as a picture, and saves itself every minute while that is on', async () => {
+  onTestFinished(LocalDocumentStorage.deleteAllDocuments);
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { page, autoSaveController, model, node } = start({ supportShortcuts: true });
+  autoSaveController.enable();
+  model.changeNodeCaption(node('root'), 'Plan');
+  expect(LocalDocumentStorage.getDocuments()).toHaveLength(0);
+  vi.advanceTimersByTime(60_000);
+  expect(LocalDocumentStorage.getDocuments().map(({ mindmap }) => mindmap.root.getCaption())).toEqual(['Plan']);
+  autoSaveController.disable();
+  LocalDocumentStorage.deleteAllDocuments();
+  vi.advanceTimersByTime(60_000);
+  expect(LocalDocumentStorage.getDocuments()).toHaveLength(0);
+
+  page.appendChild(document.createElement('div')).id = 'print-area';
+  const print = vi.spyOn(window, 'print').mockImplementation(() => {});
+  press('p', { ctrlKey: true });
+  await vi.waitFor(() => expect(print).toHaveBeenCalledOnce());
+  expect(find<HTMLImageElement>('#print-area img').naturalWidth).toBeGreaterThan(0);
+});
