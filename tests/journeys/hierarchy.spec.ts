@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { signIn } from '../fixtures/screens';
+import { phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const tree = (page: Page) => page.getByRole('tree', { name: 'Hierarchy' });
@@ -203,4 +203,19 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
   await row(page, 'Entry 1098.').getByRole('button', { name: 'Archive' }).click();
   await expect(row(page, 'Entry 1098.')).toHaveCount(0);
   await expect(row(page, 'Entry 1097.')).toBeInViewport();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('entries are folded and connected', async ({ page, service }) => {
+    const { user, path } = await makeTree(service);
+    await signIn(page, user);
+    await page.goto(path);
+    await row(page, 'Rooms').getByRole('button', { name: 'Collapse' }).tap();
+    await expectTree(page, 'Rooms Loans -Model Texts');
+    await page.getByRole('button', { name: 'Unconnected' }).tap();
+    await row(page, 'Piano').getByRole('button', { name: 'Connect' }).tap();
+    await expectTree(page, 'Piano Rooms Loans -Model Texts');
+  });
 });

@@ -246,6 +246,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         view,
         settings$,
         rowContext,
+        isOnPhone: $injector.get('tavrinIsOnMobilePhone'),
         availableWidthForBadges$,
         mayUpdate$,
         mayArchive$: followPermission('deprecateListEntries'),
