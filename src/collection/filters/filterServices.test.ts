@@ -98,6 +98,7 @@ test('a filter in words', async () => {
       { TERMS: [term('Date', { modus: null, dateType: dates.CUSTOM, dateFrom: day('1'), dateTo: day('2') })] },
       'Date 01.05.2024 - 02.05.2024',
     ],
+    [{ TERMS: [term('Date', { modus: null, negated: true, dateType: dates.CUSTOM, dateFrom: day('1') })] }, 'Date NOT_DATE:01.05.2024'],
     [
       { TERMS: [term('Subentries', { modus: null, lower: 0, upper: 2, connected: false })] },
       'Subentries FILTER_LEVEL:1 - 3, UNCONNECTED_ENTRIES',

@@ -81,7 +81,8 @@ module('tavrin.collection').factory(
           case 'Number':
             return [term.numberFrom, term.numberTo].filter(isSet).join(' - ');
           case 'Date':
-            return term.dateType === CUSTOM ? describeDates(term) : '';
+            if (term.dateType !== CUSTOM) return '';
+            return term.negated ? text('FILTERS.NOT_DATE', { name: describeDates(term) }) : describeDates(term);
           case 'Subentries':
             return describeLevels(term);
           case 'Persons':

@@ -17,19 +17,23 @@ export const makeDateTerm = (elementKey: string, dateType: FilterTerm['dateType'
 
 const not = (term: FilterTerm): FilterTerm => ({ ...term, negated: true });
 
-/**
- * The terms over virtual elements that a group's entries match together. Lists and organizations have none: they choose sources.
- * `categoryModus`: CONTAINS where an entry counts in each of its categories.
- */
+/** `ofCategory`: CONTAINS where an entry counts in each of its categories. `ofNothing`: EMPTY where the user can read and edit the term. */
+interface GroupModi {
+  ofCategory: FilterTerm['modus'];
+  ofNothing: FilterTerm['modus'];
+}
+
+/** The terms over virtual elements that a group's entries match together. Lists and organizations have none: they choose sources. */
 export function getVirtualTermsForGroup(
   { key, element }: ChartGroup,
   today: Moment,
-  categoryModus: FilterTerm['modus'] = EQUALS,
+  { ofCategory, ofNothing }: GroupModi = { ofCategory: EQUALS, ofNothing: EQUALS },
 ): FilterTerm[] {
   const term = { elementKey: element.key, negated: false };
-  const values = key === NO_VALUE_KEY ? [] : [key as number];
-  if (element.kind === 'categories') return [{ ...term, modus: values.length > 0 ? categoryModus : EQUALS, filterCategories: values }];
-  if (element.kind === 'persons') return [{ ...term, modus: values.length > 0 ? CONTAINS : EQUALS, filterPersons: values }];
+  const isNothing = key === NO_VALUE_KEY;
+  const values = isNothing ? [] : [key as number];
+  if (element.kind === 'categories') return [{ ...term, modus: isNothing ? ofNothing : ofCategory, filterCategories: values }];
+  if (element.kind === 'persons') return [{ ...term, modus: isNothing ? ofNothing : CONTAINS, filterPersons: values }];
   if (element.kind !== 'date') return [];
 
   // An entry counts where it begins, while a date filter also matches what reaches into its time.
@@ -40,7 +44,7 @@ export function getVirtualTermsForGroup(
     UNSCHEDULED: [makeTerm(EMPTY)],
     OVERDUE: [makeTerm(OVERDUE)],
     DUE_THIS_WEEK: [makeTerm(CUSTOM, today, endOfThisWeek), not(makeTerm(OVERDUE))],
-    FUTURE: [makeTerm(CUSTOM, today.clone().add(7, 'days')), not(makeTerm(CUSTOM, undefined, endOfThisWeek))],
+    FUTURE: [makeTerm(CUSTOM, today.clone().add(7, 'days')), not(makeTerm(CUSTOM, today, endOfThisWeek))],
   }[key as DateGroupKey];
 }
 

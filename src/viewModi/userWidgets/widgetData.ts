@@ -156,10 +156,11 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
 
     /** The entries of the last group, which lies in those before it. */
     getRequestForGroups(groups: readonly ChartGroup[], settings: WidgetSettings): ShowEntriesRequest {
+      const { CONTAINS, EMPTY } = filterTermModi;
       const filters = groups.map((group): FilterTree | null => {
         if (group.element.key === STATUS_KEY)
           return group.key === NO_VALUE_KEY ? null : getStatusFilter(group.key as CompletionStatus, roles$.getValue()!);
-        return { AND: { TERMS: getVirtualTermsForGroup(group, chartData.today, filterTermModi.CONTAINS) } };
+        return { AND: { TERMS: getVirtualTermsForGroup(group, chartData.today, { ofCategory: CONTAINS, ofNothing: EMPTY }) } };
       });
       return {
         filter: filters.reduce((all, filter) => combineFilterTrees(all, filter), settings.virtualFilterTree ?? null),
