@@ -281,6 +281,8 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expect(titles).toHaveText(['Harbour', 'Archive', 'Harbour (copy)']);
   await titles.last().dragTo(titles.first(), { steps: 10, targetPosition: { x: 2, y: 0 } });
   await expect.poll(async () => (await notebook.read())[0]).toBe('Harbour (copy)');
+  await write(page, '{Control+z}');
+  await expect(titles).toHaveText(['Harbour', 'Archive', 'Harbour (copy)']);
   await button(page, 'Title').click();
   await expect(titles).toHaveText(['Archive', 'Harbour', 'Harbour (copy)']);
   await expectAccessible(page);

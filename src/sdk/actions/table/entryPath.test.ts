@@ -25,16 +25,16 @@ const move = (
 describe('UPDATE_PATH_OF_LIST_ENTRY', () => {
   it.each([
     // [entry, behind, depth], the tree after it, place at the top, what takes it back
-    [[2, 1, 1], '1(2,3,4)', null, [null, 0]],
-    [[2, 3, 1], '1(3,2,4)', null, [null, 0]],
-    [[2, 4, 1], '1(3,4,2)', null, [null, 0]],
-    [[2, 3, 2], '1(3(2),4)', null, [null, 0]],
+    [[2, 1, 1], '1(2,3,4)', null, [1, 0]],
+    [[2, 3, 1], '1(3,2,4)', null, [1, 0]],
+    [[2, 4, 1], '1(3,4,2)', null, [1, 0]],
+    [[2, 3, 2], '1(3(2),4)', null, [1, 0]],
     [[4, 1, 0], '1(3),4,2', 1.5, [3, 1]],
     [[4, 3, 0], '1(3),4,2', 1.5, [3, 1]],
     [[4, 2, 0], '1(3),2,4', 2 + 1e-7, [3, 1]],
     [[3, 4, 1], '1(4,3),2', null, [1, 1]],
     [[3, 3, 1], '1(3,4),2', null, [1, 1]],
-    [[2, null, 0], '2,1(3,4)', 1 - 1e-7, [null, 0]],
+    [[2, null, 0], '2,1(3,4)', 1 - 1e-7, [1, 0]],
     [[1, 2, 1], '2(1(3,4))', null, [null, 0]],
   ] as [[number, number | null, number], string, number | null, [number | null, number]][])(
     'moves %j: %s',

@@ -1,4 +1,4 @@
-import { isEqual, without } from 'lodash-es';
+import { isEqual, maxBy, without } from 'lodash-es';
 import type { ListElement, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
@@ -100,6 +100,16 @@ export default (tools: FamilyTools) => {
     return { ...below, parent, position, orderOfParent };
   }
 
+  /** An entry that goes behind another one at the top takes over whether that one is connected. */
+  function findPreviousAtTop(data: StateTree, listId: number, entry: Entry, keys: ReturnType<typeof treeKeysOf>): Entry | undefined {
+    const isBefore = (other: Entry) =>
+      !other.deprecated_at &&
+      !other[keys.parents]?.length &&
+      Boolean(other[keys.connected]) === Boolean(entry[keys.connected]) &&
+      other[keys.path] < entry[keys.path];
+    return maxBy(Object.values(entriesOf(data, listId)).filter(isBefore), keys.path);
+  }
+
   return {
     UPDATE_PATH_OF_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
@@ -182,6 +192,7 @@ export default (tools: FamilyTools) => {
       },
       getUndoAction(data, identifiers, { elementAllId }) {
         const { listId, uuid } = identifiers;
+        routines.completeSubentryPaths(data, listId);
         const listElement = findElement(data, listId, elementAllId);
         const entry = findEntry(data, listId, uuid);
         if (!listElement || !entry) throw new Error(`The place of ${uuid} is not known.`);
@@ -193,7 +204,9 @@ export default (tools: FamilyTools) => {
           action: 'UPDATE_PATH_OF_LIST_ENTRY',
           identifiers,
           payload: {
-            beforeAnchorAllId: siblings ? (siblings[siblings.indexOf(uuid) - 1] ?? parentUuid) : null,
+            beforeAnchorAllId: siblings
+              ? (siblings[siblings.indexOf(uuid) - 1] ?? parentUuid)
+              : (findPreviousAtTop(data, listId, entry, keys)?.uuid ?? null),
             elementAllId,
             targetDepth: subentryPathToDepth(entry[keys.path]),
             connected: entry[keys.connected] ?? false,
