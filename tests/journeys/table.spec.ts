@@ -164,6 +164,13 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
 
   await page.locator('[virtual-scroller-index="3"] .tavrin-collection-details').click();
   await expect(details(page)).toContainText('Entry 3');
+
+  // They follow the cursor, and leave it the keyboard.
+  await cell(2, 'Budget').click();
+  await expect(details(page)).toContainText('Entry 2');
+  await page.keyboard.type('5\n');
+  await expect(cell(2, 'Budget')).toHaveText('1,375.00');
+  await expect(details(page)).toContainText('Entry 3');
 });
 
 test('columns are resized, moved, hidden, sorted and filtered, and stay so', async ({ page, service }) => {

@@ -52,7 +52,10 @@ export function followEntryState(page: ListPage, view: ViewModel) {
         closeDialog();
         return;
       }
+      // details that follow the cursor of a table leave the keyboard to its cells
+      const isInTable = view.type === listViewModi.TABLE && document.activeElement?.closest('[role="grid"]');
       await dialog.open({
+        ...(currentDialog && isInTable && { keepCurrentFocus: true }),
         // the page closes it below; a container that is still asking about the change of state would not listen
         shouldCloseOnStateChange: () => false,
         dockableAs: 'entryDetails',

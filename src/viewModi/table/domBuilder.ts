@@ -117,6 +117,8 @@ export function makeDomBuilder(needs: Needs) {
       const cells = drawElement('div', `tavrin-collection-row ${innerClass}`);
       const row = drawElement('div', `tavrin-collection-row-container tavrin-collection-row-container--${kind}`, cells);
       row.role = 'row';
+      // Open details follow the cursor to another row.
+      row.setAttribute('keep-entry-details-open-on-click', '');
       if (kind === 'data') fillRow(row, rowIndex, getEntry(rowIndex - TOP_ROWS));
       return jQuery(row);
     },
