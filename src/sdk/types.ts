@@ -267,8 +267,8 @@ export interface InMemoryDb {
   ensureListStateIsLoaded(params: { listId: number; triggerChange?: boolean; withEntries?: boolean }): Promise<void>;
   /** Whether the tree holds the whole offline copy of the list's entries. */
   areEntriesLoaded(params: { listId: number }): boolean;
-  /** Whether the entries are still in the store, and so many that the server has a page sooner. */
-  areEntriesSlowToLoad(params: { listId: number }): Promise<boolean>;
+  /** Whether entries of these lists are still in the store, and together so many that the server has a page sooner. */
+  areEntriesSlowToLoad(params: { listIds: number[] }): Promise<boolean>;
   /** The tree holds all entries that the store holds, since they have just been downloaded. */
   markEntriesAsLoaded(params: { listId: number }): void;
   ensureWorkspaceStateIsLoaded(params: { workspaceId: number; triggerChange?: boolean }): Promise<void>;
@@ -316,8 +316,8 @@ export interface OfflineStore {
   getAll(store: StoreDescriptor): Promise<any[]>;
   setAll(store: StoreDescriptor, values: any[] | Record<string, any> | null): Promise<void>;
   getAllFor(store: StoreDescriptor, firstKey: any): Promise<any[]>;
-  /** Without reading the records. */
-  hasMoreThan(store: StoreDescriptor, firstKey: IDBValidKey, count: number): Promise<boolean>;
+  /** Without reading the records, and no further than the limit. */
+  countFor(store: StoreDescriptor, firstKey: IDBValidKey, limit: number): Promise<number>;
   /** All or nothing. */
   setAllFor(store: StoreDescriptor, firstKey: any, values: any[] | Record<string, any> | null): Promise<void>;
   clear(): Promise<void>;

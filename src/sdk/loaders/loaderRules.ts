@@ -84,8 +84,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     const mayAskServer = () => !loadFromCache && connectionChecker.isOnline() && optimisticState.isQueueEmpty();
     const unread = entriesOf.filter((listId) => !inMemoryDb.areEntriesLoaded({ listId }));
     if (!unread.length || !mayAskServer()) return offline();
-    const areSlow = await Promise.all(unread.map((listId) => inMemoryDb.areEntriesSlowToLoad({ listId })));
-    if (!areSlow.includes(true)) return offline();
+    if (!(await inMemoryDb.areEntriesSlowToLoad({ listIds: unread }))) return offline();
 
     const ask = async () => {
       const answer = await server();

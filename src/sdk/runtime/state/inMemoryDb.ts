@@ -1,4 +1,4 @@
-import { differenceBy, isEmpty, noop, pick } from 'lodash-es';
+import { differenceBy, isEmpty, noop, pick, sum } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
@@ -524,8 +524,11 @@ export function makeInMemoryDb({
 
   const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'markEntriesAsLoaded'> = {
     areEntriesLoaded,
-    areEntriesSlowToLoad: async ({ listId }) =>
-      !areEntriesLoaded({ listId }) && store.hasMoreThan(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES),
+    async areEntriesSlowToLoad({ listIds }) {
+      const unread = listIds.filter((listId) => !areEntriesLoaded({ listId }));
+      const counts = unread.map((listId) => store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1));
+      return sum(await Promise.all(counts)) > FEW_ENTRIES;
+    },
     markEntriesAsLoaded({ listId }) {
       const name = nameOf('entriesOfList', listId);
       if (!readings.has(name)) readings.set(name, { result: Promise.resolve(true), end: Promise.resolve() });

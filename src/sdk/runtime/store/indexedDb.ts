@@ -215,8 +215,8 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
         range = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true);
       }
     },
-    hasMoreThan: async (store, firstKey, count) =>
-      (await read<unknown[]>(store.name, [], (records) => records.getAllKeys(rangeOf(firstKey), count + 1))).length > count,
+    countFor: async (store, firstKey, limit) =>
+      (await read<unknown[]>(store.name, [], (records) => records.getAllKeys(rangeOf(firstKey), limit))).length,
 
     setAll: (store, values) =>
       write(store.name, (records) => {
