@@ -256,11 +256,16 @@ test('a reader folds, filters and opens entries, and changes nothing', async ({ 
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a map is pinched, and its dialog makes way for an entry that is dragged onto a node', async ({ page, service }) => {
+  test('a map is edited and pinched, and its dialog makes way for an entry that is dragged onto a node', async ({ page, service }) => {
     await openMap(page, service);
     const devTools = await page.context().newCDPSession(page);
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
       devTools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) });
+
+    await area(page).locator('.root > .creator-wrapper').getByRole('button').tap();
+    await expect(card(page, 'Entry')).toBeVisible();
+    await button(page, 'Undo').tap();
+    await expectMap(page, stored);
 
     await touch('touchStart', [100, 300], [300, 300]);
     await touch('touchMove', [150, 300], [250, 300]);
