@@ -325,6 +325,77 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await titles()).toEqual(['Newer', 'Unrelated']);
   },
 
+  async 'a repeated bulk change leaves the later value of another user'({ tab, list, fern, moss, byBen }) {
+    const { id, uuid: countUuid } = list.byName.Count;
+    const count = `${countUuid}_number`;
+    const payload = { listElementId: id, bulkAction: 'set', value: 5, returnLimit: 100, selectAll: true, listEntryUuids: [], filter: {} };
+    const { changed } = await tab.withLostResponse(async () => ({
+      changed: tab.dispatch('BULK_ACTION_LIST_ENTRIES', null, payload, { identifiers: { listId: list.id } }),
+    }));
+    await byBen('PUT', `entries/${fern.uuid}`, { [count]: 7 });
+    await tab.setOnline(true);
+    await changed;
+    await tab.whenSent();
+    const shown: Record<string, any> = tab.data().entriesPerList[list.id];
+    expect([shown[fern.uuid][count], shown[moss.uuid][count]]).toEqual([7, 5]);
+    const saved = await list.byTitle();
+    expect([saved.Fern[count], saved.Moss[count]]).toEqual([7, 5]);
+  },
+
+  async 'two users who move entries below each other end with the same tree'({ tab, list, byBen }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    const [one, two, three] = [await list.add('One'), await list.add('Two'), await list.add('Three')];
+    await tab.synchronize();
+    const below = (parent: { uuid: string }) => ({
+      beforeAnchorAllId: parent.uuid,
+      elementAllId: tree.uuid,
+      targetDepth: 1,
+      connected: false,
+    });
+    await tab.setOnline(false);
+    const refused = await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', one.uuid, below(two));
+    await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', three.uuid, below(one));
+    await byBen('PUT', `entries/${two.uuid}/path`, below(one));
+    await tab.setOnline(true);
+    await tab.whenFailed('C21');
+    expect(await tab.sdk.command('dropAction', { uuid: refused })).toBe('notSaved');
+    await tab.whenSent();
+    await tab.synchronize();
+    const pathsOf = (entries: any[]) => Object.fromEntries(entries.map((entry) => [entry.displayString, entry[`${tree.uuid}_path`]]));
+    const saved = pathsOf(await list.all());
+    expect(pathsOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(saved);
+    expect(saved).toMatchObject({ Two: expect.stringMatching(/^\d+\.\d+$/), Three: expect.stringMatching(/^\d+\.\d+$/) });
+  },
+
+  async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {
+    const other = await ask(ben, 'POST', 'workspaces', { name: 'Of Ben' });
+    await ask(ben, 'POST', `workspaces/${other.id}/accesses`, { userUUID: await meet(ben, ada), roleId: 'workspaceAdmin' });
+    const lost = await makeList(ben, [], { workspaceId: other.id });
+    const entry = await lost.add('Lost');
+    await tab.sdk.command('syncAllUserResources');
+    await tab.sdk.components.synchronization.createListSynchronization({ listId: lost.id });
+    await until(() => expect(tab.sdk.components.inMemoryDb.isListAvailableOffline({ listId: lost.id })).toBe(true));
+    await tab.setOnline(false);
+    const change = await tab.dispatch(
+      'UPDATE_LIST_ENTRY',
+      null,
+      { [lost.title]: 'Ada' },
+      { identifiers: { listId: lost.id, uuid: entry.uuid } },
+    );
+    await tab.rename(fern, 'Ada');
+    const { accesses } = await ask(ben, 'GET', `workspaces/${other.id}/accesses`);
+    const hers = accesses.find(({ userId }: any) => userId === ada.id);
+    await ask(ben, 'DELETE', `workspaces/${other.id}/accesses/${hers.id}`);
+    await tab.setOnline(true);
+    await tab.sdk.command('syncAllUserResources');
+    await tab.sdk.components.synchronization.triggerBackgroundSynchronization();
+    await tab.whenFailed('C2');
+    expect(await tab.sdk.command('dropAction', { uuid: change })).toBe('notSaved');
+    await tab.whenSent();
+    expect(Object.keys(await list.byTitle()).sort()).toEqual(['Ada', 'Moss']);
+    expect((await lost.byTitle()).Lost).toBeTruthy();
+  },
+
   async 'two users keep their changes of different options, settings and links'({ tab, list, fern, view, byBen }) {
     const { Labels, Files } = list.byName;
     const renameOption = (index: number, name: string) => {
