@@ -291,6 +291,7 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expect(sources).toContainText('2/3 calendars');
 
   await openView(page, 'My files');
+  await expect(page.getByText('No files found')).toBeInViewport();
   for (const name of ['Talks', 'Notes']) {
     await button(page, 'Upload files').click();
     await page
