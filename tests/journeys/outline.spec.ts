@@ -340,6 +340,14 @@ test('nothing typed is lost to a click, an input method or a colleague who remov
   await expect(main(page).locator(`[outline-list-entry-uuid="${uuid}"]`)).toHaveCount(0);
   await write(page, ' more{ArrowUp}');
   await expect.poll(notebook.read).toEqual(['Harbour', `  ${link}`, '  second', '  漢字', '  third and more', '  fourth']);
+
+  // Undoing a paste gives back the block that it has replaced.
+  await write(page, '{End}{Shift+Enter}');
+  await paste(page, '- a\n- b\n- c');
+  await write(page, '!');
+  await expectRows(page, ['quay', 'second', '漢字', 'a', 'b', 'c!', 'third and more', 'fourth']);
+  await write(page, '{Control+z}{Control+z}on');
+  await expectRows(page, ['quay', 'second', '漢字', 'on', 'third and more', 'fourth']);
 });
 
 test('the remaining keys, colours, the diary date and what a reader may do', async ({ page, service }) => {

@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
@@ -103,7 +104,9 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
   async function revert(direction: 'undo' | 'redo') {
     const { end: caret } = edit.getSelection();
     const isAtEnd = caret === edit.getText().length;
-    const [previous, next] = [blocks.getNeighbour(uuid, -1), blocks.getNeighbour(uuid, 1)];
+    const getShown = () => blocks.visibleListEntries$.getValue().map((entry) => entry.uuid);
+    const shown = getShown();
+    const index = shown.indexOf(uuid);
     edit.end();
     await OutlineService.whenSaved();
     try {
@@ -113,7 +116,11 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
       const title = $injector.get('$translate').instant(direction === 'undo' ? 'UNDO_FAILED' : 'REDO_FAILED');
       ToastService.create({ type: ToastService.ERROR, title, message: (error as Error)?.message, timeout: 3000 });
     }
-    const target = [uuid, previous?.uuid, next?.uuid].find((candidate) => blocks.indexOf(candidate) >= 0);
+    // Where the block is gone, on in the one that has come back, or else in the nearest one, first above.
+    const restored = difference(getShown(), shown);
+    const target = [uuid, ...restored, ...shown.slice(0, index).reverse(), ...shown.slice(index)].find(
+      (candidate) => blocks.indexOf(candidate) >= 0,
+    );
     if (target) edits.startInlineEditForBlock(target, target === uuid && !isAtEnd ? caret : undefined);
     else container.focus();
   }
