@@ -153,10 +153,14 @@ test('entries are dragged between levels, and into and out of the tree', async (
   await expect(panel(page).locator('.tavrin-badge-heading')).toHaveText(['Bench']);
 });
 
-test('a filter opens only the paths to its matches', async ({ page, service }) => {
-  const { user, path } = await makeTree(service);
-  await signIn(page, user);
+test('a reader adds nothing, and a filter opens only the paths to its matches', async ({ page, service }) => {
+  const { user, list, path } = await makeTree(service);
+  const reader = await signUp(service);
+  await shareList(user, list, reader, 'readOnlyListUser');
+  await signIn(page, reader);
   await page.goto(path);
+  await expect(row(page, 'Piano')).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'Add an entry' })).toHaveCount(0);
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
   await expect(row(page, 'Model').getByText('2.1.')).toBeVisible();
   await page.getByRole('button', { name: 'Collapse all' }).click();

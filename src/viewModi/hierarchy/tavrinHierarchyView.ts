@@ -53,12 +53,13 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
       const settings$ = ObservableValue(view.getSettings());
-      const followPermission = (permission: 'updateListEntries' | 'deprecateListEntries') =>
+      const followPermission = (permission: 'createListEntries' | 'updateListEntries' | 'deprecateListEntries') =>
         followResource(
           $scope,
           TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
           false,
         );
+      const mayCreate$ = followPermission('createListEntries');
       const mayUpdate$ = followPermission('updateListEntries');
 
       /* ------------------------------------------------------------------ tree field */
@@ -248,6 +249,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         rowContext,
         isOnPhone: $injector.get('tavrinIsOnMobilePhone'),
         availableWidthForBadges$,
+        mayCreate$,
         mayUpdate$,
         mayArchive$: followPermission('deprecateListEntries'),
         dragAndDrop: dragAndDrop.config,
@@ -285,6 +287,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
           makeUnconnectedEntriesDialog($injector, {
             list,
             query$,
+            mayCreate$,
+            mayUpdate$,
             entries: unconnected,
             scroller: unconnectedScroller,
             createListEntryPrototype: valuesOfText,

@@ -1,5 +1,5 @@
 import { debounce } from 'lodash-es';
-import type { ObservableValue } from '../../binding/contracts';
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
@@ -12,13 +12,16 @@ const SEARCH_DELAY_MS = 500;
 interface Options {
   list: List;
   query$: ObservableValue<string | null>;
+  mayCreate$: ReadOnlyObservableValue<boolean>;
+  mayUpdate$: ReadOnlyObservableValue<boolean>;
   entries: TreeEntries;
   scroller: EntryScroller;
   createListEntryPrototype(parameters: { text: string }): Partial<ListEntry>;
 }
 
 /** The entries outside the tree, to be searched and dragged into it. */
-export function makeUnconnectedEntriesDialog($injector: Injector, { list, query$, entries, scroller, createListEntryPrototype }: Options) {
+export function makeUnconnectedEntriesDialog($injector: Injector, options: Options) {
+  const { list, query$, mayCreate$, mayUpdate$, entries, scroller, createListEntryPrototype } = options;
   return $injector.get('TavrinUiDialogService').createDialog({
     templateUrl: '/lazy-modules/tavrin.viewModi.hierarchy/hierarchy-view-unconnected-entries-dialog',
     dialogClassNames: ['tavrin-ui-dialog--full-height', 'tavrin-hierarchy-view-unconnected-entries'],
@@ -37,6 +40,8 @@ export function makeUnconnectedEntriesDialog($injector: Injector, { list, query$
       expose($scope, {
         list,
         query$,
+        mayCreate$,
+        mayUpdate$,
         state$,
         reload,
         createListEntryPrototype,
