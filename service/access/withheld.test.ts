@@ -32,12 +32,17 @@ describe('what is withheld from a member of a list', () => {
       { name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } },
       { name: 'Salary', elementcategory: 2 },
       { name: 'Next', elementcategory: 19 },
+      { name: 'Map', elementcategory: 7 },
     ]);
-    const { Stage: stage, Salary: salary, Next: next } = list.byName;
+    const { Stage: stage, Salary: salary, Next: next, Map: map } = list.byName;
     const [open, closed] = stage.elementData.predefinedCategories.map(({ id }: any) => id);
     const values = (id: number) => ({ [`${stage.uuid}_categories`]: [id], [`${salary.uuid}_number`]: 471142 });
     hidden = await list.add('Hidden entry', values(closed));
     shown = await list.add('Shown entry', { ...values(open), [`${next.uuid}_references`]: [hidden.uuid] });
+    await ask(ada, 'POST', `${list.path}/elements`, [{ name: 'Related', elementcategory: 16, elementData: { childListUUID: list.uuid } }]);
+    const root = { id: 'root', text: { caption: 'Hidden entry' }, children: [] };
+    const mindmapData = { mindmapDocument: { title: 'Hidden entry', mindmap: { root } }, nodeIdToEntryUuidMap: { root: hidden.uuid } };
+    await ask(ada, 'PUT', `${list.path}/mind-maps/${map.uuid}`, { mindmapData });
     give({
       listId: list.id,
       userId: eve.id,

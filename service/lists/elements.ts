@@ -110,7 +110,18 @@ export function isVisible(element: ListElement, { elementRestrictions }: Pick<Gr
 /** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
 export const toElement = (element: ListElement): ListElement => withChildList(element, true);
 
-function withChildList(element: ListElement, withElements: boolean): ListElement {
+/** An old mind map repeats the titles of its entries. Whoever may not read all of them gets the bare map, and draws what they may see. */
+function withoutCaptions(element: ListElement): ListElement {
+  const { mindmapData } = element.elementData;
+  if (!mindmapData) return element;
+  const grant = grantOf(caller().holder, 'list', element.listId);
+  if (grant?.permissions.includes('getListEntries') && !grant.entryRestrictions) return element;
+  const bare = JSON.stringify(mindmapData, (key, value) => (key === 'caption' || key === 'title' ? '' : value));
+  return { ...element, elementData: { ...element.elementData, mindmapData: JSON.parse(bare) } };
+}
+
+function withChildList(record: ListElement, withElements: boolean): ListElement {
+  const element = withoutCaptions(record);
   const child = element.elementData.childList && lists.get(element.elementData.childList.id);
   if (!child) return element;
   const grant = grantOf(caller().holder, 'list', child.id);
