@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { expect, test } from '../fixtures/journey';
@@ -71,9 +71,8 @@ async function openMap(page: Page, service: { url: string }, url = service.url) 
 
 test.use({ viewport: { width: 1700, height: 900 } });
 
-test('a stored map is edited with undo and redo, and a second user follows without writing', async ({ page, browser, service }) => {
-  const network = await startNetwork(service.url);
-  const { user, list, map } = await openMap(page, service, network.url);
+async function openMapForTwo(page: Page, browser: Browser, service: { url: string }, url = service.url) {
+  const { user, list, map } = await openMap(page, service, url);
   const member = await signUp(service);
   await shareList(user, list, member);
   const other = await browser.newPage();
@@ -84,6 +83,12 @@ test('a stored map is edited with undo and redo, and a second user follows witho
     await expectMap(page, expected);
     await expectMap(other, expected);
   };
+  return { map, other, expectBoth };
+}
+
+test('a stored map is edited with undo and redo, offline too, and a second user follows', async ({ page, browser, service }) => {
+  const network = await startNetwork(service.url);
+  const { map, other, expectBoth } = await openMapForTwo(page, browser, service, network.url);
   await expect(unconnected(page)).toHaveText(['Piano', 'Bench']);
   await expectAccessible(page);
 
@@ -120,21 +125,25 @@ test('a stored map is edited with undo and redo, and a second user follows witho
   network.mend();
   await expectBoth('Plan(Loans(Ship <b> & sea) Texts(Piano))');
   await expect(unconnected(page)).toHaveText(['Rooms', 'Floor', 'Cases', 'Bench']);
+  await other.close();
+  network.close();
+});
 
+test('a page does not write back the map that it receives', async ({ page, browser, service }) => {
+  const { map, other, expectBoth } = await openMapForTwo(page, browser, service);
   // A page that wrote back what it received would save this map, with a date, at the latest when it leaves the view.
   const received = await map.read();
   delete received.mindmapDocument.dates.modified;
   await map.store(null);
   for (const viewer of [page, other]) await expect(viewer.getByText('This mind map is empty')).toBeVisible();
   await map.store(received);
-  await expectBoth('Plan(Loans(Ship <b> & sea) Texts(Piano))');
+  await expectBoth(stored);
   await other.locator('.tavrin-list-view-tabs').getByTitle('List', { exact: true }).click();
   await addLine(other).click();
   await other.keyboard.type('Queued behind any save\n');
   await expect(unconnected(page).filter({ hasText: 'Queued' })).toBeVisible();
   expect(await map.read()).toEqual(received);
   await other.close();
-  network.close();
 });
 
 test('the keyboard selects, moves, folds, adds and removes nodes, and zoom and places survive a reload', async ({ page, service }) => {
