@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { listViewModi } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -26,6 +27,16 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   await page.keyboard.type('uge');
   await page.keyboard.press('Enter');
   await expect(titles(page)).toHaveText(['Pressure gauge', 'Boiler']);
+
+  const view = { uuid: randomUUID(), type: listViewModi.TABLE, name: 'Table', isPublic: true, settings: {} };
+  const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
+  await page.goto(`${list.path}?v=${shortId}`);
+  const cell = page.getByRole('gridcell', { name: 'Serviced in Ma' });
+  await cell.click();
+  await page.keyboard.type('y');
+  await expect(page.getByRole('gridcell').getByRole('textbox')).toHaveValue('y');
+  await page.reload();
+  await expect(page.getByRole('gridcell', { name: 'y', exact: true })).toBeVisible();
 });
 
 test('what the data SDK takes to its grave is handed to the next one', async ({ page, service }) => {

@@ -212,6 +212,13 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       }),
   ];
   followSelection();
+  // What is being typed must not end with the page. A phone ends pages that are out of sight, and says nothing before.
+  window.addEventListener('beforeunload', leaveEditNow);
+  subscriptions.push(() => window.removeEventListener('beforeunload', leaveEditNow));
+  if ($injector.get('tavrinIsOnMobile')) {
+    const { documentIsVisible$ } = $injector.get('TavrinGlobalEventService');
+    subscriptions.push(documentIsVisible$.onChange((isVisible) => isVisible || leaveEditNow()));
+  }
 
   return {
     getRowCount,
