@@ -31,12 +31,11 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   const view = { uuid: randomUUID(), type: listViewModi.TABLE, name: 'Table', isPublic: true, settings: {} };
   const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
   await page.goto(`${list.path}?v=${shortId}`);
-  const cell = page.getByRole('gridcell', { name: 'Serviced in Ma' });
-  await cell.click();
-  await page.keyboard.type('y');
-  await expect(page.getByRole('gridcell').getByRole('textbox')).toHaveValue('y');
+  await page.getByRole('gridcell', { name: 'Serviced in Ma' }).click();
+  await page.keyboard.type('Leaks');
+  await expect(page.getByRole('gridcell', { name: 'Leaks' })).toBeVisible();
   await page.reload();
-  await expect(page.getByRole('gridcell', { name: 'y', exact: true })).toBeVisible();
+  await expect(page.getByRole('gridcell', { name: 'Leaks' })).toBeVisible();
 });
 
 test('what the data SDK takes to its grave is handed to the next one', async ({ page, service }) => {
