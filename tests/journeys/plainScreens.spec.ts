@@ -1,0 +1,41 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from '../fixtures/accessibility';
+import { makeFilledList } from '../fixtures/filledList';
+import { expect, test } from '../fixtures/journey';
+import { signIn } from '../fixtures/screens';
+import { signUp } from '../fixtures/service';
+
+/** Screens that no other journey opens, and a text that tells that each has come. */
+const signedOut = {
+  '/passwordreset': 'E-mail',
+  '/login/sso': 'E-mail',
+  '/browser-not-supported': 'This browser cannot show Tavrin',
+  '/msteams/unsupported': 'This app does not support Microsoft Teams!',
+};
+const signedIn = {
+  '/add-item': 'Title',
+  '/templates': 'Categories',
+  '/documentation': 'Workspaces and lists',
+  '/debug/connection': 'Send request',
+  '/debug/icons': 'Tavrin Icons',
+  '/debug/tavrin-ui-dialog': 'Modal (Master Details)',
+};
+
+async function walk(page: Page, screens: Record<string, string>) {
+  for (const [path, text] of Object.entries(screens)) {
+    await test.step(path, async () => {
+      await page.goto(path);
+      await expect(page.getByText(text).first()).toBeVisible();
+      await expectAccessible(page);
+    });
+  }
+}
+
+test('the screens for people without an account open by their URLs', ({ page }) => walk(page, signedOut));
+
+test('the screens without a link of their own open by their URLs', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 1);
+  await signIn(page, ada);
+  await walk(page, { ...signedIn, [`/graph/${list.shortId}`]: 'All pages' });
+});
