@@ -1,15 +1,16 @@
 import type { Page } from '@playwright/test';
+import type { PhoneShell } from '../../src/binding/phoneShell';
 import { expectAccessible } from '../fixtures/accessibility';
 import { ask, password, signUp } from '../fixtures/api';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
-import { phone, titles } from '../fixtures/screens';
+import { makeField, makeList } from '../fixtures/lists';
+import { details, field, phone, titles } from '../fixtures/screens';
 import { type FakeShell, installDesktopBridge, installPhoneShell } from '../fixtures/shells';
 
 type ShellWindow = {
   fakeShell: FakeShell;
   chooseMenuEntry(labels: string[]): boolean;
-  tavrinPhone: { handleOpenUrl(url: string): void };
+  tavrinPhone: PhoneShell & Required<Pick<PhoneShell, 'handleOpenUrl'>>;
 };
 
 const lastCall = (page: Page, name: string) =>
@@ -93,5 +94,60 @@ test.describe('on a phone', () => {
 
     await send(page, 'quickAction', { type: 'GLOBAL_SEARCH' });
     await expect(page.getByRole('dialog').getByPlaceholder(/Search/)).toBeVisible();
+  });
+
+  test("the phone's pickers add files to an entry and to a comment, and the settings say when pushes are off", async ({
+    page,
+    service,
+  }) => {
+    const user = await signUp(service);
+    await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
+    const list = await makeList(user, { titles: ['Buy milk'] });
+    await makeField(user, list, 'Papers', 'Files');
+    await page.addInitScript(installPhoneShell, undefined);
+    await page.goto('/');
+    await expect(page.getByRole('link', { name: 'Sign in' })).toBeVisible();
+    await page.evaluate(
+      (token) => (window as unknown as ShellWindow).tavrinPhone.handleOpenUrl(`fendra:///login?token=${token}`),
+      user.token,
+    );
+    await page.evaluate(() => {
+      const { push, fileChooser } = (window as unknown as ShellWindow).tavrinPhone;
+      push!.hasPermission = async () => ({ isEnabled: false });
+      const { choose } = fileChooser!;
+      // the first time, the user closes the chooser
+      fileChooser!.choose = async () => {
+        fileChooser!.choose = choose;
+        return null;
+      };
+    });
+
+    await page.getByText('Errands').first().tap();
+    await titles(page).tap();
+    for (const _ of ['closed', 'chosen']) {
+      await details(page).getByTitle('Attach').tap();
+      await page.getByText('Choose a file', { exact: true }).tap();
+      await expect(page.getByText('Choose a file', { exact: true })).toHaveCount(0);
+    }
+    await expect(details(page).getByText('Tide table.pdf')).toBeVisible();
+    await details(page).getByTitle('Send').tap();
+    await expect(details(page).locator('.tavrin-activity-comment', { hasText: 'Tide table.pdf' })).toBeVisible();
+    for (const [source, name] of [
+      ['Take a photo', 'photo.jpg'],
+      ['Record a video', 'tide.mp4'],
+    ]) {
+      await field(page, 'Papers').getByText('Add files').tap();
+      await page.getByText(source, { exact: true }).tap();
+      await expect(field(page, 'Papers')).toContainText(name);
+    }
+
+    await details(page).getByTitle('Close').tap();
+    await page.getByRole('button', { name: 'Home' }).tap();
+    // the home screen slides in beside a copy of itself
+    const notifications = page.locator('.tavrin-navigation-bar__notifications');
+    await expect(notifications).toHaveCount(1);
+    await notifications.tap();
+    await page.getByText('Notification settings').tap();
+    await expect(page.getByText("Notifications are off in the phone's settings")).toBeVisible();
   });
 });

@@ -95,7 +95,8 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
       }
 
       async function addFromPhone(picking: PromiseLike<PickedFile>) {
-        const picked = await ignoreCancel(picking);
+        // a phone's picker also rejects with an error when the user closes it
+        const picked = await picking.then(undefined, console.info);
         if (picked) selectFiles([await phoneFiles.readFileAsBlob(picked)]);
       }
 
