@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { makeForm, primaryField, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList } from '../fixtures/lists';
 import { phone, signIn } from '../fixtures/screens';
@@ -76,6 +77,37 @@ test('the list hub renames, describes, follows, moves and archives a list', asyn
   await confirm(page, 'Archive');
   await expect.poll(() => ask(mara, 'GET', 'users/me/deprecated-lists')).toHaveLength(1);
   await expect(hub(page)).toHaveCount(0);
+});
+
+test('the list hub mails, prints and moves all entries, and chooses the form that adds new ones', async ({ page, service }) => {
+  const mara = await signUp(service, 'Mara');
+  const list = await makeList(mara, { titles: ['Milk', 'R&D <b>plan</b>'] });
+  const target = await makeList(mara, { name: 'Shopping' });
+  const control = { key: 'what', type: 'textInput', title: 'What', elementId: (await primaryField(mara, list)).id };
+  await makeForm(mara, list, { pages: [{ key: 'page', controls: [control] }] });
+  await page.addInitScript(() => {
+    window.open = (url) => Object.assign(window, { opened: url }) && null;
+  });
+  await openHub(page, mara, list.path);
+  await row(page, 'Add entries with a form').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Form', exact: true }).click();
+  await expect(row(page, 'Add entries with a form')).toContainText('Form');
+
+  await row(page, 'Send by e-mail').click();
+  const opened = () => page.evaluate(() => decodeURIComponent(String(Reflect.get(window, 'opened'))));
+  await expect.poll(opened).toMatch(/^mailto:\?subject=.*Errands&body=Errands\s+Milk\s+R&D <b>plan<\/b>/);
+  await row(page, 'Print').click();
+  await expect(page.locator('iframe[src^="blob:"]')).toHaveCount(1);
+
+  await row(page, 'Move entries to another list').click();
+  await page.getByRole('button', { name: 'Move', exact: true }).click();
+  await expect.poll(async () => (await readEntries(mara, target)).length).toBe(2);
+  await row(page, 'Close').click();
+  await expect(page.getByText('No entries yet')).toBeVisible();
+  await page.getByRole('button', { name: 'Add an entry' }).click();
+  await page.getByRole('textbox', { name: 'What' }).fill('Bread');
+  await page.getByRole('button', { name: 'Submit' }).click();
+  await expect(page.locator('.tavrin-badge-heading')).toHaveText(['Bread']);
 });
 
 test('archived entries are filtered, selected, restored and deleted', async ({ page, service }) => {

@@ -5,7 +5,7 @@ import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { phone, signIn } from '../fixtures/screens';
-import { ask, password, signUp } from '../fixtures/service';
+import { ask, meet, password, signUp } from '../fixtures/service';
 
 const hub = (page: Page) => page.locator('.tavrin-hub');
 const row = (page: Page, name: string | RegExp) => hub(page).getByRole('button', { name });
@@ -53,6 +53,35 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
   await confirm(page, 'Delete');
   await expect(hub(page)).toHaveCount(0);
   await expect(listNames(page)).toHaveCount(1);
+});
+
+test('a workspace is handed over to another organization, and one of another edition is disconnected', async ({ page, service }) => {
+  const [mara, zoe] = [await signUp(service, 'Mara'), await signUp(service, 'Zoe')];
+  const { workspaceId } = await makeList(mara);
+  const { organizationId } = await ask(zoe, 'GET', 'users/me');
+  await ask(zoe, 'PUT', `organizations/${organizationId}`, { name: 'Harbour Works' });
+  await meet(zoe, mara);
+  await ask(zoe, 'POST', `organizations/${organizationId}/members`, { userId: mara.id });
+  const quay = await ask(inEdition(mara, 'pemmo'), 'POST', 'workspaces', { name: 'Quay' });
+  const tag = { resourceType: 'WORKSPACE', workspaceId: quay.id, appType: 'fendra', tag: 'collection' };
+  await ask(mara, 'POST', 'users/me/resource-tags', { resourceTags: [tag] });
+  await signIn(page, mara);
+
+  await page.getByRole('button', { name: 'Household' }).click();
+  await row(page, 'Hand over to another organization').click();
+  await page.getByRole('dialog', { name: 'Hand over' }).getByRole('button', { name: 'Harbour Works' }).click();
+  await confirm(page, 'Hand over');
+  await expect(row(page, 'Hand over to another organization')).toContainText('Harbour Works');
+  await expect.poll(() => ask(mara, 'GET', `workspaces/${workspaceId}`)).toMatchObject({ organizationId });
+  await page.goto('/');
+
+  await page.getByRole('button', { name: 'Quay' }).click();
+  await row(page, 'Disconnect from this app').click();
+  await confirm(page, 'Disconnect');
+  await expect(hub(page)).toHaveCount(0);
+  // What was handed over stands under the other organization.
+  await expect(page.getByText('You have no workspace yet')).toBeVisible();
+  expect(await ask(mara, 'GET', `workspaces/${quay.id}`)).toMatchObject({ name: 'Quay', deprecated_at: null });
 });
 
 test('the views of a workspace are tabs that switch, overflow and can be reordered', async ({ page, service }) => {

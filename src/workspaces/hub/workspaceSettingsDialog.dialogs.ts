@@ -141,6 +141,7 @@ lazyModule('tavrin.dialogs').factory(
               const tags = resourceTags.filter((tag) => tag.appType === appType);
               try {
                 await TavrinStore.removeResourceTags(tags.map(({ tag }) => ({ resourceType: resourceTypes.WORKSPACE, tag, workspaceId })));
+                $dialog.cancel();
                 $state.go('index');
               } catch (error) {
                 // A command, unlike an action, is not reported by the SDK.

@@ -48,7 +48,6 @@ lazyModule('tavrin.dialogs').factory(
                 csv: appConfig.get('supportsListCSVExport'),
                 pdf: appConfig.get('supportsListCSVPrint'),
                 json: appConfig.get('supportsListJSONExport'),
-                simpleExport: appConfig.get('supportsSimpleExport'),
                 moveEntries: appConfig.get('supportsMovingEntriesBetweenLists'),
                 setValues: appConfig.get('supportsListEntryBulkActions'),
                 clone: appConfig.get('canListBeCloned')({ list }),
