@@ -113,6 +113,8 @@ async function openPage(
           getWorkspace: async () => workspace,
           getWorkspacesWithLists: async () => [workspace],
           onChange: never,
+          workspaces$: value([workspace]),
+          listsById$: value({ 1: list }),
           allWorkspaces$: value([workspace]),
           allListsById$: value({ 1: list }),
         };

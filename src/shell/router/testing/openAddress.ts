@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { applyBlocks } from '../../../framework/runBlocks';
@@ -90,6 +91,7 @@ export async function openAddress(address: string, { user = null, provide = {}, 
       $window: page,
       AuthenticationService: {
         currentUser: user,
+        currentUser$: ObservableValue(user),
         isGuest: () => !user,
         isRegistered: () => Boolean(user),
         isAuthenticated: () => Boolean(user),
@@ -134,7 +136,13 @@ export async function openAddress(address: string, { user = null, provide = {}, 
         getWorkspacesWithLists: () => answer([workspace]),
         onChange: () => () => {},
       },
-      SelectedOrganizationService: { setSelectedOrganizationIdIfNeeded() {} },
+      SelectedOrganizationService: {
+        isLoading$: ObservableValue(false),
+        recentLists$: ObservableValue([]),
+        selectableOrganizations$: ObservableValue([]),
+        workspacesWithSharedLists$: ObservableValue([]),
+        setSelectedOrganizationIdIfNeeded() {},
+      },
       TavrinOrganizationService: { openPrimaryOrganizationSettingsDialog: () => dialogs.push({ name: 'organization', parameters: null }) },
       TavrinUiDialogService: {
         dockModes: {},
