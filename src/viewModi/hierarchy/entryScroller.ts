@@ -60,7 +60,6 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
     scroller.rerenderViewport({ newRowCount: rows.length });
     unclaimed.forEach(release);
     unclaimed = undefined;
-    scroller.sizeChanged();
   }
 
   return {
