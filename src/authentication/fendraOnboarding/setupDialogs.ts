@@ -29,7 +29,7 @@ const FendraPreAppSetupInviteMembersDialog = ($injector: Injector, gathered: Omi
     setUp(scope) {
       const isValid$ = ObservableValue(false);
       const isInvalid = (value: string) => value !== '' && !isValidEmail(value);
-      function makeRow() {
+      function makeRow(isAdded = false) {
         const { text$, value$ } = makeInput(scope);
         const hasFocus$ = ObservableValue(false);
         onScopeEnd(
@@ -39,13 +39,14 @@ const FendraPreAppSetupInviteMembersDialog = ($injector: Injector, gathered: Omi
         return {
           text$,
           value$,
+          isAdded,
           hasFocus$,
           showsError$: computed(scope, [value$, hasFocus$], (value, hasFocus) => !hasFocus && isInvalid(value)),
         };
       }
       const rows: { text$: ReturnType<typeof makeInput>['text$']; value$: ReturnType<typeof makeInput>['value$'] }[] = [];
-      const addRow = () => rows.push(makeRow());
-      for (let count = 0; count < 3; count++) addRow();
+      for (let count = 0; count < 3; count++) rows.push(makeRow());
+      const addRow = () => rows.push(makeRow(true));
       expose(scope, { rows, addRow });
       return {
         isValid$,

@@ -67,7 +67,10 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
         isBusy$.setValue(true);
         try {
           createdList = await ('open' in next ? ignoreCancel(next.open()) : next);
-          if (createdList) $dialog.submit(DONE);
+          if (!createdList) return;
+          // the steps below are closed one after another, and would all flash up on the way
+          $('.tavrin-pre-app-setup-dialog').css('visibility', 'hidden');
+          $dialog.submit(DONE);
         } catch (error) {
           console.error('The first list could not be created.', error);
         } finally {

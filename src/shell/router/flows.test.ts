@@ -104,6 +104,11 @@ test('what fails says so, keeps the asked address and is remembered for after si
   visitor.injector.get('$state').go('register');
   await visitor.rest();
   expect(history.getLastState()).toMatchObject({ name: 'userView' });
+
+  // the server does not tell visitors of a private list
+  const invited = await openAddress('/c/private/', { provide: { tavrinIsInsideAnIframe: false } });
+  expect([invited.state, invited.errors]).toEqual(['login', []]);
+  expect(invited.injector.get('TavrinHistoryService').getLastStateParams()).toMatchObject({ listShortId: 'private' });
 });
 
 test('a list stays whole until another screen is there', async () => {

@@ -2,6 +2,7 @@ import { omit } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { isPublicHost } from '../../shared/hosts';
 import { isRefusal } from '../authentication/isRefusal';
 import { errorOfState } from '../errors/errorOfState';
 
@@ -10,15 +11,34 @@ const redirectToMarketing = 'redirect-to-marketing';
 
 /** A state that fails says why. The page stays on its screen, and the address bar shows what the user asked for. */
 export const followStateErrors = inject(
-  ['$browser', '$rootScope', '$state', '$timeout', 'AuthenticationService', 'ErrorDialogService', 'TavrinStore'],
-  ($browser, $rootScope, $state, $timeout, AuthenticationService, ErrorDialogService, TavrinStore) => {
+  [
+    '$browser',
+    '$rootScope',
+    '$state',
+    '$timeout',
+    '$window',
+    'AuthenticationService',
+    'ErrorDialogService',
+    'TavrinStore',
+    'tavrinIsInsideAnIframe',
+  ],
+  ($browser, $rootScope, $state, $timeout, $window, AuthenticationService, ErrorDialogService, TavrinStore, isInsideAFrame) => {
+    /** The server tells visitors of a private list that there is none: a member who follows a link from a mail has to sign in first. */
+    const mayNeedSignIn = (code: string | undefined, state: string) =>
+      code === TavrinErrorCodes.NOT_FOUND.code &&
+      /^(list|workspace)\b/.test(state) &&
+      AuthenticationService.isGuest() &&
+      TavrinStore.isOnline() &&
+      !isInsideAFrame &&
+      !isPublicHost($window.location.host);
+
     $rootScope.$on(
       '$stateChangeError',
       (event, to: { name: string }, toParams: Record<string, any>, _from, _fromParams, rejection: any) => {
         const error = errorOfState(rejection);
         if (!error || error.code === redirectToMarketing) return;
 
-        if (error.code === TavrinErrorCodes.UNAUTHENTICATED.code) {
+        if (error.code === TavrinErrorCodes.UNAUTHENTICATED.code || mayNeedSignIn(error.code, to.name)) {
           event.preventDefault();
           if (AuthenticationService.isGuest()) {
             $state.go('login');
