@@ -47,13 +47,16 @@ const rewriteLines =
     return true;
   };
 
-/** Puts marks around each selection, or takes them away when they are there. */
+/** Puts marks around each selection, or takes them away when they are there. At the end of marked words, the cursor leaves them. */
 const toggleMarks =
   (mark: string): Command =>
   (view) => {
     const { state } = view;
     const isMarked = (from: number, to: number) =>
       state.sliceDoc(from - mark.length, from) === mark && state.sliceDoc(to, to + mark.length) === mark;
+    const isBeforeClosingMark = (position: number) =>
+      state.sliceDoc(position, position + mark.length) === mark &&
+      state.sliceDoc(state.doc.lineAt(position).from, position).split(mark).length % 2 === 0;
     view.dispatch(
       state.changeByRange(({ from, to }) => {
         const inner = { from: from + mark.length, to: to - mark.length };
@@ -71,6 +74,7 @@ const toggleMarks =
           ];
           return { changes, range: EditorSelection.range(from, inner.to - mark.length) };
         }
+        if (from === to && isBeforeClosingMark(from)) return { range: EditorSelection.cursor(from + mark.length) };
         const changes = [
           { from, insert: mark },
           { from: to, insert: mark },

@@ -329,6 +329,10 @@ test('markdown: marks, lists and tables', async () => {
     editor.api[member]!();
     expect(editor.host.text).toBe('1. one\n2. two!');
   }
+  // the same key begins and ends bold words while typing
+  await userEvent.keyboard('{ArrowRight} {Control>}b{/Control}three{Control>}b{/Control} four');
+  expect(editor.host.text).toBe('1. one\n2. two! **three** four');
+  editor.api.execCommand!('selectAll');
   editor.api.table!();
   expect(editor.host.text).toMatch(/^\| A \| B \| C \|\n\|---\|/);
   editor.api.forceMinHeight!(300, { paddingTop: 10, paddingBottom: 10 });

@@ -86,12 +86,13 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
           role: 'separator',
           tabindex: 0,
           'aria-orientation': isVertical ? 'horizontal' : 'vertical',
-          'aria-label': $translate.instant('RESIZE'),
         })
         .on('mousedown', start)
         .on('keydown', resizeByKey)
         .on('focus keyup', describeSize);
       describeSize();
+      // panels that are docked at the start are drawn before the texts have arrived
+      void $translate.onReady().then(() => $element.attr('aria-label', $translate.instant('RESIZE')));
       onScopeEnd($scope, end);
     },
   ),
