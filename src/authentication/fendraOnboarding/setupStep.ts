@@ -69,7 +69,7 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
           createdList = await ('open' in next ? ignoreCancel(next.open()) : next);
           if (!createdList) return;
           // the steps below are closed one after another, and would all flash up on the way
-          $('.tavrin-pre-app-setup-dialog').css('visibility', 'hidden');
+          for (const step of document.querySelectorAll<HTMLElement>('.tavrin-pre-app-setup-dialog')) step.style.visibility = 'hidden';
           $dialog.submit(DONE);
         } catch (error) {
           console.error('The first list could not be created.', error);

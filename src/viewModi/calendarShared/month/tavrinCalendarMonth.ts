@@ -2,7 +2,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import { moment } from '../../../shared/dateTime';
+import { type Moment, moment } from '../../../shared/dateTime';
 import { getMovedOverlayStyle } from '../dayDrag';
 import type { PlacedEvent } from '../eventCards';
 import { type GridBindings, makeGridContext } from '../gridContext';
@@ -40,10 +40,19 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       const scrollContainerHeight$ = ObservableValue(0);
       const scrollLeft$ = ObservableValue(0);
       const columnWidth$ = computed($scope, [scrollContainerWidth$], (width) => Math.max(width / 7, minColumnWidth));
+      /** A narrow screen shows only some days of the week. */
+      function showColumnOf(date: Moment) {
+        const container = scrollContainer$.getValue()?.[0];
+        if (!container || scrollContainerWidth$.getValue() === 0) return;
+        const width = columnWidth$.getValue();
+        const offset = date.weekday() * width - container.scrollLeft;
+        if (offset < 0 || offset + width > container.clientWidth) container.scrollLeft += offset - (container.clientWidth - width) / 2;
+      }
       const weekWindow = makeWeekWindow({
         scope: $scope,
         VirtualScrollerLogic,
         selectedDate$,
+        showColumnOf,
         viewportWidth$: scrollContainerWidth$,
         viewportHeight$: scrollContainerHeight$,
       });
@@ -90,6 +99,10 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
             container.scrollTop = scrollTop;
             offset = container.scrollTop;
           }),
+        );
+        onScopeEnd(
+          $scope,
+          ObservableValue.when(scrollContainerWidth$, (width) => width && showColumnOf(selectedDate$.getValue())),
         );
         if (!tavrinIsOnMobilePhone) onScopeEnd($scope, gestures.attach(container));
       }

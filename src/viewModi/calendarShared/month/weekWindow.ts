@@ -21,6 +21,8 @@ interface Options {
   selectedDate$: Observable<Moment>;
   viewportWidth$: ReadOnlyObservableValue<number>;
   viewportHeight$: ReadOnlyObservableValue<number>;
+  /** Called for a date that was chosen, not for one that the user has scrolled to. */
+  showColumnOf: (date: Moment) => void;
 }
 
 const weekCount = 313;
@@ -32,7 +34,7 @@ const scrollSettleTime = 100;
 const getWindowStart = (centre: Moment) => centre.clone().subtract(yearsBeforeCentre, 'years').startOf('week');
 const makeRowHeights = () => Array<number>(weekCount).fill(minRowHeight);
 
-export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, viewportWidth$, viewportHeight$ }: Options) {
+export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, viewportWidth$, viewportHeight$, showColumnOf }: Options) {
   let displayRangeStart = getWindowStart(selectedDate$.getValue());
   const weekRecords = new Map<number, Week>();
   const weeksToRender$ = ObservableValue<Week[]>([]);
@@ -103,6 +105,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
       }
       scrollTop$.setValue(scroller.getScrollTopForRow({ rowIndex: getWeekIndexOfDate(date) }));
     });
+    showColumnOf(date);
   }
 
   function onScrolled() {
