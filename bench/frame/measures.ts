@@ -53,6 +53,8 @@ const scrollFrames = (page: Page, selector: string, byWheel = false) =>
       const element = document.querySelector(scroller) as Element;
       for (let frame = 0; frame < count; frame += 1) {
         await new Promise(requestAnimationFrame);
+        // After the frame's layout, as the browser scrolls: an offset that is set before it forces a layout, which counts as script.
+        await new Promise((resolve) => setTimeout(resolve));
         if (isWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: step }));
         else element.scrollTop += step;
       }

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type Moment, type MomentInput, moment } from '../../shared/dateTime';
+import { readDate } from '../../shared/utils/universalMoment';
 
 const nearDays: Record<number, string> = {
   [-1]: 'DATE_AND_TIME.YESTERDAY',
@@ -11,8 +12,17 @@ const nearDays: Record<number, string> = {
 /** Nothing for a missing or invalid date. The date library would read a missing one as now. */
 function read(date: MomentInput): Moment | null {
   if (date === undefined || date === null || date === '') return null;
-  const parsed = moment(date);
+  const parsed = readDate(date);
   return parsed.isValid() ? parsed : null;
+}
+
+const distances = new Map<string, string>();
+/** "In 3 days". A list shows the same few again and again, and the date library takes its time for each. */
+function describeDistance(days: number): string {
+  const key = `${moment.locale()} ${days}`;
+  const known = distances.get(key) ?? moment.duration(days, 'days').humanize(true);
+  distances.set(key, known);
+  return known;
 }
 
 const daysFromToday = (date: Moment) => date.clone().startOf('day').diff(moment().startOf('day'), 'days');
@@ -44,8 +54,8 @@ module('kelbro.utils')
       const { dateFormat, timeFormat } = getUserSettings();
       const day = () => {
         if (Math.abs(parsed.diff(moment(), 'days')) > 6) return parsed.format(dateFormat);
-        const textId = nearDays[daysFromToday(parsed)];
-        return textId ? $translate.instant(textId) : parsed.clone().startOf('day').from(moment().startOf('day'));
+        const days = daysFromToday(parsed);
+        return days in nearDays ? $translate.instant(nearDays[days]) : describeDistance(days);
       };
       return isTimeShown === false ? day() : `${day()} ${parsed.format(timeFormat)}`;
     }),

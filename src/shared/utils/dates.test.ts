@@ -21,6 +21,7 @@ import {
 } from './dates';
 import { formatDuration, getOffsetBetweenDates, normalizeDurationString, splitDurationString } from './durations';
 import { createRRule } from './recurrence';
+import { readDate } from './universalMoment';
 
 beforeAll(() => {
   vi.stubEnv('TZ', 'Europe/Berlin');
@@ -29,6 +30,14 @@ afterEach(() => {
   vi.useRealTimers();
   host.weAreOnTheClient = true;
 });
+
+test.each(['2024-02-29', '2023-02-29', '2024-13-01', '2024-00-10', '0050-01-02', '2024-03-31T02:30:00', '2024-05', 5, null])(
+  'reads %j as the date library does',
+  (input) => {
+    const [read, expected] = [readDate(input), moment(input)];
+    expect([read.isValid(), read.format()]).toEqual([expected.isValid(), expected.format()]);
+  },
+);
 
 test('a duration text splits into a whole number and a unit', () => {
   const cases: [string, [number, string] | null][] = [

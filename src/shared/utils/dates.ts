@@ -34,7 +34,8 @@ function getDateValue({ listEntry, listElement: { uuid } }: DateOfEntry): DateVa
 /* -------------------------------------------------------------------- days */
 
 /** Whether a value is a day without time. */
-export const isDayDate = (value: unknown): value is Day => typeof value === 'string' && moment(value, internalDateFormat, true).isValid();
+export const isDayDate = (value: unknown): value is Day =>
+  typeof value === 'string' && value.length === internalDateFormat.length && moment(value, internalDateFormat, true).isValid();
 
 /** The day on the calendar of the device. */
 export const toDayString = (date: MomentInput): Day => moment(date).local().format(internalDateFormat);

@@ -1,9 +1,10 @@
 import { listEmailHosts } from '../constants/addons';
 import { type TaskStatus, taskStatus } from '../constants/lists';
-import { type Moment, moment } from '../dateTime';
+import type { Moment } from '../dateTime';
 import type { AppType, ElementCategory, List, ListElement, ListEntry, PredefinedCategory, ResourceTag } from '../records';
 import { getEndDate, isDateBetween } from './dates';
 import { findTaskInterface, isTaskList, isTaskListInAnyApp, type Tagged } from './taskLists';
+import { readDate } from './universalMoment';
 import { validateParameters } from './validateParameters';
 
 export { isTaskList, isTaskListInAnyApp };
@@ -146,10 +147,11 @@ export function getTaskStatusForEntry({
   taskData?: DoneCriterion | null;
   now: Moment;
 }): TaskStatus {
+  if (taskData && isTaskDone(entry, taskData)) return taskStatus.completed;
   const start = (entry as Record<string, unknown>)[`${dateElement.uuid}_date`] as string | null | undefined;
   return getTaskStatus({
-    isDone: Boolean(taskData && isTaskDone(entry, taskData)),
-    startDate: start ? moment(start) : null,
+    isDone: false,
+    startDate: start ? readDate(start) : null,
     endDate: start ? getEndDate({ listEntry: entry, listElement: dateElement }) : null,
     now,
   });

@@ -143,6 +143,23 @@ export function makeStates(options: Options): States {
       return $state.href(name, params, target.options) ?? '';
     };
   const getListHref = hrefOf(getListState);
+
+  const blanks = { entryAllId: '0entry0id0', entryName: '0entry0name0' };
+  let patterns = { state: state$.getValue(), links: new Map<string, string>() };
+  /** A view draws hundreds of links that differ in the entry alone: the router builds the rest once for each page. */
+  const getEntryHref: States['getEntryHref'] = (target) => {
+    const { entryAllId, entryName, absolute, options: linkOptions, ...place } = target;
+    const name = normalizeStringForLink(unescapeHtml(entryName));
+    if (!entryAllId || !name || absolute || linkOptions) return hrefOf(getEntryState)(target);
+    const state = state$.getValue();
+    if (patterns.state !== state) patterns = { state, links: new Map() };
+    const key = JSON.stringify(place);
+    const pattern = patterns.links.get(key) ?? hrefOf(getEntryState)({ ...place, ...blanks });
+    patterns.links.set(key, pattern);
+    return pattern
+      .replace(blanks.entryAllId, () => encodeURIComponent(entryAllId))
+      .replace(blanks.entryName, () => encodeURIComponent(name));
+  };
   const getWorkspaceHref = hrefOf(getWorkspaceState);
 
   const awaitCurrentStateTransition = () =>
@@ -191,7 +208,7 @@ export function makeStates(options: Options): States {
     getEntryStateName: () => entryState,
     getEntryState,
     goToEntryState: goTo(getEntryState),
-    getEntryHref: hrefOf(getEntryState),
+    getEntryHref,
     getWorkspaceState,
     goToWorkspaceState: goTo(getWorkspaceState),
     getWorkspaceHref,

@@ -145,7 +145,21 @@ test('a link within a list keeps its view, a link to another list only how the p
     params: { v: 'vA1', listShortId: 'abc', entryAllId: 'e1', ...carried },
   });
 
+  const links = ['Call &amp; client', 'Größe', '$&', null].map((entryName, index) => ({
+    listShortId: 'abc',
+    entryAllId: `e ${index}`,
+    entryName,
+  }));
+  const expectSameLinks = () =>
+    expect(links.map(urls.getEntryHref)).toEqual(
+      links.map((link) => {
+        const { name, params } = urls.getEntryState(link);
+        return $state.href(name, params);
+      }),
+    );
+  expectSameLinks();
   await urls.goToEntryState({ entryAllId: 'e1', entryName: 'Call &amp; client' });
+  expectSameLinks();
   expect(urls.getEntryState({}).params).toMatchObject({ entryAllId: 'e1', entryName: 'call-client' });
   expect(urls.state$.getValue().name).toBe('list.entry');
 });

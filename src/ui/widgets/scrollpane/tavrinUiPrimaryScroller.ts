@@ -29,10 +29,12 @@ module('tavrin.ui').directive(
             // once more, for what is rendered in between, unless somebody wants to show another place
             $timeout(() => pane.scrollTop === reached && restore(), 0, false);
           }
-          element.on('scroll', () => {
+          const onScroll = () => {
             primaryScrollTop$.setValue(pane.scrollTop);
             if (key !== undefined) rememberedOffsets.set(key, pane.scrollTop);
-          });
+          };
+          // Before the listeners that draw rows: reading the offset after them would force a layout in each frame.
+          pane.addEventListener('scroll', onScroll, { capture: true, passive: true });
 
           const scrollToTop = () => {
             if (TavrinUiDialogService.openDialogContainers$.getValue().length === 0) element.animate({ scrollTop: 0 }, 200);

@@ -12,6 +12,8 @@ const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
 export function followSelection(container: HTMLElement, selection: SelectionFocus) {
   /** What Tab would stop at inside the items, with the `tabindex` that it had. */
   const skipped = new WeakMap<Element, string | null>();
+  /** Items whose controls are out of the Tab order. What is added to them later is reported by itself. */
+  const prepared = new WeakSet<Element>();
   let tabStop = container;
   /** The focus is inside, or has fallen from there to the body. */
   let holdsFocus = false;
@@ -32,10 +34,15 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   }
 
   function prepare(root: Element) {
+    if (prepared.has(root) && root.matches(itemSelector)) {
+      describe(root);
+      return skipInTabOrder(root);
+    }
     const inside = (selector: string) => [...(root.matches(selector) ? [root] : []), ...root.querySelectorAll(selector)];
     for (const item of inside(itemSelector)) {
       describe(item);
       skipInTabOrder(item);
+      prepared.add(item);
     }
     // cards get their link a moment after they are added
     for (const control of inside(`a, ${focusableSelector}`)) if (control.closest(itemSelector)) skipInTabOrder(control);
@@ -127,7 +134,8 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   }
 
   const observer = new MutationObserver((changes) => {
-    for (const { type, target, addedNodes } of changes) {
+    for (const { type, target, addedNodes, removedNodes } of changes) {
+      for (const node of removedNodes) if (node instanceof Element && !node.isConnected) prepared.delete(node);
       // a recycled element stands for another item now
       const roots = type === 'attributes' ? [target] : addedNodes;
       for (const node of roots) if (node instanceof Element && node.isConnected) prepare(node);
