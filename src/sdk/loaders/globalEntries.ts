@@ -62,7 +62,7 @@ export default (tools: LoaderTools): Loaders => {
   const ask = (path: string, body: object) => rules.askAndKeep<any>(() => tavrinFetch.post(path, body), keep);
 
   /** The user sees no entry of such a list, and the server would refuse the whole request for it. */
-  function withoutWriteOnlyLists(params: { sources?: EntrySource[] }) {
+  function withoutWriteOnlyLists(params: { sources?: EntrySource[]; limit?: number }) {
     const accesses: Access[] = rules.peek('ACCESSES') ?? [];
     const listIds = accesses.filter(({ roleId }) => roleId === roles.writeOnlyListUser.id).map(({ resourceId }) => resourceId);
     return listIds.length > 0 ? { ...params, sources: params.sources?.filter(({ listId }) => !listIds.includes(listId)) } : params;
@@ -110,10 +110,12 @@ export default (tools: LoaderTools): Loaders => {
 
       load(_identifiers, given) {
         const params = withoutWriteOnlyLists(given);
-        const entriesOf = (params.sources ?? []).map(({ listId }) => listId);
-        const isAvailableOffline = () => entriesOf.every((listId) => inMemoryDb.isListAvailableOffline({ listId }));
+        const listIds = (params.sources ?? []).map(({ listId }) => listId);
+        const isAvailableOffline = () => listIds.every((listId) => inMemoryDb.isListAvailableOffline({ listId }));
+        // Charts go on to read every list to its end: a first page from the server would only hold that up.
+        const readsAll = listIds.length > 1 && (params.limit ?? pageParameters.limit.default) >= pageParameters.limit.default;
         return rules.offlineWhenAvailable(
-          { isAvailableOffline, entriesOf },
+          { isAvailableOffline, entriesOf: readsAll ? [] : listIds },
           { offline: () => readPage(params), server: () => ask('users/me/entries', params) },
         );
       },
