@@ -8,7 +8,7 @@ import type { Role } from '../../shared/roles';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
 import { followRecord, handled, makeField, makeSearch, paginate } from './pageHelpers';
-import { makeReachedRows } from './reachedRows';
+import { makeReachedSections } from './reachedSections';
 import { findReachedByGroup, matchesQuery, noResources } from './resourceRules';
 
 const PAGE_SIZE = 25;
@@ -121,7 +121,7 @@ lazyModule('tavrin.organization.settings')
                   all.filter((group) => subgroupIds.includes(group.id)),
                 );
                 const disabledGroupIds$ = computed($scope, [group$], ({ subgroupIds }) => [id, ...subgroupIds]);
-                const { workspaces, lists } = makeReachedRows(
+                const reachedSections = makeReachedSections(
                   $scope,
                   computed($scope, [resources$], (resources) => findReachedByGroup(resources, id)),
                   PAGE_SIZE,
@@ -134,8 +134,7 @@ lazyModule('tavrin.organization.settings')
 
                 expose($scope, {
                   group$,
-                  workspaces,
-                  lists,
+                  reachedSections,
                   reloadResources,
                   name: field('name'),
                   description: field('description'),

@@ -9,7 +9,7 @@ import type { Role } from '../../shared/roles';
 import { findRole, rolesOfScope } from '../sharing/accessRules';
 import { followRights } from '../sharing/memberRows';
 import { followRecord, handled, paginate, type ServerError } from './pageHelpers';
-import { makeReachedRows } from './reachedRows';
+import { makeReachedSections } from './reachedSections';
 import { findReachedByUser, noResources } from './resourceRules';
 import type { Edition } from './types';
 
@@ -126,7 +126,7 @@ lazyModule('tavrin.organization.settings').factory(
               const onlyIf = (condition$: ReadOnlyObservableValue<boolean>, action: () => Promise<unknown>) =>
                 handled(async () => condition$.getValue() && action());
 
-              const { workspaces, lists } = makeReachedRows(
+              const reachedSections = makeReachedSections(
                 $scope,
                 computed($scope, [resources$], (resources) => findReachedByUser(resources, userId)),
                 PAGE_SIZE,
@@ -146,8 +146,7 @@ lazyModule('tavrin.organization.settings').factory(
                 installedApps$,
                 installableApps$,
                 appTypeWithRunningAction$,
-                workspaces,
-                lists,
+                reachedSections,
                 groups: paginate($scope, groups$, PAGE_SIZE),
                 isImported: organizations.isUserImported,
                 getGroupName: organizations.getGroupName,
@@ -184,8 +183,10 @@ lazyModule('tavrin.organization.settings').factory(
                   organizations.uninstallAppForUser,
                   true,
                 ),
-                getWorkspacePage: (workspaceId: number) => OrganizationWorkspaceResourceDialog({ ...state, workspaceId }),
-                getListPage: (listId: number) => OrganizationListResourceDialog({ ...state, listId }),
+                getResourcePage: (type: 'workspace' | 'list', id: number) =>
+                  type === 'list'
+                    ? OrganizationListResourceDialog({ ...state, listId: id })
+                    : OrganizationWorkspaceResourceDialog({ ...state, workspaceId: id }),
 
                 deleteUser: onlyIf(canDelete$, async () => {
                   if (isDeletingUser$.getValue()) return;

@@ -5,8 +5,8 @@ import { paginate } from './pageHelpers';
 import type { ReachedResources } from './resourceRules';
 import type { OrganizationSettingsService } from './types';
 
-/** The rows of the workspaces and lists that a user or a group reaches. */
-export function makeReachedRows(
+/** One section for the workspaces that a user or a group reaches, and one for the lists. */
+export function makeReachedSections(
   scope: angular.IScope,
   reached$: ReadOnlyObservableValue<ReachedResources>,
   pageSize: number,
@@ -22,5 +22,8 @@ export function makeReachedRows(
   });
   const workspaces$ = computed(scope, [reached$], ({ workspaces }) => workspaces.map((each) => toRow(each, getWorkspaceName(each))));
   const lists$ = computed(scope, [reached$], ({ lists }) => lists.map((each) => toRow(each, getListName(each))));
-  return { workspaces: paginate(scope, workspaces$, pageSize), lists: paginate(scope, lists$, pageSize) };
+  return [
+    { type: 'workspace', titleId: 'QUOTAS.WORKSPACES', rows: paginate(scope, workspaces$, pageSize) },
+    { type: 'list', titleId: 'QUOTAS.LISTS', rows: paginate(scope, lists$, pageSize) },
+  ] as const;
 }
