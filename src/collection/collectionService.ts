@@ -33,6 +33,7 @@ module('tavrin.collection').factory(
     const findVisible = (entry?: Pick<ListEntry, 'id'> | null) => (entry ? visibleEntries.findIndex(({ id }) => id === entry.id) : -1);
     let entriesCount = 0;
     let filteredEntriesCount = 0;
+    let countedListId: number | undefined;
     let isLoading = false;
 
     const listChanges = ChangeCallbackMixin();
@@ -97,8 +98,10 @@ module('tavrin.collection').factory(
       },
       isCollectionLoading: () => isLoading,
       countEntries: () => entriesCount,
+      areEntriesCounted: () => countedListId === list?.id,
       setEntriesCount(count) {
         entriesCount = count;
+        countedListId = list?.id;
         countChanges.triggerChange();
       },
       countFilteredEntries: () => filteredEntriesCount,

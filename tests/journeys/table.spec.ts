@@ -303,6 +303,13 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await expect(cursor).toHaveText('Entry 400');
   await press(page, 'End');
   await expect(cursor).toBeInViewport({ ratio: 1 });
+
+  await press(page, 'Home');
+  await page.keyboard.type(' half');
+  await archive(400);
+  const toast = page.locator('.tavrin-ui-toast', { hasText: 'This row was removed' });
+  await expect(toast).toContainText('Entry 400 half');
+  await expect(toast.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
 test('links between entries and files are edited over their cells, and copied to other rows', async ({ page, service }) => {

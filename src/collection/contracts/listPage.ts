@@ -27,6 +27,8 @@ export interface CollectionService {
   setCollectionLoadingTo(isLoading: boolean): void;
   isCollectionLoading(): boolean;
   countEntries(): number;
+  /** False until the list's entries have been counted: the numbers are those of another list, or none. */
+  areEntriesCounted(): boolean;
   setEntriesCount(count: number): void;
   countFilteredEntries(): number;
   setFilteredEntriesCount(count: number): void;

@@ -43,6 +43,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
       const counts$ = follow(CollectionService.onEntryCountsChanged, () => ({
         count: CollectionService.countEntries(),
         filteredCount: CollectionService.countFilteredEntries(),
+        isKnown: CollectionService.areEntriesCounted(),
       }));
       // a form neither filters nor counts entries
       const view$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
@@ -53,7 +54,8 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
       const isLoading$ = follow(CollectionService.onCollectionIsLoadingChanged, CollectionService.isCollectionLoading);
       const isActive = (filter: ListFilter | null) => Boolean(filter && filter.getTotal() > 0);
 
-      const info$ = computed($scope, [filter$, list$, counts$], (filter, list, { count, filteredCount }) => {
+      const info$ = computed($scope, [filter$, list$, counts$], (filter, list, { count, filteredCount, isKnown }) => {
+        if (!isKnown) return '';
         const words = SharedAppLogic.getEntryInterpolateParamsForList(list);
         return isActive(filter)
           ? $translate.instant('FILTERED_ENTRIES_COUNT', { count, filteredCount, ...words })
@@ -68,7 +70,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         isShown$: computed($scope, [areFiltersOffered$, view$], (areOffered, view) => areOffered && view?.type !== listViewModi.FORM),
         isActive$: computed($scope, [filter$], isActive),
         text$: computed($scope, [filter$, info$, isLoading$], (filter, info, isLoading) => {
-          if (filter && !filter.isStatic) return `${filter.name} (${info})`;
+          if (filter && !filter.isStatic) return info ? `${filter.name} (${info})` : filter.name;
           return isLoading ? '' : info;
         }),
 

@@ -162,9 +162,15 @@ export function makeDomBuilder(needs: Needs) {
       for (const control of controls.values()) if (isAffected(control.element)) control.compileControl();
     },
 
-    dropChangesOf(entries: readonly ListEntry[]) {
+    /** Returns the texts that the user had typed and not saved. */
+    dropChangesOf(entries: readonly ListEntry[]): string[] {
       const uuids = new Set(entries.map(({ uuid }) => uuid));
-      for (const control of controls.values()) if (uuids.has(control.listEntry.uuid)) control.dropChanges();
+      return [...controls.values()].flatMap((control) => {
+        if (!uuids.has(control.listEntry.uuid)) return [];
+        const text = control.hasChanges() ? control.getCopyText() : '';
+        control.dropChanges();
+        return text || [];
+      });
     },
 
     getScopeAt({ rowIndex, columnIndex }: { rowIndex: number; columnIndex: number }) {

@@ -78,6 +78,20 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     onScopeEnd(scope, () => toast.dismiss());
   }
 
+  /** Somebody else removed the row of an open edit. */
+  function showLostText(text: string) {
+    const $translate = $injector.get('$translate');
+    $injector.get('ToastService').create({
+      type: 'warning',
+      title: $translate.instant('TABLE_VIEW.EDITED_ROW_REMOVED'),
+      message: text,
+      showOkayButton: true,
+      showCustomButton: true,
+      customButtonText: $translate.instant('BUTTONS.COPY_TO_CLIPBOARD'),
+      onCustomButtonClicked: () => utils.copyToClipboardWithToast(text),
+    });
+  }
+
   /* ---------------------------------------------------------------- rows */
 
   let latestReload = 0;
@@ -202,8 +216,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   }
 
   function onEntriesRemoved(entries: readonly ListEntry[]) {
-    grid?.dropChangesOf(entries);
+    const lostTexts = grid?.dropChangesOf(entries) ?? [];
     remove(entries);
+    if (lostTexts.length > 0) showLostText(lostTexts.join('\n'));
   }
 
   const listen = (handle: (entries: ListEntry[]) => void) => (_event: unknown, entries: ListEntry[] | null) => {
