@@ -98,7 +98,7 @@ module('tavrin.collection').factory(
       },
       isCollectionLoading: () => isLoading,
       countEntries: () => entriesCount,
-      areEntriesCounted: () => countedListId === list?.id,
+      areEntriesCounted: () => Boolean(list) && countedListId === list?.id,
       setEntriesCount(count) {
         entriesCount = count;
         countedListId = list?.id;

@@ -43,7 +43,6 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
       const counts$ = follow(CollectionService.onEntryCountsChanged, () => ({
         count: CollectionService.countEntries(),
         filteredCount: CollectionService.countFilteredEntries(),
-        isKnown: CollectionService.areEntriesCounted(),
       }));
       // a form neither filters nor counts entries
       const view$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
@@ -54,8 +53,8 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
       const isLoading$ = follow(CollectionService.onCollectionIsLoadingChanged, CollectionService.isCollectionLoading);
       const isActive = (filter: ListFilter | null) => Boolean(filter && filter.getTotal() > 0);
 
-      const info$ = computed($scope, [filter$, list$, counts$], (filter, list, { count, filteredCount, isKnown }) => {
-        if (!isKnown) return '';
+      const info$ = computed($scope, [filter$, list$, counts$], (filter, list, { count, filteredCount }) => {
+        if (!CollectionService.areEntriesCounted()) return '';
         const words = SharedAppLogic.getEntryInterpolateParamsForList(list);
         return isActive(filter)
           ? $translate.instant('FILTERED_ENTRIES_COUNT', { count, filteredCount, ...words })
