@@ -4,6 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { dayOf, makeProject, makeProjects } from '../fixtures/projects';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
@@ -31,7 +32,7 @@ async function drag(page: Page, handle: Locator, x: number, y: number) {
   await page.mouse.up();
 }
 
-async function start(page: Page, service: TestService, path: string) {
+async function start(page: Page, service: { url: string }, path: string) {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   const projects = await makeProjects(ada, grace);
   // a list that Ada may only write to counts nowhere, and stops nothing
@@ -76,7 +77,8 @@ test('the bar chart and its CSV file count as one does by hand, also offline and
   page,
   service,
 }) => {
-  const { grace, harbour } = await start(page, service, '/bar-chart');
+  const network = await startNetwork(service.url);
+  const { grace, harbour } = await start(page, network, '/bar-chart');
   const rows = page.locator('.tavrin-grouped-chart-group');
   await expect(page.locator('.tavrin-grouped-chart__total h2')).toHaveText('All tasks 37.5h (5 tasks)');
   await expect(rows).toHaveText([/Ada.*31h \(3 tasks\)/s, /Grace.*20h \(2 tasks\)/s, /Not assigned\s*2.5h \(1 task\)/]);
@@ -121,10 +123,13 @@ test('the bar chart and its CSV file count as one does by hand, also offline and
   await expect(button(page, /^level 2/i)).toContainText('Tags');
   await expect(panel(page)).toHaveCount(0);
 
-  await page.context().setOffline(true);
+  await goOffline(page, network);
+  await page.reload();
+  await expect(page.locator('.tavrin-grouped-chart__total h2')).toContainText('(6 tasks)');
   await button(page, 'Filter').click();
   await page.locator('.tavrin-ui-dialog-window--dropdown input').first().fill('stones');
   await expect(page.locator('.tavrin-grouped-chart__total h2')).toHaveText('All tasks 16h (1 task)');
+  network.close();
 });
 
 test('the pie chart drills down by its levels and by its arcs', async ({ page, service }) => {

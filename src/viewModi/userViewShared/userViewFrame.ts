@@ -140,12 +140,20 @@ export function followListElements({ $injector, $scope }: Screen, lists$: ReadOn
   let latestRequest = 0;
   let subscriptions: (() => void)[] = [];
 
+  async function load(listId: number) {
+    try {
+      return await TavrinStore.elements({ listId }).load();
+    } catch (error) {
+      // A list that the user may only add to is not kept offline. No view shows anything of it.
+      if (await TavrinStore.currentUser().hasPermissions({ listId, permissions: ['getListEntries'] })) throw error;
+      return [];
+    }
+  }
+
   async function reload() {
     const request = ++latestRequest;
     try {
-      const pairs = await Promise.all(
-        listIds$.getValue().map(async (listId) => [listId, await TavrinStore.elements({ listId }).load()] as const),
-      );
+      const pairs = await Promise.all(listIds$.getValue().map(async (listId) => [listId, await load(listId)] as const));
       if (request === latestRequest) elementsByListId$.setValue(Object.fromEntries(pairs));
     } catch (error) {
       if (request === latestRequest) reportLoadingFailure({ $injector, $scope }, error);
