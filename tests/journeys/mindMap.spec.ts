@@ -4,6 +4,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { details, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -70,7 +71,7 @@ async function typeTitle(page: Page, title: string) {
   await expect(node(page, title)).toBeFocused();
 }
 
-async function openMap(page: Page, service: { url: string }, shown = 'Cases- Floor- Loans Model- Rooms') {
+async function openMap(page: Page, service: { url: string }, { shown = 'Cases- Floor- Loans Model- Rooms', url = service.url } = {}) {
   const user = await signUp(service);
   const list = await makeList(user, { name: 'Exhibition plan' });
   const { uuid } = await makeField(user, list, 'Subtasks', 'Subentries');
@@ -84,8 +85,8 @@ async function openMap(page: Page, service: { url: string }, shown = 'Cases- Flo
   await addBranch('Loans', ['Model']);
   await addBranch('Piano', ['Stool'], false);
   const path = await makeView(user, list, listViewModi.MINDMAP_V2, 'Map');
-  await signIn(page, user);
-  await page.goto(path);
+  await signIn(page, user, url);
+  await page.goto(url + path);
   await expectNodes(page, shown);
   const getSettings = async () =>
     (await ask(user, 'GET', `users/me/lists/${list.id}/views`)).find(({ name }: { name: string }) => name === 'Map').settings;
@@ -95,7 +96,8 @@ async function openMap(page: Page, service: { url: string }, shown = 'Cases- Flo
 test.use({ viewport: { width: 2400, height: 1000 } });
 
 test('the keyboard adds, folds and moves nodes, offline too, and a second user sees the same map', async ({ page, browser, service }) => {
-  const { user, list, path } = await openMap(page, service);
+  const network = await startNetwork(service.url);
+  const { user, list, path } = await openMap(page, service, { url: network.url });
   await expectPlace(page, 'Rooms', [-400, -100]);
   await expectPlace(page, 'Model', [800, 0]);
   await expectAccessible(page);
@@ -106,7 +108,7 @@ test('the keyboard adds, folds and moves nodes, offline too, and a second user s
   await other.goto(service.url + path);
   await expectNodes(other, 'Cases- Floor- Loans Model- Rooms');
 
-  await page.context().setOffline(true);
+  await goOffline(page, network);
   await page.keyboard.press('ArrowRight');
   await expect(node(page, 'Loans')).toBeFocused();
   await page.keyboard.press('Control+ArrowLeft');
@@ -125,7 +127,11 @@ test('the keyboard adds, folds and moves nodes, offline too, and a second user s
   await page.mouse.up();
   await expectPlace(page, 'Rooms', [800, 300]);
 
-  await page.context().setOffline(false);
+  await page.reload();
+  await expectPlace(page, 'Rooms', [800, 300]);
+  await expectNodes(page, 'Cases-- Floor-- Loans Model- R&D <b>- Rooms- Tide clock-');
+  await expectNodes(other, 'Cases- Floor- Loans Model- Rooms');
+  network.mend();
   await expectPlace(other, 'Tide clock', [780, -120]);
   await expectPlace(other, 'Rooms', [800, 300]);
   await expectNodes(other, 'Cases-- Floor-- Loans Model- R&D <b>- Rooms- Tide clock-');
@@ -138,6 +144,7 @@ test('the keyboard adds, folds and moves nodes, offline too, and a second user s
   const png = readFileSync(await (await download).path());
   expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([3000, 1100]);
   await expectAccessible(page);
+  network.close();
 });
 
 test('the mouse moves, re-parents, recolours and zooms, and the layout survives a reload', async ({ page, service }) => {
@@ -192,9 +199,10 @@ test('the mouse moves, re-parents, recolours and zooms, and the layout survives 
 });
 
 test('branches leave the map and are dragged back, and a filter opens only the paths to its matches', async ({ page, service }) => {
-  await openMap(page, service);
+  const network = await startNetwork(service.url);
+  await openMap(page, service, { url: network.url });
   await expect(unconnected(page)).toHaveText(['Piano', 'Stool']);
-  await page.context().setOffline(true);
+  await goOffline(page, network);
   await pressButton(node(page, 'Rooms'), 'Remove from the map');
   await page.getByRole('button', { name: 'Remove branch' }).click();
   await expectNodes(page, 'Loans Model-');
@@ -204,7 +212,7 @@ test('branches leave the map and are dragged back, and a filter opens only the p
   await expect(page.locator('.gu-mirror')).toContainText('Rooms');
   await page.mouse.up();
   await expectNodes(page, 'Cases- Floor- Loans Model- Rooms');
-  await page.context().setOffline(false);
+  network.mend();
 
   await panel(page).getByRole('searchbox').fill('sto');
   await expect(unconnected(page)).toHaveText(['Stool']);
@@ -228,6 +236,7 @@ test('branches leave the map and are dragged back, and a filter opens only the p
   await expect(map(page).locator('.tavrin-mindmap-view-v2__node--does-not-match-filter')).toHaveCount(4);
   await text.fill('');
   await expectNodes(page, 'Cases- Floor- Loans Model- Piano- Rooms Stool');
+  network.close();
 });
 
 test('a click opens a node, and its details follow the arrow keys', async ({ page, service }) => {
@@ -243,7 +252,7 @@ test.describe('on a phone', () => {
   test.use(phone);
 
   test('the dialog makes way for a row that is dragged onto the root', async ({ page, service }) => {
-    await openMap(page, service, 'Loans Rooms');
+    await openMap(page, service, { shown: 'Loans Rooms' });
     const target = (await root(page).boundingBox())!;
     await page.getByRole('button', { name: 'Unconnected' }).tap();
     await unconnected(page).getByText('Piano').tap({ trial: true });

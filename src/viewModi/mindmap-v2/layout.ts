@@ -1,4 +1,4 @@
-import { debounce, isString, omitBy, pickBy } from 'lodash-es';
+import { debounce, difference, isString, keys, omitBy, pickBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Uuid } from '../../shared/records';
@@ -6,6 +6,8 @@ import type { Transaction } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { BranchColors, NodePositions, Point } from './geometry';
 
+/** Whoever adds a node may also be about to send where it belongs, for instance when the connection is back. */
+const TIME_FOR_OTHERS = 2000;
 /** Also keeps a damaged setting from blowing up the canvas. */
 const MAX_OFFSET = 1_000_000;
 const isOffset = (value: Partial<Point> | null) =>
@@ -27,13 +29,15 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
   const nodePositions$ = ObservableValue.withOptions<NodePositions>({}, { distinctUntilChanged: true });
   const branchColors$ = ObservableValue.withOptions<BranchColors>({}, { distinctUntilChanged: true });
   let unsaved: Changes = {};
+  /** For nodes that the settings do not know. Gives way to what anybody saves. */
+  let proposed: Pick<Changes, 'nodePositions' | 'branchColors'> = {};
   /** Not for what only places new nodes or zooms: undoing that would look like nothing. */
   let addToUndoStack = false;
 
   function read() {
     const { nodePositions, branchColors } = view.getSettings();
-    nodePositions$.setValue({ ...pickBy<Point>(nodePositions, isOffset), ...unsaved.nodePositions });
-    branchColors$.setValue({ ...pickBy<string>(branchColors, isString), ...unsaved.branchColors });
+    nodePositions$.setValue({ ...proposed.nodePositions, ...pickBy<Point>(nodePositions, isOffset), ...unsaved.nodePositions });
+    branchColors$.setValue({ ...proposed.branchColors, ...pickBy<string>(branchColors, isString), ...unsaved.branchColors });
   }
 
   async function save(transactionId?: string) {
@@ -52,10 +56,22 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
       ...(unsaved.zoomFactor !== sent.zoomFactor && { zoomFactor: unsaved.zoomFactor }),
     };
   }
-  const timers = { soon: debounce(() => save(), 100), whenIdle: debounce(() => save(), 500) };
+  function saveProposals() {
+    const { nodePositions, branchColors } = view.getSettings();
+    const missing = [
+      ...difference(keys(proposed.nodePositions), keys(nodePositions)),
+      ...difference(keys(proposed.branchColors), keys(branchColors)),
+    ];
+    if (missing.length > 0) void save();
+  }
+  const timers = {
+    soon: debounce(() => save(), 100),
+    whenIdle: debounce(() => save(), 500),
+    afterOthers: debounce(saveProposals, TIME_FOR_OTHERS),
+  };
 
   read();
-  onScopeEnd(scope, view.onChange(read), timers.soon.flush, timers.whenIdle.flush);
+  onScopeEnd(scope, view.onChange(read), ...Object.values(timers).map((timer) => timer.flush));
 
   function show({ nodePositions, branchColors, ...rest }: Changes) {
     unsaved = {
@@ -72,10 +88,20 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     branchColors$: branchColors$.readOnly(),
 
     /** Shows the changes at once. `soon` is for what the map adds by itself, `whenIdle` for repeated input, such as a held key. */
-    change(changes: Changes, when: 'now' | keyof typeof timers) {
+    change(changes: Changes, when: 'now' | 'soon' | 'whenIdle') {
       addToUndoStack ||= when !== 'soon' && Boolean(changes.nodePositions ?? changes.branchColors);
       show(changes);
       void (when === 'now' ? save() : timers[when]());
+    },
+
+    /** Shows at once what new nodes need, and saves it unless somebody else does. */
+    propose({ nodePositions, branchColors }: typeof proposed) {
+      proposed = {
+        nodePositions: { ...proposed.nodePositions, ...nodePositions },
+        branchColors: { ...proposed.branchColors, ...branchColors },
+      };
+      read();
+      timers.afterOthers();
     },
 
     /** One undo then takes back these changes with the others of the transaction. */

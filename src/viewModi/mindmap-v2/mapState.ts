@@ -73,7 +73,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     const colorless = [...tree$.getValue().values()].map(branchOf).filter((uuid) => !colors[uuid]);
     const branchColors = Object.fromEntries(colorless.map((uuid) => [uuid, (sample(categoryColors) ?? categoryColors[0]).colorHex]));
     const nodePositions = placeNewNodes(getPlacementContext());
-    if (!isEmpty(branchColors) || !isEmpty(nodePositions)) layout.change({ branchColors, nodePositions }, 'soon');
+    if (!isEmpty(branchColors) || !isEmpty(nodePositions)) layout.propose({ branchColors, nodePositions });
   }
 
   /** No card has been measured yet. When they turn out to overlap, the map is arranged once more, unless the user has changed it. */
