@@ -77,6 +77,21 @@ test('undo right after a change takes back that change, also while it is stored 
   expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid, uuid, uuid]);
 });
 
+test('undo waits for the commit of a running transaction', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  sdk.answer('beginTransaction', () => ({ transactionId: 't' }));
+  let commit: (value: unknown) => void = () => {};
+  sdk.answer('commitTransaction', () => new Promise((resolve) => (commit = resolve)));
+  const running = store.runInTransaction(({ transactionId }) => store.dispatch(update, { transactionId }));
+  await vi.waitFor(() => expect(sdk.requests.some((request) => request.function === 'commitTransaction')).toBe(true));
+  const undoing = store.undo();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sdk.sent('revertAction')).toHaveLength(0);
+  commit(null);
+  await Promise.all([running, undoing]);
+  expect(sdk.sent('revertAction')).toHaveLength(1);
+});
+
 test('a change without a way back is told once, and does not stand before the older ones', async () => {
   const { sdk, store } = makeClientWithUndo();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -65,6 +65,11 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
   /** Changes that the user may see already, while the SDK still stores them. */
   const onTheWay = new Set<angular.IPromise<unknown>>();
 
+  function holdUndoUntil(change: angular.IPromise<unknown>) {
+    const settled: angular.IPromise<unknown> = change.catch(() => {}).finally(() => onTheWay.delete(settled));
+    onTheWay.add(settled);
+  }
+
   /** At once where it can: a page that is being left has no later. */
   function send(action: ActionObject): angular.IPromise<any> {
     const post = (params: ActionObject) => ask({ type: 'dispatchRequest', params });
@@ -151,10 +156,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
             return $q.reject(error);
           },
         );
-      if (addToUndoStack && !actionObject.waitForServerResponse) {
-        const settled: angular.IPromise<unknown> = answer.catch(() => {}).finally(() => onTheWay.delete(settled));
-        onTheWay.add(settled);
-      }
+      if (addToUndoStack && !actionObject.waitForServerResponse) holdUndoUntil(answer);
       return answer;
     },
 
@@ -165,8 +167,8 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     },
     debugActions: () => console.log({ undoStack: stacks.undo, redoStack: stacks.redo, undoOrRedoInProgress }),
 
-    runInTransaction: (body) =>
-      commands.beginTransaction().then(({ transactionId }: Transaction) =>
+    runInTransaction(body) {
+      const running = commands.beginTransaction().then(({ transactionId }: Transaction) =>
         $q
           .resolve()
           .then(() => body({ transactionId }))
@@ -180,7 +182,11 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
             const rethrow = () => $q.reject(error);
             return commands.rollbackTransaction({ transactionId }).then(rethrow, rethrow);
           }),
-      ) as angular.IPromise<any>,
+      ) as angular.IPromise<any>;
+      // Until the commit, only the newest of its actions could be taken back.
+      holdUndoUntil(running);
+      return running;
+    },
 
     useOrCreateTransaction: (transactionId, body) =>
       transactionId ? ($q.resolve().then(() => body({ transactionId })) as angular.IPromise<any>) : members.runInTransaction(body),
