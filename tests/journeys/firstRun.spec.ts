@@ -4,6 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { inEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { phone, signIn, titles } from '../fixtures/screens';
 import { ask, mailedLink, signUp, type TestUser } from '../fixtures/service';
 
@@ -13,11 +14,11 @@ const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', '
 const [VIEW, PEOPLE] = ['How do you like to see it?', 'Who works with you?'];
 const firstTitles = ['Draw the <b>floor</b> plan', 'R&D', 'Order cases'];
 
-async function arrive(page: Page, user: TestUser) {
+async function arrive(page: Page, user: TestUser, url = '') {
   await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
   const events: string[] = [];
   page.on('request', (request) => request.url().endsWith('/onboarding/events') && events.push(request.postDataJSON().event.name));
-  await page.goto(`/login?token=${user.token}`);
+  await page.goto(`${url}/login?token=${user.token}`);
   return events;
 }
 
@@ -128,7 +129,8 @@ test.describe('in the dark theme', () => {
 
   test('the creation waits for the connection, and a skipped tour of a table is taken up from the help', async ({ page, service }) => {
     const user = await signUp(service, 'Mara', { skipsFirstRun: false });
-    const events = await arrive(page, user);
+    const network = await startNetwork(service.url);
+    const events = await arrive(page, user, network.url);
     await nameAndFill(page, 'Something else');
     await page.getByLabel('One', { exact: true }).fill('Job');
     await expect(dialog(page, ENTRIES).getByRole('button', { name: 'Continue' })).toBeDisabled();
@@ -137,10 +139,10 @@ test.describe('in the dark theme', () => {
     await dialog(page, FIELDS).locator('label', { hasText: 'Notes' }).click();
     await click(page, FIELDS, 'Continue');
     await click(page, VIEW, 'Continue');
-    await page.context().setOffline(true);
+    await goOffline(page, network);
     await click(page, PEOPLE, 'Skip');
     await expect(page.getByText('Creating your list')).toBeVisible();
-    await page.context().setOffline(false);
+    network.mend();
 
     await expect(page.locator('tavrin-table-view').getByText('Order cases')).toBeVisible();
     expect(await readFirstList(user)).toMatchObject({ itemName: 'Job', itemNamePlural: 'Jobs' });
@@ -151,7 +153,7 @@ test.describe('in the dark theme', () => {
     await expect(page.locator('[class*="tavrin-onboarding-"]')).toHaveCount(0);
     await expect.poll(() => events.at(-1)).toBe('in-app-add-elements-aborted');
 
-    await page.goto('/');
+    await page.goto(network.url);
     await page.getByTitle('Help').click();
     await expect(page.getByText('API documentation')).toBeVisible();
     await expectAccessible(page);
@@ -161,6 +163,7 @@ test.describe('in the dark theme', () => {
     await click(page, 'Add Jobs', 'Next');
     await click(page, 'Add your own fields', 'Next');
     await followCoachMarks(page, [['Every Job has details', '.virtual-scroller-sticky-columns-canvas .tavrin-collection-row-container']]);
+    network.close();
   });
 });
 

@@ -5,9 +5,10 @@ import { meet } from '../fixtures/api';
 import { inEdition, openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { shareList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
 import { phone, signIn } from '../fixtures/screens';
-import { ask, signUp, type TestService } from '../fixtures/service';
+import { ask, signUp } from '../fixtures/service';
 
 const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
 const row = (page: Page, text: string) => main(page).locator('.tavrin-outline-view__row', { hasText: text });
@@ -47,7 +48,7 @@ async function chooseForBlock(page: Page, text: string, action: string) {
   await button(page, action).click();
 }
 
-async function openPage(page: Page, service: TestService, lines: string[], otherPages: Record<string, string[]> = {}) {
+async function openPage(page: Page, service: { url: string }, lines: string[], otherPages: Record<string, string[]> = {}) {
   const user = await signUp(service, 'Mara');
   const notebook = await makeNotebook(user);
   const path = await notebook.addPage('Harbour', lines);
@@ -293,9 +294,10 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expect(main(page).getByRole('heading', { name: 'papers' })).toBeVisible();
 });
 
-test('a long page keeps few rows, takes the changes of a second user, and is written offline', async ({ page, service, context }) => {
+test('a long page keeps few rows, takes the changes of a second user, and is written offline', async ({ page, service }) => {
+  const network = await startNetwork(service.url);
   const lines = Array.from({ length: 400 }, (_, index) => `line ${index}.`);
-  const { user, notebook } = await openPage(page, service, lines);
+  const { user, notebook } = await openPage(page, network, lines);
   const ben = await signUp(service, 'Ben');
   await shareList(user, notebook, ben);
   await row(page, 'line 1.').click();
@@ -308,13 +310,14 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
   await page.locator('.tavrin-outline-view__scroll-container').evaluate((scroller) => scroller.scrollTo(0, scroller.scrollHeight));
   await expect(row(page, 'line 399.')).toBeInViewport();
   expect(await main(page).locator('.tavrin-outline-view__row').count()).toBeLessThan(100);
-  await context.setOffline(true);
+  await goOffline(page, network);
   await write(page, ' more{Shift+Enter}offline{Shift+Enter}{Tab}deeper{ArrowDown}');
   await expect(row(page, 'deeper')).toBeInViewport();
-  await context.setOffline(false);
-  await expect
-    .poll(async () => (await notebook.read()).slice(1, 5), { timeout: 20_000 })
-    .toEqual(['  line 0. more', '  offline', '    deeper', '  from Ben']);
+  await page.reload();
+  await expect(row(page, 'deeper')).toBeVisible();
+  network.mend();
+  await expect.poll(async () => (await notebook.read()).slice(1, 5)).toEqual(['  line 0. more', '  offline', '    deeper', '  from Ben']);
+  network.close();
 });
 
 test('nothing typed is lost to a click, an input method or a colleague who removes the block', async ({ page, service }) => {

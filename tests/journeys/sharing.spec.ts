@@ -2,6 +2,7 @@ import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { addLine, signIn, titles } from '../fixtures/screens';
 import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
@@ -235,24 +236,26 @@ test('a person joins an organization by its invitation, and lets it manage the a
   expect(`organizations/${(await ask(jo, 'GET', 'users/me')).organizationId}`).toBe(organization);
 });
 
-test('the members dropdown changes a role while offline, and removes a member', async ({ page, context, service }) => {
+test('the members dropdown changes a role while offline, and removes a member', async ({ page, service }) => {
+  const network = await startNetwork(service.url);
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const list = await makeList(ada);
   await shareList(ada, list, zoe);
   const roles = async () => (await ask(ada, 'GET', `lists/${list.id}/accesses`)).accesses.map(({ roleId }: { roleId: string }) => roleId);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await signIn(page, ada, network.url);
+  await page.goto(network.url + list.path);
   await page.getByTitle('Members', { exact: true }).click();
   await row(page, 'Zoe').click();
   await row(page, 'Commenter').click();
-  await context.setOffline(true);
+  await goOffline(page, network);
   await button(page, 'Save').click();
   await expect(row(page, 'Zoe')).toContainText('Commenter');
-  await context.setOffline(false);
+  network.mend();
   await expect.poll(roles).toEqual(['listOwner', 'commentOnlyListUser']);
   await expectAccessible(page);
 
   await expect(row(page, 'Ada').getByTitle('Remove')).toHaveCount(0);
   await removeRow(page, 'Zoe');
   await expect.poll(roles).toEqual(['listOwner']);
+  network.close();
 });
