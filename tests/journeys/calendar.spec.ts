@@ -248,6 +248,15 @@ test('a visitor sees the calendar of a list only once it is published, and canno
 test.describe('on a phone', () => {
   test.use(phone);
 
+  test('the month shows today, and says which entries reach into it', async ({ page, service }) => {
+    await openCalendar(page, service, '2026-10-17T08:00:00Z', 'month', {
+      Opening: { date: '2026-10-17' },
+      'Open week': { date: '2026-10-12', endDate: '2026-10-18' },
+    });
+    for (const title of ['Opening', 'Open week'])
+      await expect(calendarEvent(page, title).locator('.tavrin-badge-heading')).toBeInViewport({ ratio: 1 });
+  });
+
   test('a long press selects an entry, and a second touch moves it', async ({ page, service }) => {
     const { expectDate } = await openCalendar(page, service, '2026-10-12T08:00:00Z', 'weekPlanner', {
       Meeting: { date: '2026-10-12T10:00:00.000Z', endDate: '2026-10-12T11:00:00.000Z', hasTime: true },
