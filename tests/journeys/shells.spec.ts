@@ -150,4 +150,32 @@ test.describe('on a phone', () => {
     await page.getByText('Notification settings').tap();
     await expect(page.getByText("Notifications are off in the phone's settings")).toBeVisible();
   });
+
+  test('in the phone shell a photo is uploaded with a new entry', async ({ page, service }) => {
+    const user = await signUp(service);
+    await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
+    const list = await makeList(user);
+    await page.addInitScript(installPhoneShell, undefined);
+    await page.goto('/');
+    await page.getByRole('link', { name: 'Sign in' }).tap();
+    await expect(page.getByLabel('E-mail or user name')).toBeVisible();
+    await page.evaluate(
+      (token) => (window as unknown as ShellWindow).tavrinPhone.handleOpenUrl(`fendra:///login?token=${token}`),
+      user.token,
+    );
+    await expect(page.getByText('Errands').first()).toBeVisible();
+
+    await page.getByRole('button', { name: /^Add/ }).last().tap();
+    await page.getByText('Add an entry').tap();
+    const dialog = page.locator('.tavrin-global-add-entry-dialog');
+    await dialog.getByRole('textbox').fill('Receipt');
+    for (const _time of ['first', 'second']) await dialog.getByRole('button', { name: 'Take a photo' }).tap();
+    await expect(dialog.getByText('photo.jpg')).toHaveCount(1);
+    await page.getByRole('button', { name: 'Create', exact: true }).tap();
+    const files = async () => {
+      const [entry] = await ask(user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+      return Object.entries(entry ?? {}).flatMap(([key, value]) => (key.endsWith('_files') ? value : []));
+    };
+    await expect.poll(files).toHaveLength(1);
+  });
 });
