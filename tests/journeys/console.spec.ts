@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
-import { signIn } from '../fixtures/screens';
+import { phone, signIn } from '../fixtures/screens';
 import { ask, makeOperator, password, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -224,4 +224,37 @@ test('others do not get the console, but the developer pages', async ({ page, se
   await page.getByText('Paths').click();
   await expect(page.getByText('organization-acquisition', { exact: true })).toBeVisible();
   await expectAccessible(page);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+  test('an operator pages through the organizations, also after a failed request', async ({ page, service }) => {
+    const olaf = await signUp(service, 'Olaf');
+    await makeOperator(olaf);
+    for (let count = 1; count <= 25; count++) await signUp(service, `User${count}`, { isConfirmed: false, skipsFirstRun: false });
+    await signIn(page, olaf);
+    await page.goto('/admin/summary');
+    await page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name: 'Organizations' }).tap();
+    await page.getByRole('dialog').getByRole('button', { name: 'Search' }).tap();
+    const more = page.getByRole('button', { name: /Load More/ });
+    await expect(more).toContainText('Loaded 25 of');
+    await expectAccessible(page);
+
+    await page.route('**/admin/organizations?*', (route) => route.abort(), { times: 1 });
+    await Promise.all([page.waitForEvent('requestfailed', (request) => request.url().includes('/admin/organizations?')), more.tap()]);
+    await expect(more).toBeEnabled();
+    await expect(more).toContainText('Loaded 25 of');
+    await more.tap();
+    await expect(more).toContainText(/Loaded (2[6-9]|[3-9]\d) of/);
+
+    await page.getByRole('link', { name: /User25/ }).tap();
+    await expect(page.getByRole('dialog', { name: 'User25' })).toBeVisible();
+    await page.getByRole('button', { name: 'Cancel' }).tap();
+    await expect(more).toBeVisible();
+    await page.getByRole('button', { name: 'Cancel' }).tap();
+    await expect(page).toHaveURL(/summary$/);
+    await page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name: 'Cold Storage' }).tap();
+    await expect(page.getByPlaceholder('Organization id or email')).toBeVisible();
+    expect(await page.evaluate(() => document.querySelector('.tavrin-admin__page')!.clientWidth)).toBeGreaterThan(350);
+  });
 });

@@ -83,12 +83,12 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
   $stateProvider
     .state('admin.organizations', {
       url: '/organizations',
-      views: { 'adminContent@admin': dialogPage({ from: adminModule, name: 'AdminOrganizationsDialog' }) },
+      views: { 'adminContent@admin': dialogPage({ from: adminModule, name: 'AdminOrganizationsDialog', closesTo: 'admin.summary' }) },
       resolve: title('Organizations'),
     })
     .state('admin.registrations', {
       url: '/registrations',
-      views: { 'adminContent@admin': dialogPage({ from: adminModule, name: 'AdminRegistrationsDialog' }) },
+      views: { 'adminContent@admin': dialogPage({ from: adminModule, name: 'AdminRegistrationsDialog', closesTo: 'admin.summary' }) },
       resolve: title('Registrations'),
     })
     .state('admin.organizationDetails', {
@@ -97,6 +97,7 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
         'adminContent@admin': dialogPage({
           from: adminModule,
           name: 'AdminOrganizationDetailsDialog',
+          closesTo: 'admin.organizations',
           getParameters: (transition) => ({
             organization: transition.injector().get('organization'),
           }),

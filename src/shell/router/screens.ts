@@ -37,12 +37,14 @@ interface DialogPage {
   /** What the dialog is made with. */
   getParameters?: (transition: Transition) => unknown;
   onOpen?: (transition: Transition) => void;
+  /** Where closing the dialog leads. On phones it is a sheet, and nothing is left of the page without it. */
+  closesTo?: string;
   /** An edition's own dialog in place of the one named. */
   getOpener?: ($injector: Injector) => ((parameters?: any) => unknown) | null;
 }
 
 /** A view that is one dialog in the flow of the page. */
-export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, getOpener }: DialogPage) => ({
+export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, closesTo, getOpener }: DialogPage) => ({
   template:
     '<tavrin-ui-inline-dialog-container dialog="getDialog()" container-key="containerKey" on-toggle="onToggle(isOpen)"></tavrin-ui-inline-dialog-container>',
   controller: inject(['$injector', '$scope', '$transition$', 'tavrinLazyLoad'], ($injector, $scope, $transition$, tavrinLazyLoad) => {
@@ -50,7 +52,10 @@ export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, ge
       containerKey,
       getDialog: () => (getOpener?.($injector) ?? (tavrinLazyLoad.makeDialog(from, name) as DialogOpener))(getParameters?.($transition$)),
       onToggle(isOpen: boolean) {
-        if (isOpen) onOpen?.($transition$);
+        if (isOpen) return onOpen?.($transition$);
+        const $state = $injector.get('$state');
+        // whoever goes elsewhere is on his way already
+        if (closesTo && !$state.transition && $state.is($transition$.to().name!)) $state.go(closesTo);
       },
     });
   }),
