@@ -11,6 +11,7 @@ module('tavrin.collection').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('LIST_IMPORT_IN_PROGRESS_DIALOG.HEADING'),
           templateUrl: '/templates/collections/list-import-in-progress-dialog',
+          isForm: false,
           controller: inject(
             ['$scope', '$dialog', 'ListActionsService', 'ObservableValue'],
             ($scope, $dialog, ListActionsService, ObservableValue) => {
