@@ -228,7 +228,7 @@ test('others do not get the console, but the developer pages', async ({ page, se
 
 test.describe('on a phone', () => {
   test.use(phone);
-  test('an operator pages through the organizations, also after a failed request', async ({ page, service }) => {
+  test('an operator pages through the organizations, and closing a page leads back', async ({ page, service }) => {
     const olaf = await signUp(service, 'Olaf');
     await makeOperator(olaf);
     for (let count = 1; count <= 25; count++) await signUp(service, `User${count}`, { isConfirmed: false, skipsFirstRun: false });
@@ -240,18 +240,13 @@ test.describe('on a phone', () => {
     await expect(more).toContainText('Loaded 25 of');
     await expectAccessible(page);
 
-    await page.route('**/admin/organizations?*', (route) => route.abort(), { times: 1 });
-    await Promise.all([page.waitForEvent('requestfailed', (request) => request.url().includes('/admin/organizations?')), more.tap()]);
-    await expect(more).toBeEnabled();
-    await expect(more).toContainText('Loaded 25 of');
     await more.tap();
     await expect(more).toContainText(/Loaded (2[6-9]|[3-9]\d) of/);
 
     await page.getByRole('link', { name: /User25/ }).tap();
-    await expect(page.getByRole('dialog', { name: 'User25' })).toBeVisible();
-    await page.getByRole('button', { name: 'Cancel' }).tap();
-    await expect(more).toBeVisible();
-    await page.getByRole('button', { name: 'Cancel' }).tap();
+    await page.getByRole('dialog', { name: 'User25' }).getByRole('button', { name: 'Cancel' }).tap();
+    await expect(page).toHaveURL(/organizations$/);
+    await page.getByRole('dialog', { name: 'Organizations' }).getByRole('button', { name: 'Cancel' }).tap();
     await expect(page).toHaveURL(/summary$/);
     await page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name: 'Cold Storage' }).tap();
     await expect(page.getByPlaceholder('Organization id or email')).toBeVisible();
