@@ -129,6 +129,11 @@ test('the bar chart and its CSV file count as one does by hand, also offline and
   await button(page, 'Filter').click();
   await page.locator('.tavrin-ui-dialog-window--dropdown input').first().fill('stones');
   await expect(page.locator('.tavrin-grouped-chart__total h2')).toHaveText('All tasks 16h (1 task)');
+
+  await page.keyboard.press('Escape');
+  await expect(page.locator('.tavrin-ui-dialog-window--dropdown')).toHaveCount(0);
+  await page.locator('.tavrin-navigation-sidebar').getByRole('link', { name: 'Pie chart', exact: true }).click();
+  await expect(page.getByText('Not available offline')).toBeVisible();
   network.close();
 });
 

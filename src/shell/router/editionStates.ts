@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { configBlock } from '../../framework/runBlocks';
 import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { TavrinStore } from '../contracts';
 import { filterParameter } from './contentStates';
 import { declareGalleryStates } from './galleryStates';
@@ -54,7 +55,13 @@ function declareUserViewShortcuts($stateProvider: TypedStateProvider) {
       params: { filter: filterParameter },
       async redirectTo(transition: Transition) {
         const store: TavrinStore = transition.injector().get('TavrinStore');
-        const { shortId, uuid } = await store.userViews().loadPreferred({ viewType });
+        const { shortId, uuid } = await store
+          .userViews()
+          .loadPreferred({ viewType })
+          .catch((error) => {
+            // The server makes a view when it is first opened.
+            throw store.isOnline() ? error : TavrinErrorCodes.NOT_AVAILABLE_OFFLINE;
+          });
         return { state: 'userView', params: { ...transition.params(), viewAllId: shortId || uuid } };
       },
     });
