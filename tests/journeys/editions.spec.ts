@@ -50,6 +50,8 @@ test('a link to another edition takes the sign-in along, and asks before it inst
     location.href = urls.convertToAppUrl(location.href, { type: 'pemmo', subdomain: 'pemmo' });
   });
   await expect(page.getByText('Tavrin Pemmo')).toBeVisible();
+  // it would cover the question
+  await expect(page.locator('#tavrin-loading-screen')).toBeHidden();
   expect(await installed(member)).toEqual(['fendra']);
   await page.getByRole('button', { name: 'Start' }).click();
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
