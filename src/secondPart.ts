@@ -1,5 +1,4 @@
 import { completeUtils } from './binding/utils';
-import './framework/effects';
 import { inject } from './framework/injectables';
 import { module } from './framework/modules';
 import { installGlobals } from './shared/installGlobals';
