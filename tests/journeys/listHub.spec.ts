@@ -103,7 +103,7 @@ test('the list hub mails, prints and moves all entries, and chooses the form tha
   await page.getByRole('button', { name: 'Move', exact: true }).click();
   await expect.poll(async () => (await readEntries(mara, target)).length).toBe(2);
   await row(page, 'Close').click();
-  await expect(page.getByText('No entries yet')).toBeVisible();
+  await expect(page.getByText('No entries')).toBeVisible();
   await page.getByRole('button', { name: 'Add an entry' }).click();
   await page.getByRole('textbox', { name: 'What' }).fill('Bread');
   await page.getByRole('button', { name: 'Submit' }).click();
