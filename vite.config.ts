@@ -63,6 +63,8 @@ export default defineConfig({
     target: 'es2023',
     assetsInlineLimit: 0,
     manifest: true,
+    // `npm test` holds what the first screen weighs
+    chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
     rolldownOptions: {
       input: join(root, 'index.html'),
     },

@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry, RecurrenceRule } from '../../shared/records';
+import { createRRule } from '../../shared/utils/recurrence';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { RecurrenceService } from '../contracts';
 import { makeRuleDialog } from './ruleDialog';
@@ -64,7 +65,7 @@ module('tavrin.collection.entry').factory(
         getNextOccurrenceMoment: (rule, from, included) =>
           attempt(async () => {
             if (isEmpty(rule)) return moment.invalid();
-            const [{ RRule }, { createRRule }] = await Promise.all([import('rrule'), import('../../shared/utils/recurrence')]);
+            const { RRule } = await import('rrule');
             return createRRule({ rule, recurrenceRuleType: RRule }).after(from, included) ?? moment.invalid();
           }),
       };
