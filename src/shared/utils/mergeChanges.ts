@@ -39,10 +39,17 @@ export const keepChangesOfOthers = <Given extends object>(stored: object, given:
     Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, (stored as Values)[key] ?? null) : value,
   ) as Given;
 
-/** Like `mergeChanges`, but each setting is one value: a filter or an order that is mixed from two is what nobody chose. */
+/** Settings that hold things of their own, which different people may change at the same time. */
+const collections = new Set(['widgets', 'nodePositions', 'branchColors']);
+
+/** Like `mergeChanges`, but each other setting is one value: a filter or an order that is mixed from two is what nobody chose. */
 export function mergeSettings<Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings {
   if (!isRecord(former)) return mine;
   const [own, others] = [mine as Values, theirs as Values];
-  const merged = union(Object.keys(own), Object.keys(others)).map((key) => [key, isEqual(former[key], own[key]) ? others[key] : own[key]]);
+  const merge = (key: string) => {
+    if (collections.has(key)) return mergeChanges(former[key], own[key], others[key]);
+    return isEqual(former[key], own[key]) ? others[key] : own[key];
+  };
+  const merged = union(Object.keys(own), Object.keys(others)).map((key) => [key, merge(key)]);
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }

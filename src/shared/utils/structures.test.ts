@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
 import { getColorBetween, getDarkerColor, getLighterColor, getTransparentColor } from './colors';
 import { splitCellsForMarkdownRow } from './markdownRows';
-import { mergeChanges } from './mergeChanges';
+import { mergeChanges, mergeSettings } from './mergeChanges';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
 import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
 import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
@@ -40,6 +40,18 @@ test('changes that two people have made without knowing of each other', () => {
     ['members of records', { a: 1, b: 1, c: 1 }, { a: 2, b: 1 }, { a: 3, b: 2, c: 1, d: 1 }, { a: 2, b: 2, d: 1 }],
   ];
   for (const [name, former, mine, theirs, merged] of cases) expect(mergeChanges(former, mine, theirs), name).toEqual(merged);
+});
+
+test('two people change the settings of one view: what each has added stays, and a filter is never mixed', () => {
+  const [bar, pie, note] = ['bar', 'pie', 'note'].map((uuid) => ({ uuid }));
+  const former = { filter: ['a'], widgets: [bar], nodePositions: { x: { left: 1 } } };
+  const mine = { filter: ['a', 'b'], widgets: [bar, pie], nodePositions: { x: { left: 2 } } };
+  const theirs = { filter: ['a', 'c'], widgets: [note, bar], nodePositions: { x: { left: 1 }, y: { left: 5 } } };
+  expect(mergeSettings(former, mine, theirs)).toEqual({
+    filter: ['a', 'b'],
+    widgets: [bar, pie, note],
+    nodePositions: { x: { left: 2 }, y: { left: 5 } },
+  });
 });
 
 test('the difference of two lists', () => {
