@@ -273,6 +273,8 @@ test('an automation that keeps failing says why, stops, and is reset, changed an
   await button(top(page), 'Back').click();
   await expect(top(page).getByText('The entry is archived')).toHaveCount(0);
   await button(top(page), 'Back').click();
+  // each run names its automation too
+  await expect(top(page).getByText('The automation failed')).toHaveCount(0);
 
   await click(row(page, 'Reorder postcards'), 1);
   await expect(row(page, 'Switched on')).toBeDisabled();

@@ -330,7 +330,9 @@ module('tavrin.ui').directive(
           // The keys go back with the focus: what is typed during the closing animation must not be lost.
           releaseKeys();
           // Nor may a delayed autofocus of the closing dialog take the focus from whoever types in the one beneath.
-          windowElement.prop('inert', true).addClass(`${windowClass}--leave`);
+          // The window itself still catches clicks: the second one of a double click must not reach what lies beneath.
+          box.prop('inert', true);
+          windowElement.addClass(`${windowClass}--leave`);
           if (!isInline) await awaitTransition(box[0]);
 
           stack.clear();
