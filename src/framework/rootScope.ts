@@ -1,4 +1,4 @@
-import type { StateDeclaration } from '@uirouter/angularjs';
+import type { StateDeclaration, TransitionOptions } from '@uirouter/angularjs';
 
 type State = StateDeclaration & { name: string };
 type StateChange = [to: State, toParams: Record<string, any>, from: State, fromParams: Record<string, any>];
@@ -10,7 +10,7 @@ type StateChange = [to: State, toParams: Record<string, any>, from: State, fromP
 export interface RootScopeEvents {
   $locationChangeStart: [newUrl: string, oldUrl: string];
   $locationChangeSuccess: [newUrl: string, oldUrl: string];
-  $stateChangeStart: StateChange;
+  $stateChangeStart: [...StateChange, options?: TransitionOptions];
   $stateChangeSuccess: StateChange;
   $stateChangeCancel: StateChange;
   $stateChangeError: [...StateChange, error: any];

@@ -267,7 +267,14 @@ test.describe('on a phone', () => {
     const bob = await signUp(service, 'Bob');
     await shareList(ada, list, bob);
     await ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { uuid: randomUUID(), message: 'Is it there?' });
+    // the view comes last, and then the page completes its URL under the open dialog
+    const feed = page.locator('.tavrin-activities-dialog');
+    await page.route(/\/list-[^/]*\.js$/, async (route) => {
+      await feed.waitFor();
+      await route.continue();
+    });
     await open(page, ada, `${list.path}?a=1`);
+    await expect(page).toHaveURL(/[?&]v=/);
     const comments = page.locator('.tavrin-activity-comment');
     await comments.getByText('Is it there?').tap({ trial: true });
     const { x, y } = (await comments.getByText('Is it there?').boundingBox())!;

@@ -99,10 +99,14 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     if (!isOnPhone) $window.on(`keydown${namespace}`, onKeyDown);
   });
 
-  const endOfStates = $injector.get('$rootScope').$on('$stateChangeStart', (_event, toState, toStateParams, fromState, fromStateParams) => {
-    const change: StateChange = { toState, toStateParams, fromState, fromStateParams };
-    if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
-  });
+  const endOfStates = $injector
+    .get('$rootScope')
+    .$on('$stateChangeStart', (_event, toState, toStateParams, fromState, fromStateParams, options) => {
+      // a screen that completes its own URL is not left
+      if (options?.location === 'replace' && toState.name === fromState.name) return;
+      const change: StateChange = { toState, toStateParams, fromState, fromStateParams };
+      if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
+    });
 
   const endOfBackButton = TavrinGlobalEventService.registerAndroidBackbuttonHandler(() => {
     const isOurs = isOnTop() && ['dropdown', 'modal'].includes(controller.mode$.getValue()!);

@@ -301,7 +301,11 @@ test('a change of the screen closes a dialog unless it says otherwise', async ()
   const stays = kit.open({ shouldCloseOnStateChange: ({ toState }) => toState.name !== 'list' });
   const goes = kit.open();
   await kit.settle();
-  kit.injector.get('$rootScope').$emit('$stateChangeStart', { name: 'list' }, {}, { name: 'index' }, {});
+  const $rootScope = kit.injector.get('$rootScope');
+  $rootScope.$emit('$stateChangeStart', { name: 'list' }, { v: 'view' }, { name: 'list' }, {}, { location: 'replace' });
+  await kit.settle();
+  expect(goes.outcome, 'the screen has completed its URL').toEqual({});
+  $rootScope.$emit('$stateChangeStart', { name: 'list' }, {}, { name: 'index' }, {});
   await kit.settle();
   expect(stays.outcome).toEqual({});
   expect(goes.outcome).toEqual({ reason: 'state change' });
