@@ -1,4 +1,4 @@
-import { isEqual, pick } from 'lodash-es';
+import { isEqual, maxBy, pick } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
@@ -64,10 +64,12 @@ export function descendantsOf(entry: StoredEntry, element: ListElement): StoredE
   return [...below];
 }
 
+export const parentIn = (entry: StoredEntry, element: ListElement) => getEntryByUuid(entry[keysOf(element).parents]?.at(-1) ?? '');
+
 /** Takes an entry out of its parent's children. */
 export function leaveParent(entry: StoredEntry, element: ListElement): void {
-  const { children, parents } = keysOf(element);
-  const parent = getEntryByUuid(entry[parents]?.at(-1) ?? '');
+  const { children } = keysOf(element);
+  const parent = parentIn(entry, element);
   if (!parent || !childrenOf(parent, children).includes(entry.uuid)) return;
   writeEntry(parent.id, { [children]: childrenOf(parent, children).filter((uuid) => uuid !== entry.uuid) });
 }
@@ -108,6 +110,27 @@ export interface TreePlace {
   /** 0: the top. */
   depth: number;
   connected: boolean;
+}
+
+/** For a move whose anchor was removed in the meantime: the nearest place that is left. */
+export function findRemainingPlace(entry: StoredEntry, element: ListElement, place: TreePlace): TreePlace {
+  const { anchor, depth, connected } = place;
+  if (!anchor?.deprecated_at) return place;
+  const keys = keysOf(element);
+  const way = [...((anchor[keys.parents] as Uuid[] | undefined) ?? []).map(getEntryByUuid), anchor];
+  // What is below a removed entry is removed too.
+  const removedDepth = way.findIndex((step) => !step || step.deprecated_at);
+  const [parent = null, removed] = removedDepth ? way.slice(removedDepth - 1) : [null, way[0]];
+  if (depth < removedDepth) return { anchor: parent, depth, connected };
+
+  const isBefore = (other: StoredEntry) =>
+    !other.deprecated_at &&
+    other.id !== entry.id &&
+    other[keys.parents]?.at(-1) === parent?.uuid &&
+    (parent || Boolean(other[keys.connected]) === Boolean(removed?.[keys.connected])) &&
+    other[keys.path] < removed?.[keys.path];
+  const sibling = maxBy([...entriesOf(element.listId).values()].filter(isBefore), keys.path);
+  return { anchor: sibling ?? parent, depth: removedDepth, connected: removed?.[keys.connected] ?? connected };
 }
 
 /**

@@ -1,3 +1,4 @@
+import { compact, unionBy, uniq } from 'lodash-es';
 import { isLive, sortEntries } from '../../src/shared/compute/listData';
 import { CODES, type List } from '../../src/shared/records';
 import { demand, type Grant } from '../access/rights';
@@ -10,7 +11,7 @@ import { filterTree, order } from '../entries/queryParameters';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
-import { moveInTree } from '../entries/trees';
+import { findRemainingPlace, moveInTree, parentIn } from '../entries/trees';
 import { failure, found } from '../http/errors';
 import { allId, boolean, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { syncEntries } from '../http/pushes';
@@ -74,10 +75,18 @@ export default [
     body: { elementAllId: allId, beforeAnchorAllId: orNull(allId), targetDepth: integer, connected: optional(boolean) },
     handle({ list, grant, params, body }) {
       const entry = findReachable(list, grant, params.entryAllId);
-      const above = body.beforeAnchorAllId === null ? null : findReachable(list, grant, body.beforeAnchorAllId);
-      if (entry.deprecated_at || above?.deprecated_at) throw failure('NOT_FOUND');
-      moveInTree(entry, findTree(list, body.elementAllId), { anchor: above, depth: body.targetDepth, connected: body.connected ?? false });
-      return { entries: allTouched(list) };
+      const anchor = body.beforeAnchorAllId === null ? null : findReachable(list, grant, body.beforeAnchorAllId);
+      const tree = findTree(list, body.elementAllId);
+      const place = { anchor, depth: body.targetDepth, connected: body.connected ?? false };
+      const parentOf = ({ id }: StoredEntry) => parentIn(found(getEntry(id)), tree);
+      const formerParent = parentOf(entry);
+      // Somebody else may remove an entry while a client is offline. Refusing the move would hold up all its later changes.
+      if (!entry.deprecated_at) moveInTree(entry, tree, findRemainingPlace(entry, tree, place));
+      const removed = [entry, anchor].filter((held) => held?.deprecated_at);
+      // Of too many, the sender gets those from which the places of the others follow: it is not told to read the list again.
+      const decisive = compact([entry, formerParent, parentOf(entry)]).map(({ id }) => found(getEntry(id)));
+      const changed = touchedPerList()[list.id] ?? toEntries(list.id, uniq(decisive));
+      return { entries: unionBy(changed, toEntries(list.id, compact(removed)), 'uuid') };
     },
   }),
   route(

@@ -32,6 +32,7 @@ import type {
   Watermark,
   WorkspaceWithLists,
 } from '../shared/records';
+import type { WorkerErrorType } from '../shared/sdkConstants';
 
 export type Unsubscribe = () => void;
 export type Identifiers = Record<string, any>;
@@ -517,6 +518,8 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: any, inMemoryData: StateTree): ErrorMessage | null;
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
+  /** What the user is told when a saved change came out otherwise than it was shown. `data` is the tree without the queue. */
+  getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**
    * True where the identifiers name the very record that the action makes. When the service then says that it exists

@@ -149,7 +149,13 @@ export const tavrinSDKConstants = {
     'broadcastMessage',
   ]),
   /** `type` of a failure that the page shows to the user. */
-  workerErrors: mirrored(['QUOTA_EXCEEDED', 'SOCKET_ERROR', 'INDEXED_DB_INVALID_STATE', 'SHARED_WORKER_ALIVE_REQUEST_FAILED']),
+  workerErrors: mirrored([
+    'QUOTA_EXCEEDED',
+    'SOCKET_ERROR',
+    'INDEXED_DB_INVALID_STATE',
+    'SHARED_WORKER_ALIVE_REQUEST_FAILED',
+    'PLACE_WAS_ARCHIVED',
+  ]),
   /** Kinds of state. A kind and a record of identifiers address one piece of it. */
   resources: mirrored([
     'NO_RESOURCE',

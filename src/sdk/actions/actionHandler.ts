@@ -75,6 +75,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
     getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
+    getWarning: aFunction(() => null),
     getFormerValues: aFunction(() => ({})),
     isActionObsolete: aFunction(() => false),
     createsIdentifiedResource: { type: 'boolean', default: false },

@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../service/testing';
 import { request, type TestService, type TestUser } from '../../../tests/fixtures/service';
@@ -365,6 +366,65 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     const saved = pathsOf(await list.all());
     expect(pathsOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(saved);
     expect(saved).toMatchObject({ Two: expect.stringMatching(/^\d+\.\d+$/), Three: expect.stringMatching(/^\d+\.\d+$/) });
+  },
+
+  async 'a move next to an entry that somebody has removed ends as near as possible, and later changes are sent'({
+    tab,
+    list,
+    fern,
+    byBen,
+  }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    const entries: Record<string, { uuid: string }> = { Fern: fern };
+    for (const name of ['A', 'B', 'C', 'D', 'a1', 'a2', 'a3', 'X', 'Y', 'Z']) entries[name] = await list.add(name);
+    const place = (after: string | null, targetDepth: number) => ({
+      beforeAnchorAllId: after && entries[after].uuid,
+      elementAllId: tree.uuid,
+      targetDepth,
+      connected: true,
+    });
+    const order = ['A', 'B', 'C', 'D', 'X', 'Y', 'Z'];
+    for (const [index, name] of order.entries())
+      await byBen('PUT', `entries/${entries[name].uuid}/path`, place(order[index - 1] ?? null, 0));
+    for (const name of ['a3', 'a2', 'a1']) await byBen('PUT', `entries/${entries[name].uuid}/path`, place('A', 1));
+    await tab.synchronize();
+    const move = (name: string, after: string, depth: number) =>
+      tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', entries[name].uuid, place(after, depth));
+    await tab.setOnline(false);
+    await move('X', 'a2', 1);
+    await move('Y', 'C', 1);
+    await move('Z', 'B', 0);
+    await tab.rename(fern, 'Ada');
+    for (const name of ['a2', 'C', 'Z']) await byBen('DELETE', `entries/${entries[name].uuid}`, {});
+    await tab.setOnline(true);
+    await tab.whenSent();
+
+    const { byTitle } = list;
+    const treeOf = (all: any[]) =>
+      sortBy(
+        all.filter((entry) => !entry.deprecated_at && entry[`${tree.uuid}_connected`]),
+        `${tree.uuid}_path`,
+      ).map((entry) => '-'.repeat(entry[`${tree.uuid}_parents`].length) + entry.displayString);
+    expect(treeOf(Object.values(await byTitle()))).toEqual(['A', '-a1', '-X', '-a3', 'B', 'Y', 'D']);
+    expect(await byTitle()).toHaveProperty('Ada');
+    const warned = tab.sdk.events.filter(({ error }) => error?.type === 'PLACE_WAS_ARCHIVED').map(({ error }) => error.displayString);
+    expect(warned).toEqual(['X', 'Y', 'Z']);
+    await tab.synchronize();
+    expect(treeOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(['A', '-a1', '-X', '-a3', 'B', 'Y', 'D']);
+  },
+
+  async 'an entry stays where it was moved to also when that changes the places of thousands'({ tab, list, byBen }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    const many = Array.from({ length: 5002 }, (_, index) => ({ uuid: uuid(), [list.title]: `${index}` }));
+    await byBen('POST', 'entries-bulk', many);
+    await tab.synchronize();
+    const [moved, parent] = [many[0], many[5001]];
+    const place = { beforeAnchorAllId: parent.uuid, elementAllId: tree.uuid, targetDepth: 1, connected: true };
+    await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', moved.uuid, place);
+    await tab.whenSent();
+    const shown: Record<string, any> = tab.data().entriesPerList[list.id];
+    expect(shown[moved.uuid][`${tree.uuid}_parents`]).toEqual([parent.uuid]);
+    expect(shown[parent.uuid][`${tree.uuid}_references`]).toEqual([moved.uuid]);
   },
 
   async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {

@@ -6,7 +6,8 @@ import type { DialogHandle, ToastOptions } from '../../ui/contracts';
 import type { QueuedAction } from '../contracts';
 import { whenTypingPauses } from './typingPause';
 
-const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED } = tavrinSDKConstants.workerErrors;
+const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED, PLACE_WAS_ARCHIVED } =
+  tavrinSDKConstants.workerErrors;
 
 /** Trouble of the data SDK itself. */
 runBlock(
@@ -23,7 +24,7 @@ runBlock(
           : translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_WEB');
       }
 
-      TavrinStore.onWorkerError(({ type, name, message }) => {
+      TavrinStore.onWorkerError(({ type, name, message, displayString }) => {
         const toasts: Record<string, () => ToastOptions> = {
           [QUOTA_EXCEEDED]: () => ({
             message: translate('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED'),
@@ -40,6 +41,11 @@ runBlock(
             message: translate('STORE.ERROR_MESSAGES.SHARED_WORKER_ALIVE_REQUEST_FAILED'),
             showReloadButton: true,
             uniqueKey: 'tavrin-sdk-shared-worker-alive-request-failed',
+          }),
+          [PLACE_WAS_ARCHIVED]: () => ({
+            type: ToastService.WARNING,
+            message: translate('STORE.ERROR_MESSAGES.PLACE_WAS_ARCHIVED', { displayString }),
+            showOkayButton: true,
           }),
         };
         const options = toasts[type]?.();

@@ -31,6 +31,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   optimisticData: OptimisticData;
   transactions: Pick<Transactions, 'send' | 'mergeResponse'>;
   getActionHandler(actionName: string): ActionHandler;
+  warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
   /** Takes the action out of the queue, with its transaction. */
   discard(action: ActionObject, error: unknown): Promise<void>;
 }
@@ -41,7 +42,8 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 
 /** Takes the queued actions to the server: by priority, those of one priority one after the other. */
 export function makeFlush(dependencies: Dependencies) {
-  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, discard } = dependencies;
+  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn, discard } =
+    dependencies;
   const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
   /** What has happened to an action holds for this SDK even when the store refuses it: otherwise the queue would stall. */
@@ -115,13 +117,21 @@ export function makeFlush(dependencies: Dependencies) {
     publishResourceUpdates(optimisticData.getData(), consolidateResourceUpdates(optimisticData.getUpdates(uuid)), resourceHandlers);
   }
 
+  function warnIfDifferent({ action, identifiers, payload }: ActionObject) {
+    const warning = getActionHandler(action).getWarning(inMemoryDb.getData(), identifiers, payload);
+    if (warning) warn(warning);
+  }
+
   /** Sends the request, or with `isLookUp` only fetches the response that the server has for it, and merges that response. */
   async function exchange(members: ActionObject[], { isLookUp = false } = {}): Promise<void> {
     const [action] = members;
     const wasCleared = makeClearedTest();
     if (action.transactionId) {
       const response = await transactions.send(members, { isLookUp });
-      if (!wasCleared()) await transactions.mergeResponse(members, response);
+      if (!wasCleared()) {
+        await transactions.mergeResponse(members, response);
+        members.forEach(warnIfDifferent);
+      }
       for (const { uuid } of members) queue.fulfil(uuid, null);
       return;
     }
@@ -130,6 +140,7 @@ export function makeFlush(dependencies: Dependencies) {
     const response = await save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
     if (wasCleared()) return;
     await mergeResponse(action, response, wasCleared);
+    warnIfDifferent(action);
     queue.fulfil(action.uuid, response);
   }
 

@@ -126,6 +126,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     resourceHandlers,
     connectionChecker,
     getActionHandler,
+    warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
   });
 

@@ -30,6 +30,8 @@ export default (tools: FamilyTools) => {
   const routines = makeEntryRoutines(tools);
   const { entriesOf, findEntry, listElementsOf, _markListEntryAsUpdated } = routines;
 
+  const findEntryByAllId = (entries: Record<Uuid, Entry>, allId: AllId): Entry | undefined =>
+    entries[allId] ?? Object.values(entries).find((entry) => hasAllId(entry, allId));
   const findElement = (data: StateTree, listId: number, allId: AllId) =>
     listElementsOf(data, listId).find((element) => hasAllId(element, allId));
 
@@ -51,10 +53,7 @@ export default (tools: FamilyTools) => {
     const anchor =
       beforeAnchorAllId === null
         ? undefined
-        : found(
-            live(beforeAnchorAllId as Uuid) ?? live(Object.values(all).find((entry) => hasAllId(entry, beforeAnchorAllId))?.uuid),
-            `BeforeAnchor ${beforeAnchorAllId}`,
-          );
+        : found(live(findEntryByAllId(all, beforeAnchorAllId)?.uuid), `BeforeAnchor ${beforeAnchorAllId}`);
     const ancestorsOfAnchor: Uuid[] = anchor?.[keys.parents] ?? [];
     const anchorPath: string | undefined = anchor?.[keys.path];
     const anchorDepth = subentryPathToDepth(anchorPath);
@@ -212,6 +211,13 @@ export default (tools: FamilyTools) => {
             connected: entry[keys.connected] ?? false,
           },
         };
+      },
+      /** The server has moved the entry as near to the removed one as it could. */
+      getWarning(data, { listId, uuid }, { beforeAnchorAllId }) {
+        const entry = findEntry(data, listId, uuid);
+        const anchor = beforeAnchorAllId === null ? null : findEntryByAllId(entriesOf(data, listId), beforeAnchorAllId);
+        if (!entry || !(entry.deprecated_at || anchor?.deprecated_at)) return null;
+        return { type: 'PLACE_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100) };
       },
       getErrorMessage(data, { listId, uuid }) {
         const entry = findEntry(data, listId, uuid);
