@@ -1,27 +1,23 @@
 import { noop } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { CurrentUser, UserSettings } from '../../shared/records';
+import type { CurrentUser } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { getLocalizedUserSettings } from '../../shared/utils/settings';
 import { findTimezone, getOwnTimezone } from '../../shared/utils/timezones';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { AuthenticationService } from '../contracts';
 import { errorOfState } from '../errors/errorOfState';
+import { makeWayAfterLogin } from './afterLogin';
+import { keepCookieInStep } from './cookieSync';
 import { makeCurrentUserWatcher } from './currentUserWatcher';
 import { isRefusal } from './isRefusal';
-import { readTokenCookie, writeTokenCookie } from './tokenCookie';
-
-/** Where the token stands for a page that finds no data SDK with one. */
-const tokenKey = 'jwt';
+import { makeTokenCheck } from './tokenCheck';
+import { readTokenCookie } from './tokenCookie';
+import { makeUserSettings } from './userSettings';
 
 const logoutParameters = { iframesource: { type: ['string', 'null'], default: null } } as const;
-
-/** Where the user was when the session ended. */
-const returnUrlKey = 'tavrin-url-before-session-end';
 
 module('kelbro.authentication').factory(
   'AuthenticationService',
@@ -33,18 +29,12 @@ module('kelbro.authentication').factory(
       '$state',
       '$translate',
       '$window',
-      'appConfig',
       'getSelectedLanguage',
       'globals',
       'LocalStorageService',
       'ObservableValue',
-      'SessionStorageService',
-      'TavrinGlobalEventService',
-      'tavrinIsInsideAnIframe',
-      'tavrinIsInsideElectron',
       'TavrinStore',
       'TavrinUrlService',
-      'utils',
     ],
     (
       $injector,
@@ -53,18 +43,12 @@ module('kelbro.authentication').factory(
       $state,
       $translate,
       $window,
-      appConfig,
       getSelectedLanguage,
       globals,
       storage,
       ObservableValue,
-      SessionStorageService,
-      { documentHasFocus$ },
-      isInsideAFrame,
-      isInDesktopShell,
       TavrinStore,
       TavrinUrlService,
-      utils,
     ) => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       const currentUser$ = ObservableValue<CurrentUser | null>(null);
@@ -73,6 +57,8 @@ module('kelbro.authentication').factory(
       const isAuthenticated$ = $rootScope.ComputedObservableValue([token$], Boolean);
       const isRegistered$ = $rootScope.ComputedObservableValue([currentUser$], Boolean);
       const initialSync = $q.defer<unknown>();
+      const tokens = makeTokenCheck($injector);
+      const wayAfterLogin = makeWayAfterLogin($injector);
 
       /* ---------------------------------------------------------------- who is signed in */
 
@@ -80,8 +66,6 @@ module('kelbro.authentication').factory(
       let isOwnChange = false;
       let pendingLoad: angular.IPromise<CurrentUser | null> | undefined;
       let isWatching = false;
-      /** Tokens that the service has refused: a cookie may still hold one. */
-      const refusedTokens = new Set<string | null>();
 
       function setCurrentUser(user: CurrentUser | null) {
         const hasSignedIn = !service.currentUser && user;
@@ -91,19 +75,6 @@ module('kelbro.authentication').factory(
         return user;
       }
 
-      /** Who was given the password of a list has a token that belongs to nobody. */
-      const opensProtectedAccess = async () =>
-        (await TavrinStore.accesses().load()).some(({ provider }) => provider === TavrinControlsShared.accessProviders.PASSWORD);
-
-      /** Without this, every screen would fail with it, the one for signing in included. */
-      async function forgetToken(token: string) {
-        refusedTokens.add(token);
-        if (storage.getItem(tokenKey) === token) storage.removeItem(tokenKey);
-        // another tab may have signed in meanwhile
-        const current = TavrinStore.accessToken().get();
-        if (!current || current === token) await TavrinStore.clearAccessToken();
-      }
-
       async function loadCurrentUser(): Promise<CurrentUser | null> {
         const token = await TavrinStore.accessToken().load();
         if (token) {
@@ -111,13 +82,13 @@ module('kelbro.authentication').factory(
             return await TavrinStore.currentUser().load();
           } catch (error) {
             if (!isRefusal(error)) throw error;
-            if (await opensProtectedAccess()) return null;
-            await forgetToken(token);
+            if (await tokens.opensProtectedAccess()) return null;
+            await tokens.forget(token);
           }
         }
-        for (const findToken of [() => storage.getItem(tokenKey), readTokenCookie]) {
+        for (const findToken of [tokens.getStored, readTokenCookie]) {
           const stored = findToken();
-          if (!stored || refusedTokens.has(stored)) continue;
+          if (!stored || tokens.isRefused(stored)) continue;
           try {
             return await service.loginWithToken(stored);
           } catch (error) {
@@ -162,12 +133,7 @@ module('kelbro.authentication').factory(
 
       /* ---------------------------------------------------------------- where the token stands */
 
-      const isOnPublicSubdomain = TavrinUrlService.isPublicSubdomain();
-      const { host, hostname } = $window.location;
-      const isLocalHost = host.startsWith('192.168') || hostname === 'localhost';
-      const isOrdinaryPage = !globals.isMobileApp && !isOnPublicSubdomain;
-
-      const initialToken: angular.IPromise<string | null> = isOnPublicSubdomain
+      const initialToken: angular.IPromise<string | null> = TavrinUrlService.isPublicSubdomain()
         ? $q.resolve(null)
         : (TavrinStore.accessToken().load() as angular.IPromise<string | null>);
       const initialTokenRead = initialToken.then((token) => {
@@ -175,41 +141,16 @@ module('kelbro.authentication').factory(
         if (token$.getValue() === undefined) token$.setValue(token || null);
       });
 
-      /** Signing in and out on another page of the site shows in the cookie alone when that page has a data SDK of its own. */
-      function followCookie() {
-        const cookie = readTokenCookie();
-        if (cookie === token$.getValue() || refusedTokens.has(cookie)) return;
-        // the watcher is to take what comes of it as a change made elsewhere
-        if (cookie) signInWithToken(cookie).catch(noop);
-        else if (service.currentUser) TavrinStore.internalLogout({ keepsChanges: true }).catch(noop);
-      }
-
       function keepTokenInStep(firstLoad: angular.IPromise<unknown>) {
         TavrinStore.accessToken().subscribe((token) => {
           token$.setValue(token || null);
-          if (token) storage.setItem(tokenKey, token);
-          else storage.removeItem(tokenKey);
+          tokens.store(token);
         });
-        const onFocus = (callback: () => void) => documentHasFocus$.onChange((hasFocus) => hasFocus && callback());
-
-        initialTokenRead.then(() => {
-          if (isOrdinaryPage && !isLocalHost && !isInsideAFrame && !isInDesktopShell) {
-            firstLoad.catch(noop).then(followCookie);
-            onFocus(followCookie);
-          }
-          if (isOrdinaryPage && isInsideAFrame && appConfig.get('supportsMSTeamsIntegration')) {
-            token$.stream((token) => writeTokenCookie(token ?? null, '; Secure; SameSite=None'));
-          }
-          if (isInDesktopShell) {
-            const secure = globals.environment === 'development' ? '' : '; Secure';
-            const write = () => {
-              const token = token$.getValue() ?? null;
-              if (token !== readTokenCookie()) writeTokenCookie(token, `; SameSite=Strict${secure}`);
-            };
-            token$.stream(write);
-            onFocus(write);
-          }
-        }, noop);
+        const { isRefused, signIn } = tokens;
+        initialTokenRead.then(
+          () => keepCookieInStep($injector, { token$, firstLoad, isRefused, signIn, isSignedIn: () => !service.isGuest() }),
+          noop,
+        );
       }
 
       /* ---------------------------------------------------------------- signing in and out */
@@ -223,22 +164,6 @@ module('kelbro.authentication').factory(
         });
       };
 
-      const signInWithToken = (token: string): angular.IPromise<CurrentUser> =>
-        TavrinStore.loginViaToken({ token }).catch((error) =>
-          isRefusal(error) ? $q.when(forgetToken(token)).then(() => $q.reject(error)) : $q.reject(error),
-        );
-
-      /** Bypasses `$http`, whose interceptor would take a 401 for the end of the current session. */
-      async function fetchOwnerOfToken(token: string): Promise<CurrentUser | null> {
-        const response = await fetch(TavrinUrlService.getAbsolutePath('/api/v1/users/me'), {
-          headers: { authorization: `Bearer ${encodeURIComponent(token)}` },
-        });
-        if (response.status === 401 || response.status === 403) return null;
-        const body = await response.json();
-        if (!response.ok) throw body.error;
-        return body;
-      }
-
       function logoutRequest(options: unknown = {}) {
         const { iframesource } = validateParameters(options, logoutParameters);
         const source = iframesource ?? $state.params.iframesource;
@@ -246,24 +171,7 @@ module('kelbro.authentication').factory(
         return { ...(source ? { iframesource: source } : {}), ...device };
       }
 
-      /* ---------------------------------------------------------------- settings */
-
-      const guestSettings$ = $rootScope.PersistedObservableValue<Partial<UserSettings>>({
-        key: 'tavrin-guest-user-settings',
-        value: {},
-        storage: SessionStorageService,
-      });
-      const language$ = ObservableValue(getSelectedLanguage()?.key);
-      $rootScope.$on('$translateChangeSuccess', () => language$.setValue(getSelectedLanguage()?.key));
-
-      const userSettings$: ReadOnlyObservableValue<UserSettings> = $rootScope.ComputedObservableValue(
-        [currentUser$, guestSettings$, language$],
-        (user, guestSettings, language) =>
-          utils.getUserSettingsForAppWithDefaults({
-            // a copy, since it is completed in place
-            userSettings: user ? { ...user.settings } : { ...(language ? getLocalizedUserSettings(language) : {}), ...guestSettings },
-          }),
-      );
+      const settings = makeUserSettings($injector, { currentUser$, triggerChange, isGuest: () => service.isGuest() });
 
       const service: AuthenticationService = {
         currentUser: null,
@@ -301,8 +209,8 @@ module('kelbro.authentication').factory(
             },
           );
         },
-        loginWithToken: (token) => asOwnChange(() => signInWithToken(token)),
-        getOwnerOfToken: (token) => $q.when(fetchOwnerOfToken(token)),
+        loginWithToken: (token) => asOwnChange(() => tokens.signIn(token)),
+        getOwnerOfToken: tokens.getOwner,
         register: (record) =>
           asOwnChange(() => TavrinStore.register(record)).then((result) => {
             $injector.get('TavrinUserTrackingService').trackRegisterConversion();
@@ -318,25 +226,8 @@ module('kelbro.authentication').factory(
         },
         logoutOtherDevices: (options) => TavrinStore.logoutOtherDevices(logoutRequest(options)),
 
-        sanitizeNextState(name) {
-          const stateName = String(name ?? '').replace(/^\W+/, '');
-          return (stateName && $state.get(stateName)?.name) || null;
-        },
-        onAfterLogin({ nextState }) {
-          const name = service.sanitizeNextState(nextState);
-          const storage = $injector.get('SessionStorageService');
-          const returnUrl = storage.getItem(returnUrlKey);
-          if (returnUrl) storage.removeItem(returnUrlKey);
-          if (returnUrl && !name) {
-            $injector.get('$location').url(returnUrl).replace();
-            return undefined;
-          }
-          const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
-          // the name comes from an address: its state may need more than a name
-          if (move && move.transition?.valid() !== false) return move as unknown as angular.IPromise<unknown>;
-          $injector.get('TavrinHistoryService').goBackToLastState();
-          return undefined;
-        },
+        sanitizeNextState: wayAfterLogin.sanitizeNextState,
+        onAfterLogin: wayAfterLogin.onAfterLogin,
         hasSessionEnded: () => hasSessionEnded(),
         startActiveUserAuth() {
           isOwnChange = true;
@@ -364,16 +255,7 @@ module('kelbro.authentication').factory(
           return $injector.get('UserModelService').changeTokensForMe(tokens).then(setTokens);
         },
 
-        userSettings$,
-        getUserSettings: () => userSettings$.getValue(),
-        updateUserSettings(settings, options) {
-          if (service.currentUser) {
-            return TavrinStore.dispatch(TavrinStore.currentUser().updateSettings(settings), { addToUndoStack: false, ...options });
-          }
-          guestSettings$.setValue({ ...guestSettings$.getValue(), ...settings });
-          triggerChange();
-          return $q.resolve(null);
-        },
+        ...settings,
         setTimezone(name) {
           const { currentUser } = service;
           const timezone = (name && findTimezone(name)) || getOwnTimezone();
@@ -414,9 +296,7 @@ module('kelbro.authentication').factory(
         getTranslate: () => $translate.onReady().then(() => $translate.instant),
         getConfirmService: () => $injector.get('TavrinConfirmService'),
         goToLogout() {
-          const url = $injector.get('$location').url();
-          // signing out reloads the page, and with it the history of states
-          if (!/^\/(login|logout|register)\b/.test(url)) $injector.get('SessionStorageService').setItem(returnUrlKey, url);
+          wayAfterLogin.rememberUrl();
           return $state.go('logout');
         },
         reload: () => $window.location.reload(),
@@ -442,7 +322,7 @@ module('kelbro.authentication').factory(
         try {
           await TavrinStore.syncCurrentUser();
         } catch (error) {
-          if (isRefusal(error) && !(await opensProtectedAccess())) {
+          if (isRefusal(error) && !(await tokens.opensProtectedAccess())) {
             watcher.handleSessionEnd();
             return true;
           }

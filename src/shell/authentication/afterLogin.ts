@@ -1,0 +1,40 @@
+import type { Injector } from '../../framework/injectables';
+
+/** Where the user was when the session ended. */
+const returnUrlKey = 'tavrin-url-before-session-end';
+
+/** Where a sign-in leads: to the state that was asked for, else back to where the user was. */
+export function makeWayAfterLogin($injector: Injector) {
+  const $state = $injector.get('$state');
+
+  function sanitizeNextState(name: unknown) {
+    const stateName = String(name ?? '').replace(/^\W+/, '');
+    return (stateName && $state.get(stateName)?.name) || null;
+  }
+
+  return {
+    sanitizeNextState,
+
+    /** Signing out reloads the page, and with it the history of states. */
+    rememberUrl() {
+      const url = $injector.get('$location').url();
+      if (!/^\/(login|logout|register)\b/.test(url)) $injector.get('SessionStorageService').setItem(returnUrlKey, url);
+    },
+
+    onAfterLogin({ nextState }: { nextState?: string | null }): angular.IPromise<unknown> | undefined {
+      const name = sanitizeNextState(nextState);
+      const storage = $injector.get('SessionStorageService');
+      const returnUrl = storage.getItem(returnUrlKey);
+      if (returnUrl) storage.removeItem(returnUrlKey);
+      if (returnUrl && !name) {
+        $injector.get('$location').url(returnUrl).replace();
+        return undefined;
+      }
+      const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
+      // the name comes from an address: its state may need more than a name
+      if (move && move.transition?.valid() !== false) return move as unknown as angular.IPromise<unknown>;
+      $injector.get('TavrinHistoryService').goBackToLastState();
+      return undefined;
+    },
+  };
+}

@@ -1,0 +1,49 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { Injector } from '../../framework/injectables';
+import type { CurrentUser, UserSettings } from '../../shared/records';
+import { getLocalizedUserSettings } from '../../shared/utils/settings';
+import type { AuthenticationService } from '../contracts';
+
+interface Options {
+  currentUser$: ReadOnlyObservableValue<CurrentUser | null>;
+  isGuest(): boolean;
+  triggerChange(): void;
+}
+
+/** What the user chose, over the edition's defaults; a visitor's settings live as long as the tab. */
+export function makeUserSettings($injector: Injector, { currentUser$, isGuest, triggerChange }: Options) {
+  const $rootScope = $injector.get('$rootScope');
+  const getSelectedLanguage = $injector.get('getSelectedLanguage');
+  const TavrinStore = $injector.get('TavrinStore');
+  const utils = $injector.get('utils');
+
+  const guestSettings$ = $rootScope.PersistedObservableValue<Partial<UserSettings>>({
+    key: 'tavrin-guest-user-settings',
+    value: {},
+    storage: $injector.get('SessionStorageService'),
+  });
+  const language$ = $injector.get('ObservableValue')(getSelectedLanguage()?.key);
+  $rootScope.$on('$translateChangeSuccess', () => language$.setValue(getSelectedLanguage()?.key));
+
+  const userSettings$: ReadOnlyObservableValue<UserSettings> = $rootScope.ComputedObservableValue(
+    [currentUser$, guestSettings$, language$],
+    (user, guestSettings, language) =>
+      utils.getUserSettingsForAppWithDefaults({
+        // a copy, since it is completed in place
+        userSettings: user ? { ...user.settings } : { ...(language ? getLocalizedUserSettings(language) : {}), ...guestSettings },
+      }),
+  );
+
+  return {
+    userSettings$,
+    getUserSettings: () => userSettings$.getValue(),
+    updateUserSettings(settings, options) {
+      if (!isGuest()) {
+        return TavrinStore.dispatch(TavrinStore.currentUser().updateSettings(settings), { addToUndoStack: false, ...options });
+      }
+      guestSettings$.setValue({ ...guestSettings$.getValue(), ...settings });
+      triggerChange();
+      return $injector.get('$q').resolve(null);
+    },
+  } satisfies Partial<AuthenticationService>;
+}
