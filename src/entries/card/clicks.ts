@@ -2,7 +2,7 @@ import { isReleaseOfGesture } from '../../binding/directives/press';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
-import type { CardScope } from './tavrinBadge';
+import type { CardScope } from './cardScope';
 
 /** These handle their own clicks. */
 const controls = '.tavrin-badge-checkbox, .tavrin-badge-hover-buttons, .tavrin-user-tags-control';

@@ -2,7 +2,7 @@ import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { FileRecord } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
-import type { CardScope } from './tavrinBadge';
+import type { CardScope } from './cardScope';
 
 const heightOfImage = 300;
 

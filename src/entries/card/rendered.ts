@@ -1,7 +1,7 @@
 import { debounce } from 'lodash-es';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
-import type { CardScope } from './tavrinBadge';
+import type { CardScope } from './cardScope';
 
 /** For views that place cards by their height. */
 export function tellWhenRendered({ scope, element, event }: { scope: CardScope; element: JQLite; event: string }) {

@@ -7,7 +7,7 @@ import type { ListElement, User } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entryValue';
 import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
 import type { InlineEditHandle } from '../../ui/contracts';
-import type { CardScope } from './tavrinBadge';
+import type { CardScope } from './cardScope';
 
 const fadeMilliseconds = 300;
 
