@@ -338,6 +338,12 @@ test('pasted lines become entries in their order; in the middle of a text they s
   expect(created().length).toBe(3);
 });
 
+const dropFiles = (target: HTMLElement) => {
+  const dataTransfer = new DataTransfer();
+  for (const name of ['a.txt', 'b.txt']) dataTransfer.items.add(new File(['x'], name));
+  target.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+};
+
 test.each([
   ['', true, ['b.txt', 'a.txt'], [1, 1]],
   ['Plans', false, ['Plans'], [2]],
@@ -350,11 +356,30 @@ test.each([
   });
   await userEvent.click(input);
   if (typed) await userEvent.keyboard(typed);
-  const dataTransfer = new DataTransfer();
-  for (const name of ['a.txt', 'b.txt']) dataTransfer.items.add(new File(['x'], name));
-  input.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  dropFiles(input);
   // the last one first: each goes to the top of the list
   await expect.poll(created).toEqual(names);
   await expect.poll(() => uploadFilesForEntry.mock.calls.map(([{ files }]) => files.length)).toEqual(files);
   expect(created().length).toBe(names.length);
+});
+
+test.each([
+  ['', true],
+  ['', false],
+  ['Plans', true],
+  ['Plans', false],
+])('of files that could not be added, only what was typed comes back, once (typed: "%s", an entry each: %s)', async (typed, isOneEach) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { input, injector, digest } = showAddLine({
+    TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(isOneEach) },
+    ListElementGenerator: { getOrCreateFileElementForList: async () => makeElement('Files') },
+  });
+  (injector.get('TavrinStore') as any).dispatch = () => Promise.reject(new Error('refused'));
+  await userEvent.click(input);
+  if (typed) await userEvent.keyboard(typed);
+  dropFiles(input);
+  await vi.waitFor(() => expect(injector.get('ToastService').create).toHaveBeenCalled());
+  digest();
+  expect(input.textContent).toBe(typed);
+  vi.restoreAllMocks();
 });

@@ -5,19 +5,11 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { filterTermModi } from '../../shared/constants/filters';
 import { textEllipsis } from '../../shared/constants/texts';
-import { moment } from '../../shared/dateTime';
-import type { FilterTree, List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../shared/records';
-import { getAllFilterTerms } from '../../shared/utils/filterTrees';
+import type { List, ListEntry, WorkspaceWithLists } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { splitPastedText } from '../details/newChecklistItemInput';
-
-interface PendingCreation {
-  listId: number;
-  uuid: Uuid;
-  filter: FilterTree | null;
-}
+import { makeEntryCreation } from './entryCreation';
+import { makeSeveralEntries } from './severalEntries';
 
 const saveParameters = {
   listEntryPrototype: { type: 'object', default: {} },
@@ -44,20 +36,15 @@ module('tavrin.viewModi')
         '$element',
         '$injector',
         '$q',
-        '$rootScope',
         '$scope',
         '$translate',
-        'AuthenticationService',
         'EventKeyCodes',
-        'MultilineTextService',
         'ObservableValue',
         'SharedAppLogic',
         'TavrinAddItemControlInterface',
-        'TavrinConfirmService',
         'TavrinFileService',
         'TavrinGlobalEventService',
         'TavrinMobileService',
-        'TavrinStore',
         'ToastService',
         'WorkspacesAndListsLiveCache',
         'appConfig',
@@ -71,20 +58,15 @@ module('tavrin.viewModi')
         $element,
         $injector,
         $q,
-        $rootScope,
         $scope,
         $translate,
-        AuthenticationService,
         EventKeyCodes,
-        MultilineTextService,
         ObservableValue,
         SharedAppLogic,
         { events: { namespace }, data, classes },
-        TavrinConfirmService,
         TavrinFileService,
         TavrinGlobalEventService,
         TavrinMobileService,
-        TavrinStore,
         ToastService,
         WorkspacesAndListsLiveCache,
         appConfig,
@@ -153,85 +135,19 @@ module('tavrin.viewModi')
           return;
         }
 
-        /* ------------------------------------------------------------------ saving */
-
-        let pending: PendingCreation[] = [];
         let creations = 0;
-        const countCreations = (difference: number) => {
-          creations = Math.max(0, creations + difference);
-          if (showSpinnerDuringCreation) spinnerIsVisible$.setValue(creations > 0);
-        };
-
-        async function readFilter(selected: List): Promise<FilterTree | null> {
-          const filter = await $q.when(host.$eval($attrs.filter, { list: selected }));
-          return filter?.buildFilterCriteria ? filter.buildFilterCriteria() : (filter ?? null);
-        }
-
-        function createEntry(entry: Partial<ListEntry> & { listId: number; uuid: Uuid }): PromiseLike<ListEntry> {
-          const { listId, uuid } = entry;
-          if (!parentEntry) return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create(entry));
-          const parent = TavrinStore.entry({ listId: parentEntry.listId, uuid: parentEntry.uuid });
-          return TavrinStore.dispatch(parent.createSubentry({ subentry: entry, listElementUuid: parentElement.uuid })).then(
-            ({ subentry }) => subentry,
-          );
-        }
 
         /** The texts that came back, with which the line begins. */
         let returned = '';
         /** What was typed must not be lost. What is being typed goes on behind it. */
         function giveBack(text: string) {
+          if (!text) return;
           const present = text$.getValue();
           const isThere = returned !== '' && `${present}\n`.startsWith(`${returned}\n`);
           const typed = isThere ? present.slice(returned.length + 1) : present;
           returned = isThere ? `${returned}\n${text}` : text;
           text$.setValue(typed ? `${returned}\n${typed}` : returned);
           if (hasFocus$.getValue()) utils.placeCaretAtEndOfContentEditableElement(findInput());
-        }
-
-        /** Takes the text and the list at once: what the user does meanwhile belongs to the next entry. */
-        function save(parameters: { listEntryPrototype?: object; indexInBuffer?: number } = {}): Promise<ListEntry> | undefined {
-          const { listEntryPrototype, indexInBuffer } = validateParameters(parameters, saveParameters);
-          const text = text$.getValue();
-          if (!text && isEmpty(listEntryPrototype)) return undefined;
-          text$.setValue('');
-          return saveText(text, selectedList$.getValue(), { listEntryPrototype, indexInBuffer });
-        }
-
-        async function saveText(
-          text: string,
-          selected: List,
-          {
-            listEntryPrototype = {},
-            indexInBuffer = 0,
-            typed = text,
-          }: { listEntryPrototype?: object; indexInBuffer?: number; typed?: string } = {},
-        ): Promise<ListEntry> {
-          let isCounted = false;
-          try {
-            const [values, filter] = await $q.all([
-              $q.when(bound.createListEntryPrototype({ args: { list: selected, text, indexInBuffer } })),
-              readFilter(selected),
-            ]);
-            const now = new Date().toISOString();
-            const identity = { created_at: now, updated_at: now, uuid: utils.createUUID(), listId: selected.id };
-            let entry = { ...values, displayString: text, ...listEntryPrototype, ...identity };
-            pending.push({ listId: selected.id, uuid: identity.uuid, filter });
-            if (filter && !utils.isFilterEmpty(filter)) {
-              const userId = AuthenticationService.currentUser?.id;
-              entry = await TavrinStore.entries({ listId: selected.id }).tryToMatchFilter({ listEntry: entry, filter, userId });
-            }
-            countCreations(1);
-            isCounted = true;
-            const created = await createEntry(entry);
-            bound.onListEntriesCreated({ args: { listEntries: [created] } });
-            return created;
-          } catch (error) {
-            console.error('Entry could not be created', error);
-            giveBack(text);
-            throw error;
-          } finally {
-            if (isCounted) countCreations(-1);
-          }
         }
 
         const tellFailure = () =>
@@ -241,149 +157,43 @@ module('tavrin.viewModi')
             uniqueKey: `${namespace}--failed`,
             message: $translate.instant('ADD_ENTRY_CONTROL.CREATION_FAILED'),
           });
+
+        const createEntry = makeEntryCreation({
+          $injector,
+          scope: $scope,
+          parent: parentEntry ? { entry: parentEntry, element: parentElement } : null,
+          createPrototype: (args) => bound.createListEntryPrototype({ args }),
+          async readFilter(selected) {
+            const filter = await $q.when(host.$eval($attrs.filter, { list: selected }));
+            return filter?.buildFilterCriteria ? filter.buildFilterCriteria() : (filter ?? null);
+          },
+          onProgress(difference) {
+            creations += difference;
+            if (showSpinnerDuringCreation) spinnerIsVisible$.setValue(creations > 0);
+          },
+          onCreated: (entry) => bound.onListEntriesCreated({ args: { listEntries: [entry] } }),
+          onFailed: giveBack,
+        });
+        const line = { $injector, selectedList$, text$, createEntry, giveBack, tellFailure, focus };
+        const { splitPasted, createEntriesForFiles } = makeSeveralEntries(line);
+
+        /** Takes the text and the list at once: what the user does meanwhile belongs to the next entry. */
+        function save(parameters: { listEntryPrototype?: object; indexInBuffer?: number } = {}): Promise<ListEntry> | undefined {
+          const { listEntryPrototype, indexInBuffer } = validateParameters(parameters, saveParameters);
+          const text = text$.getValue();
+          if (!text && isEmpty(listEntryPrototype)) return undefined;
+          text$.setValue('');
+          return createEntry(text, selectedList$.getValue(), { listEntryPrototype, indexInBuffer });
+        }
         const saveTyped = () => void save()?.catch(tellFailure);
 
-        /* ------------------------------- tags that the filter asks for, once the service knows the entry */
-
-        function findTagIds(filter: FilterTree): number[] {
-          return getAllFilterTerms(filter)
-            .filter(({ type }) => type === 'userTags')
-            .flatMap(({ modus, negated, tagIds }) => {
-              if (modus === filterTermModi.EMPTY)
-                return negated ? ($injector.get('TavrinUserTagsService').getSingleModeTag()?.id ?? []) : [];
-              const asksForTags = modus === filterTermModi.CONTAINS || modus === filterTermModi.EQUALS;
-              return asksForTags && !negated ? ((tagIds as number[]) ?? []) : [];
-            });
-        }
-        function assignTags(entries: readonly ListEntry[]) {
-          pending = pending.filter(({ listId, uuid, filter }) => {
-            const id = entries.find((entry) => entry.listId === listId && entry.uuid === uuid)?.id;
-            if (!id) return true;
-            for (const tagId of filter ? findTagIds(filter) : []) {
-              TavrinStore.dispatch(TavrinStore.userTagAssignments().assign({ listId, listEntryId: id, tagId }));
-            }
-            return false;
-          });
-        }
-        for (const name of ['tavrin-collection-listentries-added', 'tavrin-collection-listentries-changed'] as const) {
-          onScopeEnd(
-            $scope,
-            $rootScope.$on(name, (_event, entries: ListEntry[]) => pending.length > 0 && assignTags(entries)),
-          );
-        }
-
-        /* ----------------------------------------------------------- pasted lines */
-
-        /** Which of several entries is made first, so that they stand in the order in which they were given. */
-        function getOrderOfCreation(given: readonly unknown[]): number[] {
-          const indices = given.map((_one, index) => index);
-          // each new entry goes before the one before it, unless the user wants them at the end
-          return AuthenticationService.getUserSettings().defaultSortOrderForNewEntries === 'highest' ? indices : indices.reverse();
-        }
-
-        async function createEntries(pieces: readonly string[]) {
-          const selected = selectedList$.getValue();
-          const indices = getOrderOfCreation(pieces);
-          const saves = indices.map((index) => saveText(pieces[index], selected, { indexInBuffer: index }));
-          text$.setValue('');
-          const results = await Promise.allSettled(saves);
-          const failed = indices.filter((_index, place) => results[place].status === 'rejected').sort((one, other) => one - other);
-          if (failed.length === 0) return;
-          text$.setValue(failed.map((index) => pieces[index]).join('\n'));
-          ToastService.create({
-            type: 'error',
-            showOkayButton: true,
-            message: $translate.instant('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.CREATION_ERROR'),
-          });
-        }
-
-        const describeAmount = (amount: number) =>
-          $translate.instant('ADD_ENTRY_CONTROL.CREATE_ENTRIES', {
-            amount,
-            entryName: utils.getListEntryNameForList({ list: selectedList$.getValue(), amount }),
-          });
-
-        async function onPaste(event: JQuery.TriggeredEvent) {
-          const { clipboardData } = event.originalEvent as ClipboardEvent;
-          const pasted = clipboardData?.getData('text/plain').replaceAll('\r\n', '\n');
-          if (!pasted || clipboardData!.files.length > 0 || text$.getValue().trim() !== pasted.trim()) return;
-          const pieces = splitPastedText(pasted, MultilineTextService);
-          if (pieces.length < 2) return;
-
-          const ask = (id: string) => $translate.instant(`ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.${id}`, { lineCount: pieces.length });
-          const isToBeSplit = await TavrinConfirmService.confirmAsBoolean({
-            title: ask('TITLE'),
-            text: ask('QUESTION'),
-            okButtonText: describeAmount(pieces.length),
-            okButtonClass: 'tavrin-button-primary',
-            cancelButtonText: ask('CONTINUE_EDITING'),
-          });
-          if (isToBeSplit) void createEntries(pieces);
-          focus();
-        }
-        $element.on('paste', onPaste);
-
-        /* ------------------------------------------------------------------ files */
-
-        async function getFilesElement(selected: List): Promise<ListElement> {
-          const elementcategories = Object.values(TavrinStore.getEcMap());
-          return $injector.get('ListElementGenerator').getOrCreateFileElementForList({ list: selected, elementcategories });
-        }
-        const upload = (entry: ListEntry, { uuid: elementUUID }: ListElement, files: readonly File[]) =>
-          $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId: entry.listId, elementUUID, entryUUID: entry.uuid, files });
-
-        async function createEntriesForFiles(files: readonly File[]): Promise<ListEntry[]> {
-          if (files.length === 0) return [];
-          const selected = selectedList$.getValue();
-          const typed = text$.getValue();
-          const { dateFormat, timeFormat } = AuthenticationService.getUserSettings();
-          const defaultText = $translate.instant('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.DEFAULT_TEXT', {
-            day: moment().format(dateFormat),
-            time: moment().format(timeFormat),
-          });
-          const isOneEach =
-            files.length === 1 ||
-            (await TavrinConfirmService.confirmAsBoolean({
-              title: $translate.instant('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.TITLE', { fileCount: files.length }),
-              text: $translate.instant('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.QUESTION'),
-              okButtonText: describeAmount(files.length),
-              okButtonClass: 'tavrin-button-primary',
-              cancelButtonText: describeAmount(1),
-            }));
-
-          text$.setValue('');
-          try {
-            if (!isOneEach) {
-              const entry = await saveText(typed || defaultText, selected, { typed });
-              await upload(entry, await getFilesElement(selected), files);
-              return [entry];
-            }
-            const element = await getFilesElement(selected).catch((error) => {
-              if (!text$.getValue()) text$.setValue(typed);
-              throw error;
-            });
-            return await Promise.all(
-              getOrderOfCreation(files).map(async (indexInBuffer) => {
-                const file = files[indexInBuffer];
-                const entry = await saveText(typed || file.name || defaultText, selected, { indexInBuffer, typed });
-                upload(entry, element, [file]).catch(tellFailure);
-                return entry;
-              }),
-            );
-          } catch (error) {
-            console.error('Entry could not be created', error);
-            tellFailure();
-            throw error;
-          }
-        }
+        $element.on('paste', ({ originalEvent }: JQuery.TriggeredEvent) => void splitPasted(originalEvent as ClipboardEvent));
         onScopeEnd(
           $scope,
           TavrinFileService.onFilesPasted((files) => {
             if (TavrinGlobalEventService.hasKeyListenerAccess(identifier)) createEntriesForFiles(files).catch(() => {});
           }),
         );
-
-        /* --------------------------------------------------------- focus and keys */
 
         const { UpArrow, DownArrow, LeftArrow, RightArrow, PageUp, PageDown, Home, End } = EventKeyCodes;
         const keysOfLists = new Set<number>([UpArrow, DownArrow, LeftArrow, RightArrow, PageUp, PageDown, Home, End]);

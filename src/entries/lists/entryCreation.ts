@@ -1,0 +1,74 @@
+import type { Injector } from '../../framework/injectables';
+import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { makeFilterTags } from './filterTags';
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  parent: { entry: ListEntry; element: ListElement } | null;
+  /** What the host gives a new entry before it is matched with the filter. */
+  createPrototype(args: { list: List; text: string; indexInBuffer: number }): object | PromiseLike<object>;
+  readFilter(list: List): PromiseLike<FilterTree | null>;
+  onProgress(difference: 1 | -1): void;
+  onCreated(entry: ListEntry): void;
+  /** With the text that the user typed. */
+  onFailed(text: string): void;
+}
+
+/** Makes an entry out of a text, such that the list's filter shows it. */
+export function makeEntryCreation(options: Options) {
+  const { $injector, scope, parent, createPrototype, readFilter, onProgress, onCreated, onFailed } = options;
+  const $q = $injector.get('$q');
+  const TavrinStore = $injector.get('TavrinStore');
+  const utils = $injector.get('utils');
+  const tags = makeFilterTags($injector, scope);
+
+  function dispatch(entry: Partial<ListEntry> & { listId: number; uuid: Uuid }): PromiseLike<ListEntry> {
+    const { listId, uuid } = entry;
+    if (!parent) return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create(entry));
+    const { entry: parentEntry, element } = parent;
+    return TavrinStore.dispatch(
+      TavrinStore.entry({ listId: parentEntry.listId, uuid: parentEntry.uuid }).createSubentry({
+        subentry: entry,
+        listElementUuid: element.uuid,
+      }),
+    ).then(({ subentry }) => subentry);
+  }
+
+  return async function createEntry(
+    text: string,
+    selected: List,
+    {
+      listEntryPrototype = {},
+      indexInBuffer = 0,
+      typed = text,
+    }: { listEntryPrototype?: object; indexInBuffer?: number; typed?: string } = {},
+  ): Promise<ListEntry> {
+    let isCounted = false;
+    try {
+      const [values, filter] = await $q.all([
+        $q.when(createPrototype({ list: selected, text, indexInBuffer })),
+        $q.when(readFilter(selected)),
+      ]);
+      const now = new Date().toISOString();
+      const identity = { created_at: now, updated_at: now, uuid: utils.createUUID(), listId: selected.id };
+      let entry = { ...values, displayString: text, ...listEntryPrototype, ...identity };
+      tags.assignLater({ listId: selected.id, uuid: identity.uuid, filter });
+      if (filter && !utils.isFilterEmpty(filter)) {
+        const userId = $injector.get('AuthenticationService').currentUser?.id;
+        entry = await TavrinStore.entries({ listId: selected.id }).tryToMatchFilter({ listEntry: entry, filter, userId });
+      }
+      onProgress(1);
+      isCounted = true;
+      const created = await dispatch(entry);
+      onCreated(created);
+      return created;
+    } catch (error) {
+      console.error('Entry could not be created', error);
+      onFailed(typed);
+      throw error;
+    } finally {
+      if (isCounted) onProgress(-1);
+    }
+  };
+}

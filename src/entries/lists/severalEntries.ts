@@ -1,0 +1,129 @@
+import type { ObservableValue } from '../../binding/contracts';
+import type { Injector } from '../../framework/injectables';
+import { moment } from '../../shared/dateTime';
+import type { List, ListElement, ListEntry } from '../../shared/records';
+import { splitPastedText } from '../details/newChecklistItemInput';
+import type { makeEntryCreation } from './entryCreation';
+
+interface AddLine {
+  $injector: Injector;
+  selectedList$: ObservableValue<List>;
+  text$: ObservableValue<string>;
+  createEntry: ReturnType<typeof makeEntryCreation>;
+  giveBack(text: string): void;
+  tellFailure(): void;
+  focus(): void;
+}
+
+/** Several entries at once: one for each pasted line, or for each dropped file. */
+export function makeSeveralEntries({ $injector, selectedList$, text$, createEntry, giveBack, tellFailure, focus }: AddLine) {
+  const $translate = $injector.get('$translate');
+  const AuthenticationService = $injector.get('AuthenticationService');
+  const TavrinConfirmService = $injector.get('TavrinConfirmService');
+  const utils = $injector.get('utils');
+
+  /** Which of several entries is made first, so that they stand in the order in which they were given. */
+  function getOrderOfCreation(given: readonly unknown[]): number[] {
+    const indices = given.map((_one, index) => index);
+    // each new entry goes before the one before it, unless the user wants them at the end
+    return AuthenticationService.getUserSettings().defaultSortOrderForNewEntries === 'highest' ? indices : indices.reverse();
+  }
+
+  async function createEntriesForLines(pieces: readonly string[]) {
+    const selected = selectedList$.getValue();
+    const indices = getOrderOfCreation(pieces);
+    const saves = indices.map((index) => createEntry(pieces[index], selected, { indexInBuffer: index }));
+    text$.setValue('');
+    const results = await Promise.allSettled(saves);
+    const failed = indices.filter((_index, place) => results[place].status === 'rejected').sort((one, other) => one - other);
+    if (failed.length === 0) return;
+    text$.setValue(failed.map((index) => pieces[index]).join('\n'));
+    $injector.get('ToastService').create({
+      type: 'error',
+      showOkayButton: true,
+      message: $translate.instant('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.CREATION_ERROR'),
+    });
+  }
+
+  const describeAmount = (amount: number) =>
+    $translate.instant('ADD_ENTRY_CONTROL.CREATE_ENTRIES', {
+      amount,
+      entryName: utils.getListEntryNameForList({ list: selectedList$.getValue(), amount }),
+    });
+
+  /** Asks whether pasted lines are to become an entry each, once they stand in the line. */
+  async function splitPasted({ clipboardData }: ClipboardEvent) {
+    const pasted = clipboardData?.getData('text/plain').replaceAll('\r\n', '\n');
+    if (!pasted || clipboardData!.files.length > 0 || text$.getValue().trim() !== pasted.trim()) return;
+    const pieces = splitPastedText(pasted, $injector.get('MultilineTextService'));
+    if (pieces.length < 2) return;
+
+    const ask = (id: string) => $translate.instant(`ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.${id}`, { lineCount: pieces.length });
+    const isToBeSplit = await TavrinConfirmService.confirmAsBoolean({
+      title: ask('TITLE'),
+      text: ask('QUESTION'),
+      okButtonText: describeAmount(pieces.length),
+      okButtonClass: 'tavrin-button-primary',
+      cancelButtonText: ask('CONTINUE_EDITING'),
+    });
+    if (isToBeSplit) void createEntriesForLines(pieces);
+    focus();
+  }
+
+  async function getFilesElement(selected: List): Promise<ListElement> {
+    const elementcategories = Object.values($injector.get('TavrinStore').getEcMap());
+    return $injector.get('ListElementGenerator').getOrCreateFileElementForList({ list: selected, elementcategories });
+  }
+  const upload = (entry: ListEntry, { uuid: elementUUID }: ListElement, files: readonly File[]) =>
+    $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId: entry.listId, elementUUID, entryUUID: entry.uuid, files });
+
+  async function createEntriesForFiles(files: readonly File[]): Promise<ListEntry[]> {
+    if (files.length === 0) return [];
+    const selected = selectedList$.getValue();
+    const typed = text$.getValue();
+    const { dateFormat, timeFormat } = AuthenticationService.getUserSettings();
+    const defaultText = $translate.instant('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.DEFAULT_TEXT', {
+      day: moment().format(dateFormat),
+      time: moment().format(timeFormat),
+    });
+    const isOneEach =
+      files.length === 1 ||
+      (await TavrinConfirmService.confirmAsBoolean({
+        title: $translate.instant('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.TITLE', { fileCount: files.length }),
+        text: $translate.instant('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.QUESTION'),
+        okButtonText: describeAmount(files.length),
+        okButtonClass: 'tavrin-button-primary',
+        cancelButtonText: describeAmount(1),
+      }));
+
+    text$.setValue('');
+    try {
+      if (!isOneEach) {
+        const entry = await createEntry(typed || defaultText, selected, { typed });
+        await upload(entry, await getFilesElement(selected), files);
+        return [entry];
+      }
+      try {
+        const element = await getFilesElement(selected);
+        return await Promise.all(
+          getOrderOfCreation(files).map(async (indexInBuffer) => {
+            const file = files[indexInBuffer];
+            const entry = await createEntry(typed || file.name || defaultText, selected, { indexInBuffer, typed: '' });
+            upload(entry, element, [file]).catch(tellFailure);
+            return entry;
+          }),
+        );
+      } catch (error) {
+        // once for all files
+        giveBack(typed);
+        throw error;
+      }
+    } catch (error) {
+      console.error('Entry could not be created', error);
+      tellFailure();
+      throw error;
+    }
+  }
+
+  return { splitPasted, createEntriesForFiles };
+}
