@@ -1,4 +1,3 @@
-import type { IDBFactory } from 'fake-indexeddb';
 import { startSdk } from '../src/sdk/testing';
 import { filterTermModi } from '../src/shared/constants/filters';
 import { ELEMENT_CATEGORIES, type FilterTree } from '../src/shared/records';

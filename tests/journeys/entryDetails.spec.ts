@@ -64,7 +64,6 @@ const addressOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId
 
 test('what is changed in the details of an entry is there after a reload, and another member sees it at once', async ({
   page,
-  browser,
   service,
 }) => {
   const ada = await signUpWithEntries(service);

@@ -39,7 +39,6 @@ const makeController = (parameters: Parameters) =>
     [
       '$dialog',
       '$element',
-      '$injector',
       '$scope',
       '$timeout',
       'AuthenticationService',
@@ -52,7 +51,6 @@ const makeController = (parameters: Parameters) =>
     (
       $dialog,
       $element,
-      $injector,
       $scope,
       $timeout,
       AuthenticationService,

@@ -15,8 +15,8 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-docked-dialogs-container',
   controllerAs: 'dockedDialogsController',
   controller: inject(
-    ['$attrs', '$element', '$scope', 'DimensionsService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinUiDialogService'],
-    function (this: any, $attrs, $element, $scope, DimensionsService, ObservableValue, TavrinGlobalEventService, TavrinUiDialogService) {
+    ['$attrs', '$scope', 'DimensionsService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinUiDialogService'],
+    function (this: any, $attrs, $scope, DimensionsService, ObservableValue, TavrinGlobalEventService, TavrinUiDialogService) {
       const dockMode = $attrs.dockMode as DockMode;
       const {
         openDialogContainers$,

@@ -26,7 +26,6 @@ module('tavrin.ui.autocomplete').factory(
   inject(
     [
       '$compile',
-      '$q',
       '$rootScope',
       '$sce',
       '$templateCache',
@@ -39,7 +38,6 @@ module('tavrin.ui.autocomplete').factory(
     ],
     (
       $compile,
-      $q,
       $rootScope,
       $sce,
       $templateCache,
