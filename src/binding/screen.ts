@@ -57,10 +57,10 @@ export function computed(
 
 /** A resource model of the data SDK, such as `TavrinStore.list({ id })`. */
 interface Resource<Change> {
-  subscribe(callback: (change: Change) => unknown): Unsubscribe;
+  subscribe(callback: (change: Change) => unknown, options?: { catchUp?: boolean }): Unsubscribe;
 }
 
-/** Keeps a value that is already loaded up to date. `pick` takes the value out of a change that holds more than it. */
+/** Keeps a value that is already loaded up to date, also with what has changed since. `pick` takes the value out of a change that holds more than it. */
 export function followResource<Value>(
   scope: angular.IScope,
   resource: Resource<Value>,
@@ -76,7 +76,7 @@ export function followResource(scope: angular.IScope, resource: Resource<unknown
   const value$ = ObservableValue(initial);
   onScopeEnd(
     scope,
-    resource.subscribe((change) => value$.setValue(pick(change))),
+    resource.subscribe((change) => value$.setValue(pick(change)), { catchUp: true }),
   );
   return value$.readOnly();
 }

@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
@@ -77,11 +77,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       const { listId, uuid } = initialListEntry;
       const { listEntry$, reload } = followEntry($scope, TavrinStore.entry({ listId, uuid }), initialListEntry);
 
-      const list$ = ObservableValue<List>(list as List);
-      onScopeEnd(
-        $scope,
-        TavrinStore.list({ id: list$.getValue().id }).subscribe((changed) => list$.setValue(changed)),
-      );
+      const list$ = followResource($scope, TavrinStore.list({ id: list.id }), list as List);
 
       const chooseElements = (elements: readonly ListElement[]) =>
         sortBy(
@@ -92,11 +88,14 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       const listElements$ = ObservableValue<ListElement[]>(chooseElements(initialListElements));
       onScopeEnd(
         $scope,
-        TavrinStore.elements({ listId }).subscribe(({ elements, added }) => {
-          listElements$.setValue(chooseElements(elements));
-          // so that the entry has the keys of the new fields
-          if (added?.length) void reload();
-        }),
+        TavrinStore.elements({ listId }).subscribe(
+          ({ elements, added }) => {
+            listElements$.setValue(chooseElements(elements));
+            // so that the entry has the keys of the new fields
+            if (added?.length) void reload();
+          },
+          { catchUp: true },
+        ),
       );
       const listElementsWithoutPrimary$ = computed($scope, [listElements$], (elements) => elements.filter(({ isPrimary }) => !isPrimary));
 

@@ -4,7 +4,7 @@ import type { ListEntry } from '../../shared/records';
 
 interface EntryModel {
   load(): PromiseLike<ListEntry>;
-  subscribe(callback: (entry: ListEntry) => void): () => void;
+  subscribe(callback: (entry: ListEntry) => void, options: { catchUp: true }): () => void;
 }
 
 /** The entry as it changes, and a way to load what no event has brought, such as the values of a new field. */
@@ -15,10 +15,13 @@ export function followEntry(scope: angular.IScope, model: EntryModel, initial: L
 
   onScopeEnd(
     scope,
-    model.subscribe((entry) => {
-      isOutdated = true;
-      listEntry$.setValue(entry);
-    }),
+    model.subscribe(
+      (entry) => {
+        isOutdated = true;
+        listEntry$.setValue(entry);
+      },
+      { catchUp: true },
+    ),
   );
 
   async function reload() {

@@ -46,8 +46,11 @@ type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?]
 
 /** Reads through the data SDK. */
 export type Load<Result = any, Params = void> = (...params: Argument<Params>) => angular.IPromise<Result>;
-/** Follows the changes that the data SDK reports. */
-export type Subscribe<Value = any> = (callback: (value: Value) => unknown) => Unsubscribe;
+/**
+ * Follows the changes that the data SDK reports. With `catchUp`, the callback also gets the present record if it has changed lately:
+ * between the load of what the caller shows and this subscription. Only resources that are one record or a whole collection have it.
+ */
+export type Subscribe<Value = any> = (callback: (value: Value) => unknown, options?: { catchUp?: boolean }) => Unsubscribe;
 /** Describes a change for `dispatch`. */
 export type BuildAction<Payload> = (...payload: Argument<Payload>) => ActionParams;
 /** The builder of one action. `Filled` names the keys that the resource model adds to the payload itself. */

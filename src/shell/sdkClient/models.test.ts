@@ -55,6 +55,33 @@ test('a change of the fields brings all of them, read anew', async () => {
   expect(heard).toHaveBeenCalledExactlyOnceWith({ ...changes, elements, elementsMap: { a: elements[0], b: elements[1] } });
 });
 
+test('who catches up gets what has changed between the load and the subscription', async () => {
+  const { sdk, store } = makeClient();
+  sdk.answer('load', () => ({ uuid: 'x', title: 'loaded' }));
+  const entry = store.entry({ listId: 5, uuid: 'x' });
+  const change = (title: string) => {
+    const changes = { changed: [{ listId: 5, uuid: 'x', title }] };
+    sdk.emit({ name: 'resourceChanged', resource: 'LIST_ENTRIES', identifiers: { listId: 5 }, changes });
+  };
+  const [unchanged, plain, late, overtaken, ended] = Array.from({ length: 5 }, () => vi.fn());
+  entry.subscribe(unchanged, { catchUp: true })();
+  change('missed');
+  entry.subscribe(plain)();
+  entry.subscribe(late, { catchUp: true });
+  await settle();
+  expect(late.mock.calls).toEqual([[{ uuid: 'x', title: 'loaded' }]]);
+
+  const answer = sdk.hold();
+  entry.subscribe(overtaken, { catchUp: true });
+  entry.subscribe(ended, { catchUp: true })();
+  change('newer');
+  await settle();
+  answer();
+  await settle();
+  expect(overtaken.mock.calls).toEqual([[expect.objectContaining({ title: 'newer' })]]);
+  for (const callback of [unchanged, plain, ended]) expect(callback).not.toHaveBeenCalled();
+});
+
 test('views keep their order through changes', () => {
   const view = (id: string, sortOrder: number, more = {}) => ({ uuid: id, sortOrder, ...more }) as any;
   const views = [view('a', 1), view('b', 2), view('c', 3)];

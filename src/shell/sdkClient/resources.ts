@@ -14,6 +14,8 @@ interface Subscription {
   /** Compared whole with those of the event: a number is not the same as its text. */
   identifiers: Identifiers;
   transform?: (event: SdkEvent) => unknown;
+  /** Gives those who catch up what an event would. */
+  load?: () => angular.IPromise<unknown>;
   shouldPublish?: (event: SdkEvent) => boolean;
 }
 
@@ -36,6 +38,9 @@ export interface ResourceTools {
   broadcastReceiverFor(resource: ResourceKind, identifiers: Identifiers): Subscribe;
 }
 
+/** A screen may take so long from the load of a record until it follows it: its code is downloaded meanwhile. */
+const LONGEST_OPENING = 60_000;
+
 const identifiersKey = (identifiers: Identifiers) =>
   Object.keys(identifiers)
     .sort()
@@ -53,6 +58,9 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
   const keptLoads = new Map<ResourceKind, Map<string, angular.IPromise<any>>>();
   // lists are replaced, never changed: an event visits those who were there when it came
   const subscribers = new Map<string, readonly ((event: SdkEvent) => void)[]>();
+  /** When each resource has last changed. */
+  const changeTimes = new Map<string, number>();
+  const changeKey = (resource: string, identifiers: Identifiers = {}) => `${resource}/${identifiersKey(identifiers)}`;
 
   const loaderFor: MakeLoader = (functionName, resource, identifiers) => (params) =>
     ask({ type: 'loadRequest', function: functionName, resource, identifiers, params });
@@ -102,8 +110,8 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
       };
     },
 
-    subscribeFor({ resource, identifiers, transform = (event) => event, shouldPublish = () => true }) {
-      return (callback) => {
+    subscribeFor({ resource, identifiers, transform = (event) => event, load, shouldPublish = () => true }) {
+      const subscribe = (callback: (value: never) => unknown) => {
         const subscriber = (event: SdkEvent) => {
           if (!isEqual(event.identifiers, identifiers) || shouldPublish(event) !== true) return;
           $q.resolve()
@@ -119,6 +127,24 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
             resource,
             (subscribers.get(resource) ?? []).filter((other) => other !== subscriber),
           );
+        };
+      };
+      const hasJustChanged = () => Date.now() - (changeTimes.get(changeKey(resource, identifiers)) ?? 0) < LONGEST_OPENING;
+
+      return (callback, { catchUp = false } = {}) => {
+        if (!catchUp || !load || !hasJustChanged()) return subscribe(callback);
+        let isCatchingUp = true;
+        const end = subscribe((value) => {
+          isCatchingUp = false;
+          return callback(value);
+        });
+        load().then(
+          (value) => isCatchingUp && callback(value as never),
+          () => {}, // what is shown stays
+        );
+        return () => {
+          isCatchingUp = false;
+          end();
         };
       };
     },
@@ -142,6 +168,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
     /** First what was kept goes, then everybody is told: whoever loads again reads what is new. */
     onResourceChanged(event: SdkEvent) {
       keptLoads.delete(event.resource);
+      changeTimes.set(changeKey(event.resource, event.identifiers), Date.now());
       for (const subscriber of subscribers.get(event.resource) ?? []) subscriber(event);
     },
   };

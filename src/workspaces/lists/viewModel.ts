@@ -45,10 +45,11 @@ module('kelbro.models').factory(
       #unfollow: (() => void) | undefined;
       #changes = ChangeCallbackMixin({
         onFirstSubscription: () => {
-          this.#unfollow = this.getModel().subscribe((record) => {
+          const follow = (record: View) => {
             this.#takeOver(record);
             this.triggerChange();
-          });
+          };
+          this.#unfollow = this.getModel().subscribe(follow, { catchUp: true });
         },
         onLastSubscriptionRemoved: () => this.#unfollow?.(),
       });

@@ -98,10 +98,11 @@ export function makeListModels(kit: Options): ListModels {
 
     entry(identifiers) {
       const { listId, uuid } = identifiers;
+      const { load } = short('LIST_ENTRY', identifiers, 'load');
       return {
-        ...short('LIST_ENTRY', identifiers, 'load'),
+        load,
         ...plain('LIST_ENTRY', identifiers, 'loadActivities'),
-        ...oneOf('LIST_ENTRIES', { listId }, { listId, uuid }),
+        ...oneOf('LIST_ENTRIES', { listId }, { listId, uuid }, load),
         ...builders(identifiers, {
           updatePath: 'UPDATE_PATH_OF_LIST_ENTRY',
           delete: 'DELETE_LIST_ENTRY',
@@ -134,13 +135,15 @@ export function makeListModels(kit: Options): ListModels {
 
     elements(identifiers) {
       const { load } = long('LIST_ELEMENTS', identifiers, 'load');
+      const loadWith = (changes?: object) => load().then((elements) => ({ ...changes, elements, elementsMap: keyBy(elements, 'uuid') }));
       return {
         load,
         ...plain('LIST_ELEMENTS', identifiers, 'loadDeprecated'),
         subscribe: subscribeFor({
           resource: 'LIST_ELEMENTS',
           identifiers,
-          transform: ({ changes }) => load().then((elements) => ({ ...changes, elements, elementsMap: keyBy(elements, 'uuid') })),
+          load: loadWith,
+          transform: ({ changes }) => loadWith(changes),
         }),
         create(payload) {
           const element = { ...payload, uuid: payload?.uuid ?? createUUID() };
@@ -152,9 +155,10 @@ export function makeListModels(kit: Options): ListModels {
 
     element(identifiers) {
       const { listId, uuid } = identifiers;
+      const { load } = short('LIST_ELEMENT', identifiers, 'load');
       return {
-        ...short('LIST_ELEMENT', identifiers, 'load'),
-        ...oneOf('LIST_ELEMENTS', { listId }, { listId, uuid }),
+        load,
+        ...oneOf('LIST_ELEMENTS', { listId }, { listId, uuid }, load),
         ...builders(identifiers, {
           update: 'UPDATE_LIST_ELEMENT',
           updateMindmap: 'UPDATE_MINDMAP',
@@ -229,7 +233,7 @@ export function makeListModels(kit: Options): ListModels {
 
     listView: (identifiers) => ({
       ...short('VIEW', identifiers, 'load'),
-      ...oneOf('VIEWS', { listId: identifiers.listId }, { ...identifiers }),
+      ...oneOf('VIEWS', { listId: identifiers.listId }, { ...identifiers }, short('VIEW', identifiers, 'load').load),
       ...builders(identifiers, {
         create: 'CREATE_LIST_VIEW',
         update: 'UPDATE_LIST_VIEW',
@@ -253,7 +257,12 @@ export function makeListModels(kit: Options): ListModels {
 
     workspaceView: (identifiers) => ({
       ...short('WORKSPACE_VIEW', identifiers, 'load'),
-      ...oneOf('WORKSPACE_VIEWS', { workspaceId: identifiers.workspaceId }, { ...identifiers }),
+      ...oneOf(
+        'WORKSPACE_VIEWS',
+        { workspaceId: identifiers.workspaceId },
+        { ...identifiers },
+        short('WORKSPACE_VIEW', identifiers, 'load').load,
+      ),
       ...builders(identifiers, {
         create: 'CREATE_WORKSPACE_VIEW',
         update: 'UPDATE_WORKSPACE_VIEW',
@@ -273,7 +282,9 @@ export function makeListModels(kit: Options): ListModels {
     },
 
     userView: (identifiers) => ({
-      ...oneOf('USER_VIEWS', {}, { ...identifiers }),
+      ...oneOf('USER_VIEWS', {}, { ...identifiers }, () =>
+        kit.loaderFor('loadUsingAllId', 'USER_VIEWS', {})({ viewAllId: identifiers.uuid }),
+      ),
       ...builders(identifiers, { create: 'CREATE_USER_VIEW', update: 'UPDATE_USER_VIEW', deprecate: 'DEPRECATE_USER_VIEW' }),
     }),
 

@@ -34,15 +34,17 @@ export function makeModelKit(tools: ResourceTools) {
       subscribe: tools.subscribeFor<any>({
         resource,
         identifiers,
+        load: tools.shortCachedLoaderFor('load', resource, identifiers),
         transform: ({ changes }) => changes.added ?? changes.changed ?? changes.removed,
       }),
     }),
 
     /** Follows a collection and hands over one record of it: the one with these values. */
-    oneOf: (resource: ResourceKind, collection: Identifiers, wanted: Record<string, unknown>) => ({
+    oneOf: (resource: ResourceKind, collection: Identifiers, wanted: Record<string, unknown>, load?: () => angular.IPromise<any>) => ({
       subscribe: tools.subscribeFor<any>({
         resource,
         identifiers: collection,
+        load,
         transform(event) {
           const changes: Changes<any> | undefined = event.changes;
           const records = [...(changes?.added ?? []), ...(changes?.changed ?? []), ...(changes?.removed ?? [])];
